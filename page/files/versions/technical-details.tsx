@@ -22,7 +22,7 @@ export function TechnicalDetails({ branches }: { branches: GitBranch[] }) {
             rows={shown.map(({ ref, oid, committed_at, archived }) => ({
               key: ref,
               title: shortRefName(ref),
-              details: `${oid.slice(0, 8)} · ${formatCommitTime(committed_at)}`,
+              details: [oid.slice(0, 8), formatCommitTime(committed_at)],
               trailing: archived && (
                 <Badge variant="secondary" size="sm" className="bg-ds-neutral-default-default">
                   {t('layout.archived')}

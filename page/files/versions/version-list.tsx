@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useState } from 'react';
+import { Fragment, type ReactNode, useId, useState } from 'react';
 import { Button } from '#page/kit/components/button.tsx';
 
 interface VersionListProps<Item> {
@@ -43,7 +43,7 @@ export function VersionList<Item>(props: VersionListProps<Item>) {
 interface VersionRow {
   key: string;
   title: string;
-  details: string;
+  details: string[];
   trailing: ReactNode;
 }
 
@@ -53,14 +53,28 @@ export function VersionRows({ rows }: { rows: VersionRow[] }) {
       {rows.map(({ key, title, details, trailing }) => (
         <li key={key} className="flex items-center gap-3 px-3 py-2">
           <div className="min-w-0 flex-1">
-            <p className="truncate font-medium text-ds-text-base">{title}</p>
-            <p className="text-ds-ink-muted-default text-ds-text-meta">{details}</p>
+            <p className="truncate font-medium text-ds-text-base">
+              <bdi>{title}</bdi>
+            </p>
+            <p className="text-ds-ink-muted-default text-ds-text-meta">
+              <Details parts={details} />
+            </p>
           </div>
           {trailing}
         </li>
       ))}
     </ul>
   );
+}
+
+/** Parts of one line, each with a direction of its own: a message is often in another script. */
+export function Details({ parts }: { parts: string[] }) {
+  return parts.map((part, index) => (
+    <Fragment key={part}>
+      {index > 0 && ' · '}
+      <bdi>{part}</bdi>
+    </Fragment>
+  ));
 }
 
 export function ShortId({ oid }: { oid: string | undefined }) {

@@ -32,7 +32,14 @@ export function VersionTabs({ spaceId, history, command }: Props) {
   const describeSession = (branch: GitBranch) => ({
     key: branch.ref,
     title: sessionNameOf(branch) ?? t('layout.workspace-project-version'),
-    details: `${t(isFirst(branch) ? 'layout.workspace-project-initialized' : 'layout.workspace-project-updated')} · ${formatCommitTime(branch.committed_at)}`,
+    details: [
+      t(
+        isFirst(branch)
+          ? 'layout.workspace-project-initialized'
+          : 'layout.workspace-project-updated',
+      ),
+      formatCommitTime(branch.committed_at),
+    ],
     trailing: <ShortId oid={branch.oid} />,
   });
   const describeTask = ({ id, branch, agentCount, archived }: (typeof taskVersions)[number]) => ({
@@ -48,7 +55,7 @@ export function VersionTabs({ spaceId, history, command }: Props) {
       ...(agentCount
         ? [t('layout.workspace-task-version-agent-count', { count: agentCount })]
         : []),
-    ].join(' · '),
+    ],
     trailing: (
       <Badge
         variant="secondary"

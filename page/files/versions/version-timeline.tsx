@@ -9,7 +9,7 @@ import {
 } from '#page/foundation/spaces/git-history.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { ShortId } from './version-list.tsx';
+import { Details, ShortId } from './version-list.tsx';
 
 const KINDS = {
   push: { label: 'layout.workspace-operation-push', tone: 'information' },
@@ -75,9 +75,11 @@ function EventText({ event }: { event: VersionTimelineEntry }) {
         )}
         <ShortId oid={oid} />
       </div>
-      <p className="break-words font-medium text-ds-text-base">{title}</p>
+      <p className="break-words font-medium text-ds-text-base">
+        <bdi>{title}</bdi>
+      </p>
       <p className="text-ds-ink-muted-default text-ds-text-meta">
-        {author} · {formatCommitTime(event.occurredAt)}
+        <Details parts={[author, formatCommitTime(event.occurredAt)]} />
       </p>
     </div>
   );

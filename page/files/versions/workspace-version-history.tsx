@@ -88,7 +88,10 @@ function CurrentVersion({ history, loading, onRefresh }: CurrentVersionProps) {
             {
               key: currentSpace.ref,
               title: t('layout.workspace-latest-save-point'),
-              details: `${currentSpace.subject || t('layout.workspace-saved-version')} · ${formatCommitTime(currentSpace.committed_at)}`,
+              details: [
+                currentSpace.subject || t('layout.workspace-saved-version'),
+                formatCommitTime(currentSpace.committed_at),
+              ],
               trailing: <ShortId oid={currentSpace.oid} />,
             },
           ]}

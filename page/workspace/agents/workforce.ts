@@ -1,10 +1,11 @@
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
+import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
 
 export function agentName({ type, name }: TaskAgent): string {
+  if (type === SINGLE_AGENT_TYPE) return translate('chat.zarno-agent');
   return findAgentType(type)?.name ?? name;
 }
 

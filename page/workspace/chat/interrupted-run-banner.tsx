@@ -40,7 +40,7 @@ export function InterruptedRunBanner({
           </div>
           <p className="text-ds-text-meta">{t('chat.run-interrupted-description')}</p>
         </div>
-        <div className="flex gap-2">
+        <div className="flex flex-wrap gap-2">
           <Button tone="warning" size="sm" disabled={action !== undefined} onClick={onResume}>
             <Play aria-hidden />
             {t(action === 'resuming' ? 'chat.run-resuming' : 'chat.run-resume')}
