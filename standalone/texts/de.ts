@@ -10,14 +10,14 @@ export const texts = {
   'There are more than {count} files in it': 'Es sind mehr als {count} Dateien darin',
   'There is no such connector': 'Diesen Konnektor gibt es nicht',
   'The agent backend that comes with Quelix has no such integration.':
-    'Das mit Quelix gelieferte Agenten-Backend bietet diese Integration nicht.',
+    'Der mit Quelix gelieferte Hintergrunddienst bietet diese Integration nicht.',
   'A skill that comes with Quelix stays':
-    'Skills, die mit Quelix geliefert werden, lassen sich nicht löschen',
-  'Skill not found': 'Skill nicht gefunden',
+    'Fähigkeiten, die mit Quelix geliefert werden, lassen sich nicht löschen',
+  'Skill not found': 'Fähigkeit nicht gefunden',
   'File not found': 'Datei nicht gefunden',
   'The archive holds no SKILL.md with a name and a description':
     'Das Archiv enthält keine SKILL.md mit Namen und Beschreibung',
-  'This is no name of a skill': 'Das ist kein gültiger Name für einen Skill',
+  'This is no name of a skill': 'Das ist kein gültiger Name für eine Fähigkeit',
   'These settings were changed in another window. Look at them again.':
     'Diese Einstellungen wurden in einem anderen Fenster geändert. Sehen Sie sie sich noch einmal an.',
   'This has been decided already': 'Darüber wurde bereits entschieden',
@@ -36,11 +36,11 @@ export const texts = {
   "It runs files of the plugin, which a profile can't carry.":
     'Er führt Dateien des Plugins aus, die ein Profil nicht mitnehmen kann.',
   'It needs a secret in its command line or address.':
-    'Er braucht einen geheimen Wert in seiner Befehlszeile oder Adresse.',
+    'Er braucht ein Geheimnis in seiner Befehlszeile oder Adresse.',
   'This file is no JSON object.': 'Diese Datei ist kein JSON-Objekt.',
   'There is no plugin.json.': 'Es gibt keine plugin.json.',
   'It has neither skills nor MCP servers that a Space could use.':
-    'Es enthält weder Skills noch MCP-Server, die ein Space verwenden könnte.',
+    'Es enthält weder Fähigkeiten noch MCP-Server, die ein Space verwenden könnte.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':
     'Der MCP-Server {name} führt auf dem Computer jedes Nutzers einen Befehl aus.',
   'It has no name or no description.': 'Name oder Beschreibung fehlt.',
@@ -68,13 +68,13 @@ export const texts = {
   'The MCP server {name} of this Space was changed since you approved it.':
     'Der MCP-Server {name} dieses Space wurde geändert, seit Sie ihn genehmigt haben.',
   "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
-    'Der MCP-Server {name} dieses Space wird nicht verwendet: Ihm fehlt ein geheimer Wert.',
+    'Der MCP-Server {name} dieses Space wird nicht verwendet: Ihm fehlt ein Geheimnis.',
   'This installation is not known on this computer':
     'Diese Installation ist auf diesem Computer nicht bekannt',
   'This installation was changed meanwhile. Look at it again.':
     'Diese Installation wurde inzwischen geändert. Sehen Sie sie sich noch einmal an.',
   'Value of {name}': 'Wert von {name}',
-  'Secret {name} for {server}': 'Geheimer Wert {name} für {server}',
+  'Secret {name} for {server}': 'Geheimnis {name} für {server}',
   'Folder {name}': 'Ordner {name}',
   'Connection to {name}': 'Verbindung mit {name}',
   'Approval of {name}': 'Genehmigung von {name}',
@@ -123,10 +123,10 @@ export const texts = {
     'Die Dateien haben sich geändert, seit diese Liste erstellt wurde',
   'The versions of this folder are gone': 'Die Versionen dieses Ordners sind nicht mehr vorhanden',
   'Version history needs a Git repository in this folder. Agree to it first.':
-    'Der Versionsverlauf braucht ein Git-Repository in diesem Ordner. Stimmen Sie dem zuerst zu.',
+    'Die Versionsgeschichte braucht ein Git-Repository in diesem Ordner. Stimmen Sie dem zuerst zu.',
   'No files have changed': 'Es haben sich keine Dateien geändert',
   'Version history is off for this Space.':
-    'Für diesen Space ist der Versionsverlauf ausgeschaltet.',
+    'Für diesen Space ist die Versionsgeschichte ausgeschaltet.',
   'This Space has no folder.': 'Dieser Space hat keinen Ordner.',
   'The files or versions of this Space changed meanwhile. Look at them again.':
     'Die Dateien oder Versionen dieses Space haben sich inzwischen geändert. Sehen Sie sie sich noch einmal an.',
@@ -244,7 +244,7 @@ export const texts = {
   'May Quelix use your {name}?': 'Darf Quelix auf „{name}“ zugreifen?',
   'Your agents could then use it for {user}: {rights}.':
     'Ihre Agenten könnten es dann für {user} verwenden: {rights}.',
-  Allow: 'Zulassen',
+  Allow: 'Erlauben',
   Refuse: 'Ablehnen',
   Connected: 'Verbunden',
   'You can close this page and go back to Quelix.':
@@ -290,8 +290,8 @@ export const texts = {
   'The steps of this task are not on this service':
     'Die Schritte dieser Aufgabe liegen nicht bei diesem Dienst',
   'Space not found': 'Space nicht gefunden',
-  'Project not found': 'Projekt nicht gefunden',
-  'The desktop is not connected': 'Der Computer ist nicht verbunden',
+  'Project not found': 'Sitzung nicht gefunden',
+  'The desktop is not connected': 'Der Desktop ist nicht verbunden',
   'This link leads to another session': 'Dieser Link führt zu einer anderen Sitzung',
   'Nothing has begun yet': 'Es wurde noch nichts begonnen',
   'This link was revoked or has expired': 'Dieser Link wurde widerrufen oder ist abgelaufen',
