@@ -43,7 +43,7 @@ export async function serveScreens(sources: () => string[]) {
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   return {
-    address: `http://page.localhost:${(server.address() as AddressInfo).port}`,
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     /** They have changed. */
     forget() {
       building = undefined;

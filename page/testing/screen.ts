@@ -15,7 +15,11 @@ export async function startScreen(
   switches: string[] = [],
   screens = inject('screens'),
 ) {
-  const address = `${screens}/${source}/`;
+  // A browser would not wait as long as building them may take.
+  const built = await fetch(`${screens}/${source}/`);
+  if (!built.ok) throw new Error(`There is no screen ${source}: ${await built.text()}`);
+  // Not the usual name of this computer, by which the page knows its own backend.
+  const origin = screens.replace('127.0.0.1', 'page.localhost');
   // The world outside isn't there.
   const alone = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.localhost';
   const browser = await startBrowser([alone, ...switches]);
@@ -38,7 +42,7 @@ export async function startScreen(
       await opened.evaluateOnNewDocument((services) => {
         const quelixSettings = { cloudBaseUrl: services, localBackendEndpoint: services };
         Object.assign(window, { quelixSettings });
-      }, screens + base),
+      }, origin + base),
     ];
     const devTools = await opened.createCDPSession();
     devTools.on('Fetch.requestPaused', ({ requestId, request }) => {
@@ -54,7 +58,7 @@ export async function startScreen(
         // The page may have been closed meanwhile.
         .catch(() => {});
     });
-    await devTools.send('Fetch.enable', { patterns: [{ urlPattern: `${screens}${base}/*` }] });
+    await devTools.send('Fetch.enable', { patterns: [{ urlPattern: `${origin}${base}/*` }] });
     leave = async () => {
       if (opened.isClosed()) return;
       for (const { identifier } of scripts) {
@@ -62,8 +66,7 @@ export async function startScreen(
       }
       await devTools.detach();
     };
-    const answer = await opened.goto(address);
-    if (!answer?.ok()) throw new Error(`There is no screen ${source}: ${await answer?.text()}`);
+    await opened.goto(`${origin}/${source}/`);
     // Chromium draws only the page in front, and waits with it for keys.
     await opened.bringToFront();
     return opened;
