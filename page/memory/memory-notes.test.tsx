@@ -1,9 +1,8 @@
 // @vitest-environment jsdom
-import { act } from 'react';
-import { createRoot } from 'react-dom/client';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
+import { showComponents } from '#page/testing/components.ts';
+import { heldAnswer, startServices } from '#page/testing/services.ts';
 import { createMemoryEditor } from './memory-editor.ts';
 import { MemoryNotes } from './memory-notes.tsx';
 
@@ -11,34 +10,7 @@ const scope = { scope_type: 'user', scope_id: '7' } as const;
 const field = (label: string) =>
   document.querySelector<HTMLTextAreaElement>(`textarea[aria-label="${label}"]`);
 
-function type(label: string, text: string): Promise<void> {
-  return act(async () => {
-    const element = field(label);
-    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(
-      element,
-      text,
-    );
-    element?.dispatchEvent(new Event('input', { bubbles: true }));
-  });
-}
-
-function click(text: string): Promise<void> {
-  return act(async () => {
-    [...document.querySelectorAll('button')].find((one) => one.textContent === text)?.click();
-    await settle();
-  });
-}
-
 test('a note is added once, and what is typed while another is saved stays', async () => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
   const adding = heldAnswer();
   const saving = heldAnswer();
   const note = { memory_id: 'a', version: 1, content: 'Tea', kind: 'fact', created_by: 'user' };
@@ -50,25 +22,19 @@ test('a note is added once, and what is typed while another is saved stays', asy
   });
   const editor = createMemoryEditor(scope);
   await editor.reload();
-  const root = createRoot(document.body.appendChild(document.createElement('div')));
-  await act(() =>
-    root.render(<MemoryNotes editor={editor} scope={scope} isNamedSession={false} />),
-  );
+  const { render, press, type, run } = showComponents();
+  await render(<MemoryNotes {...{ editor, scope }} isNamedSession={false} />);
 
-  await type(translate('setting.memory-new'), 'Milk');
-  await click(translate('setting.add'));
-  await click(translate('setting.add'));
+  await type(field(translate('setting.memory-new')), 'Milk');
+  await press(translate('setting.add'));
+  await press(translate('setting.add'));
   expect(services.requestsTo('POST /memory/entries')).toHaveLength(1);
 
   const edited = translate('setting.memory-edit');
-  await click(translate('setting.edit'));
-  await type(edited, 'Green tea');
-  await click(translate('setting.save'));
-  await type(edited, 'Green tea at four');
-  await act(async () => {
-    saving.give({});
-    await settle();
-  });
+  await press(translate('setting.edit'));
+  await type(field(edited), 'Green tea');
+  await press(translate('setting.save'));
+  await type(field(edited), 'Green tea at four');
+  await run(() => saving.give({}));
   expect(field(edited)?.value).toBe('Green tea at four');
-  await act(() => root.unmount());
 });

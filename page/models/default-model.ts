@@ -9,8 +9,8 @@ import { isLocal, showPreferred } from './provider-records.ts';
 
 /** Makes new sessions use this provider. Returns whether they will; the user has been told if not. */
 export async function makeDefault(provider: ModelProvider): Promise<boolean> {
+  void warnIfWebSearchMissing();
   try {
-    await warnIfWebSearchMissing();
     await cloudPost('/api/v1/provider/prefer', { provider_id: provider.id });
   } catch (error) {
     console.error('Error switching model:', error);
@@ -24,7 +24,8 @@ export async function makeDefault(provider: ModelProvider): Promise<boolean> {
 
 /** The cloud's own models search the web without a key; the user's don't. */
 async function warnIfWebSearchMissing(): Promise<void> {
-  if (isWebSearchConfigured(listOf(await cloudGet('/api/v1/configs')))) return;
+  const entries = await cloudGet('/api/v1/configs').catch(() => null);
+  if (!entries || isWebSearchConfigured(listOf(entries))) return;
   toast(translate('setting.warning-google-search-not-configured'), {
     description: translate('setting.search-functionality-may-be-limited-without-google-api'),
     closeButton: true,

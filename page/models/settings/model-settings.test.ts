@@ -63,6 +63,12 @@ test('a provider that works is stored and used from then on', async () => {
   expect({ cardStatus, drafts }).toEqual({ cardStatus: 'success', drafts: {} });
 });
 
+test('it is used even if nobody knows whether it can search the web', async () => {
+  services.answer('GET /api/v1/configs', () => refusal('Busy'));
+  await save();
+  expect(stored).toMatchObject([{ prefer: true }]);
+});
+
 test('after an answer that was lost, it is not stored a second time', async () => {
   services.answer('POST /api/v1/provider', ({ body }) => {
     store(1, body);

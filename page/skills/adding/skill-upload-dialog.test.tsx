@@ -1,21 +1,11 @@
 // @vitest-environment jsdom
-import { act } from 'react';
-import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
+import { showComponents } from '#page/testing/components.ts';
+import { heldAnswer, startServices } from '#page/testing/services.ts';
 import SkillUploadDialog from './skill-upload-dialog.tsx';
 
-test('a skill that is saved late leaves the dialog open that was opened since', async () => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
+test('a skill that is saved late leaves the dialog open if it was opened again', async () => {
   const saving = heldAnswer();
   const services = startServices({
     'GET /skills': { success: true, skills: [] },
@@ -23,34 +13,22 @@ test('a skill that is saved late leaves the dialog open that was opened since', 
     'POST /skills/{folder}': () => saving.promise,
   });
   const onClose = vi.fn();
-  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const { render, press, run } = showComponents();
   const show = (open: boolean) =>
-    act(async () => {
-      root.render(
-        <SkillUploadDialog
-          open={open}
-          mode="create"
-          onClose={onClose}
-          onWrite={() => {}}
-          onPackageWritten={() => {}}
-        />,
-      );
-      await settle();
-    });
+    render(
+      <SkillUploadDialog
+        {...{ open, onClose }}
+        mode="create"
+        onWrite={() => {}}
+        onPackageWritten={() => {}}
+      />,
+    );
   await show(true);
-  await act(async () => {
-    const saveText = translate('agents.save-skill');
-    [...document.querySelectorAll('button')].find((one) => one.textContent === saveText)?.click();
-    await settle();
-  });
+  await press(translate('agents.save-skill'));
   expect(services.requestsTo('POST /skills/{folder}')).toHaveLength(1);
   await show(false);
   await show(true);
-  await act(async () => {
-    saving.give({ success: true });
-    await settle();
-  });
+  await run(() => saving.give({ success: true }));
   expect(document.querySelector('textarea')).not.toBeNull();
   expect(onClose).not.toHaveBeenCalled();
-  await act(() => root.unmount());
 });
