@@ -20,7 +20,7 @@ interface PluginSource {
   kind: 'directory' | 'archive';
 }
 
-/** The same for every attempt at one target, so that the backend converts only once. */
+/** Stays the same for all attempts with one target, so that the backend converts only once. */
 interface ConvertIntent {
   clientRequestId: string;
   targetSpaceId: string;

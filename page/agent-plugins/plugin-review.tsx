@@ -12,7 +12,7 @@ import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { escapeControlCharacters, pluginAuthorLabel } from './plugin-texts.ts';
 
-/** Everything that the user should know of a plugin before it is converted. */
+/** Everything that the user should know about a plugin before it is converted. */
 export function PluginReview({ review }: { review: AgentPluginReview }) {
   const { t } = useTranslation();
   const { skills, mcp_servers: servers, credential_requirements: credentials, files } = review;

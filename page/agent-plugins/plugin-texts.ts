@@ -1,6 +1,6 @@
 import type { PluginMetadata } from '#api/agent-plugins.ts';
 
-/** Line breaks and characters that turn the text around could hide what a command does. */
+/** Line breaks and characters that reverse the text direction could hide what a command does. */
 export function escapeControlCharacters(text: string): string {
   return text.replace(
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for.

@@ -1,6 +1,6 @@
 import type { Success } from '#api/requests.ts';
 
-/** Throws what a refusal says, so that it is treated like any other failure. */
+/** Throws the reason of a refusal, so that it is handled like any other failure. */
 export async function succeeded<Answer extends Success>(
   request: Promise<Answer>,
 ): Promise<Exclude<Answer, { success: false }>> {

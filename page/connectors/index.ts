@@ -15,6 +15,6 @@ export { ConnectorsNavigationProvider } from './navigation/connectors-navigation
 export { useConnectorCount } from './page/use-connector-rows.ts';
 export { useConnectorSources, useGatewayProviders } from './sources.ts';
 
-/** The form in which a built-in connector is given its values. */
+/** The form for a built-in connector's values. */
 export const loadBuiltInProfile = () => import('./catalogue/built-in-profile.tsx');
 export const loadConnectorsSettings = () => import('./page/connectors-settings-page.tsx');

@@ -5,7 +5,7 @@ const POPUP_FEATURES =
 
 /**
  * Opens the page on which the user signs in to a service: in the system's browser, or in a window of its own
- * where this page is in a browser itself. It gets no way back to this page.
+ * where this page is in a browser itself. The opened page can't access this one.
  */
 export async function openSignInPage(address: string): Promise<void> {
   const { desktopApi } = getHost();

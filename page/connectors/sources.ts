@@ -13,7 +13,7 @@ import {
 import { buildBuiltInConnectors } from './built-in/built-in-connectors.ts';
 import { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';
 
-/** The three kinds of connectors, as far as they are known. What fails keeps what was known before. */
+/** The three kinds of connectors. When a request fails, the previous data stays. */
 export function useConnectorSources() {
   const { t } = useTranslation();
   const email = useAuthStore((state) => state.email);

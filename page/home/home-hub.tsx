@@ -12,7 +12,7 @@ import { NewSpaceDialog } from './new-space/new-space-dialog.tsx';
 import { RenameDialog } from './rename-dialog.tsx';
 import { DeleteSpaceDialog, RenameSpaceDialog } from './space-actions.tsx';
 
-/** What the home page has the workspace do with sessions. */
+/** Operations on sessions that the workspace provides to the home page. */
 export interface SessionScreen {
   /** Shows the session in the workspace and loads the rest of it afterwards. */
   openSession(projectId: string): Promise<void>;
@@ -54,7 +54,7 @@ interface HomeHubProviderProps {
   children: ReactNode;
 }
 
-/** What the panes of the home page share. */
+/** Provides what the panes of the home page share, and the dialogs that they open. */
 export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: HomeHubProviderProps) {
   const { t } = useTranslation();
   const [order, setOrder] = useState(FIRST_ORDER);

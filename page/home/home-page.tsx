@@ -59,7 +59,7 @@ function useHomeView(): HomeView {
   const { showHub } = useHomeNavigation();
   const asked = readHomeView(query, remembered);
   const spaceId = asked.pane === 'detail' ? asked.spaceId : null;
-  // Its settings may be what the user begins with.
+  // The user may set up a new Space before using it.
   const isSetUp = asked.pane === 'detail' && asked.spaceTab === 'workspace-profile';
   const isUnused = useSpaceStore(({ spaces, projectsBySpaceId }) => {
     const space = spaces[spaceId ?? ''];
@@ -68,7 +68,7 @@ function useHomeView(): HomeView {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the way there changes with each address.
   useEffect(() => {
-    // There is nothing to show of a Space that nobody has used.
+    // An unused Space has nothing to show.
     if (isUnused) showHub();
   }, [isUnused]);
   useEffect(() => {

@@ -68,7 +68,6 @@ export function HomeSidebar({ activeSection, onShowSpaces, onShowSettings }: Hom
   );
 }
 
-/** Renders nothing until the section's entries have been counted. */
 function useSectionCounts(): Partial<Record<SettingsSectionId, number | null>> {
   return {
     skills: useSkillsStore(({ skills }) => skills.length),
@@ -78,6 +77,7 @@ function useSectionCounts(): Partial<Record<SettingsSectionId, number | null>> {
   };
 }
 
+/** Renders nothing until the section's entries have been counted. */
 function CountPill({ count }: { count?: number | null }): ReactNode {
   if (count === undefined || count === null) return null;
   return (

@@ -18,7 +18,7 @@ export interface HubColumn<Item> {
   header: string;
   /** In pixels, where the header needs no more. */
   width: number;
-  /** Figures and times stand at the end of their column. */
+  /** Aligns the cells at the column's end, as suits figures and times. */
   isAtEnd?: boolean;
   /** Left out in windows of the other kind. Narrow ones show the rest whole. */
   onlyIn?: keyof typeof ROOM_CLASSES;
@@ -68,7 +68,7 @@ export function HubTable<Item>({
           <col
             key={header}
             className={onlyIn && ROOM_CLASSES[onlyIn]}
-            // Some languages need more room for the header than for what stands below it.
+            // In some languages the header is wider than the cells below it.
             style={{
               width: isHeaderHidden ? width : `max(${width}px, ${widthInDigits(header) + 2}ch)`,
             }}

@@ -80,7 +80,7 @@ interface PanesProps {
   children: ReactNode;
 }
 
-/** The column's pane. The last one leaves below it. */
+/** The previous pane stays below the new one until its animation has ended. */
 export function SidebarPanes(props: PanesProps) {
   return (
     <Panes way={props.way}>

@@ -57,7 +57,7 @@ export interface SpaceFigures {
 
 export const NO_FIGURES: SpaceFigures = { sessions: 0, tasks: 0, automations: 0 };
 
-/** Counts what `listSpaceSessions` would list, for all Spaces at once. */
+/** The numbers of entries for all Spaces. Sessions are counted as `listSpaceSessions` lists them. */
 export function countBySpace(
   { projectsBySpaceId, projectIdIndex }: KnownSessions,
   history: readonly GroupedHistoryProject[],

@@ -7,7 +7,7 @@ import type { Space } from '#page/foundation/spaces/space-records.ts';
 
 const NO_SESSIONS: GroupedHistoryProject[] = [];
 const OF_ALL_SPACES = { includeTasks: false };
-/** Shows what was loaded before at once, then refreshes it. Keeps trying while the cloud can't be reached. */
+/** Shows cached data immediately and refreshes it. Keeps retrying while the cloud can't be reached. */
 const RENEWED = {
   refetchOnMount: 'always',
   staleTime: 30_000,

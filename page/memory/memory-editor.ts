@@ -35,8 +35,8 @@ export type MemoryEditor = ReturnType<typeof createMemoryEditor>;
 let latest: { key: string; editor: MemoryEditor } | null = null;
 
 /**
- * The notes of one scope, and what the user does to them. When they are opened again, they are there at
- * once, as they were left, and are then read anew.
+ * Opens the notes of one scope. If they are the ones that were open last, they are shown immediately while
+ * they load again.
  */
 export function openMemoryEditor(scope: MemoryScope): MemoryEditor {
   const { user_id, sessionNumber } = getAuthStore();
@@ -103,7 +103,7 @@ export function createMemoryEditor(scope: MemoryScope) {
   return {
     store,
     reload: () => reload(),
-    /** Back to the live notes, whatever was shown last. */
+    /** Loads the notes, without archived ones. */
     start(): void {
       setState(({ entries }) => ({
         showsArchived: false,

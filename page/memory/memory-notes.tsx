@@ -187,9 +187,9 @@ function Composer({ editor, scope, placeholder }: ComposerProps) {
     const content = text.trim();
     await editor.act(`add ${kind} ${content}`, async () => {
       await createMemoryEntry(scope, { content, kind });
-      // What was typed in the meantime is the next note.
+      // Text that was typed meanwhile is the next note.
       setText((now) => (now.trim() === content ? '' : now));
-      // An empty field has nothing to add, and its button can't keep the focus.
+      // The button is disabled while the field is empty, and would lose the focus.
       if (document.activeElement === button.current) field.current?.focus();
     });
   }

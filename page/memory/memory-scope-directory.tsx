@@ -164,7 +164,7 @@ function ScopeRow({ row }: { row: DirectoryRow }) {
   );
 }
 
-/** Loads anew whenever a Space or session comes, goes or is renamed. */
+/** Loads again whenever a Space or session is added or removed. */
 function useDirectory(scopeType: DirectoryType) {
   const spaces = useSpaceStore((store) => store.spaces);
   const projectsBySpaceId = useSpaceStore((store) => store.projectsBySpaceId);

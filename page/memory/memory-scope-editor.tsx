@@ -18,7 +18,7 @@ interface MemoryScopeEditorProps {
   sessionName?: string;
 }
 
-/** The notes of one scope, with what agents may do with them. Use a new one for another scope. */
+/** The notes of one scope and its settings. Needs another `key` for each scope. */
 export function MemoryScopeEditor({ scope, sessionName }: MemoryScopeEditorProps) {
   const { t } = useTranslation();
   const [editor] = useState(() => openMemoryEditor(scope));

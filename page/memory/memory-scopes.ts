@@ -51,7 +51,7 @@ export function listMemoryScopes(
   });
 }
 
-/** In tokens, of what the user can keep about themselves. */
+/** How many tokens are left for the user's personal notes. */
 export async function measureMemoryLeft(userId: number): Promise<number> {
   const [summary] = await loadScopeSummaries('user', [String(userId)]);
   const { token_limit = 0, current_token_count = 0 } = summary?.scope_state ?? {};

@@ -3,7 +3,7 @@ import type { MemoryScopeType } from '#api/memory.ts';
 /** As the texts name a scope. */
 export const SCOPE_WORDS = { user: 'personal', space: 'space', project: 'session' } as const;
 
-/** What a scope is called in a sentence. */
+/** The name of a scope within a sentence. */
 export const SCOPE_NAMES = {
   user: 'setting.memory-personal-scope',
   space: 'layout.space',

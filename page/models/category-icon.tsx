@@ -3,7 +3,6 @@ import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 
 export type ModelCategory = 'cloud' | 'custom' | 'local';
 
-/** Stands beside the category's name. */
 export function CategoryIcon({ category }: { category: ModelCategory }) {
   if (category === 'custom') return <KeyRound aria-hidden className="size-icon-md shrink-0" />;
   if (category === 'local') return <Server aria-hidden className="size-icon-md shrink-0" />;

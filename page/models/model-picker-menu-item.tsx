@@ -4,7 +4,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 interface Props {
   configured: boolean;
   selected: boolean;
-  /** Says for screen readers whether it is configured. */
+  /** Tells screen readers whether it is configured. */
   statusLabel: string;
   label: string;
   onSelect(): void;

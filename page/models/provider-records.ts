@@ -20,7 +20,7 @@ export function useModelProviders() {
   return { providers, isPending, isFetching, error, retry: () => void refetch() };
 }
 
-/** Asks the cloud anew, and shows the answer everywhere. */
+/** Loads the list again, for all screens. */
 export async function reloadModelProviders(): Promise<ModelProvider[]> {
   const query = queryOf(getAuthStore().email);
   // An answer that is on its way may be older than the last change.

@@ -8,7 +8,7 @@ import { localGet } from '#page/foundation/requests/local-backend.ts';
 type CountedSection = 'browser-connections' | 'cookies';
 
 interface SettingsCounts {
-  /** How many entries a section has; null while nobody has counted them. */
+  /** Null until the entries of the section have been counted. */
   counts: Record<CountedSection, number | null>;
   setCount(section: CountedSection, count: number): void;
 }
@@ -23,7 +23,7 @@ export const settingsCountsStore = createStore<SettingsCounts>()((set, get) => (
   },
 }));
 
-/** Counts the entries itself while nobody else has; null until they are counted. */
+/** Counts the entries unless the section has already done so. Null until they are counted. */
 export function useSettingsCount(section: CountedSection): number | null {
   const count = useStore(settingsCountsStore, ({ counts }) => counts[section]);
   const isUnknown = count === null;

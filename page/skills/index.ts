@@ -4,7 +4,7 @@ export { toSkillDirName } from '#api/skill-names.ts';
 export { createSkillsReader } from './skills-at-start.ts';
 export { forgetSkills, useSkillsStore } from './skills-store.ts';
 
-// The workspace needs only what stands above, so the rest is loaded with the first screen that shows it.
+// The workspace needs only the exports above, so the others are loaded with the first screen that uses them.
 
 /** Surrounds every screen that lists skills. */
 export const loadSkillsProvider = () => import('./library/skills-provider.tsx');

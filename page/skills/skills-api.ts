@@ -15,7 +15,7 @@ const SKILL_REQUEST_TIMEOUT_MS = 30_000;
 export async function fetchSkills() {
   const answer = await localGet('/skills');
   const { code, text } = (answer ?? {}) as { code?: number; text?: string };
-  // Don't take a refusal for an empty list.
+  // A refusal also lacks the list, but isn't an empty one.
   if (code) throw new Error(text || 'Failed to load skills');
   return answer?.skills ? answer : { success: true, skills: [] };
 }

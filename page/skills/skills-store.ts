@@ -178,7 +178,7 @@ export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selecte
   return useStore(skillsStore, select);
 }
 
-/** The name of the skill whose place `addSkill` would give to this one. */
+/** The name of the skill that `addSkill` would replace with this one; null if there is none. */
 export async function findReplacedSkill(given: NewSkill): Promise<string | null> {
   const { folder } = await preparePackage(given);
   // The backend may have more than the list.

@@ -23,8 +23,8 @@ const BACKEND_TOOLS: Record<string, string> = {
 };
 
 /**
- * Sets a connector up with the user's values. False: the user signs in on a page of the service now, after
- * which it sets itself up.
+ * Sets a connector up with the user's values. Resolves to false if the user still has to sign in on a page
+ * of the service, which completes the setup.
  */
 export async function installBuiltInConnector(
   connector: BuiltInConnector,
@@ -58,7 +58,7 @@ function installTool(tool: string) {
   return localPost(at('/install/tool/{tool}', { tool }));
 }
 
-/** The backend opens Google's page, and tells when the user has signed in there. */
+/** The backend opens Google's sign-in page and reports when the user has signed in. */
 async function installGoogleCalendar(signal?: AbortSignal): Promise<void> {
   const deadline = Date.now() + AUTHORIZATION_LIMIT_MS;
   const failure = translate('connectors.google-calendar-install-failed');
@@ -80,7 +80,7 @@ async function installGoogleCalendar(signal?: AbortSignal): Promise<void> {
   }
 }
 
-/** Goes on after a failure, so that as little as possible is left, and then fails with the first one. */
+/** Removes as much as possible even if a step fails, and then throws the first failure. */
 export async function uninstallBuiltInConnector({ key }: BuiltInConnector): Promise<void> {
   const { email, checkAgentTool } = getAuthStore();
   const failures: Error[] = [];

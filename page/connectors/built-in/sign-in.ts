@@ -37,8 +37,8 @@ export async function signInToBuiltInConnector(connector: BuiltInConnector): Pro
 }
 
 /**
- * Any web page can open such a link, and would connect a stranger's account with it. So it counts only for
- * a sign-in that was started here shortly before, once, and for whoever started it.
+ * Any web page can open such a link, and could connect a stranger's account with it. So a link is accepted
+ * only once, shortly after a sign-in was started here, and only for the user who started it.
  */
 async function finish({ provider, code }: { provider: string; code: string }): Promise<void> {
   const name = provider.toLowerCase();
@@ -63,7 +63,7 @@ async function finish({ provider, code }: { provider: string; code: string }): P
   await queryClient.invalidateQueries({ queryKey });
 }
 
-/** False: the cloud keeps what it got, if anything. */
+/** Returns false if this page has nothing to store: for other services the cloud keeps the tokens. */
 async function storeTokens(
   { key, env_vars }: BuiltInConnector,
   code: string,

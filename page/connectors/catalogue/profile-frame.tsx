@@ -4,7 +4,7 @@ interface ProfileFrameProps {
   icon: ReactNode;
   name: string;
   description?: string;
-  /** Stand under the description. */
+  /** Shown below the description. */
   facts: ReactNode;
   action: ReactNode;
   children: ReactNode;

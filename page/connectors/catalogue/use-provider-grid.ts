@@ -10,7 +10,7 @@ import {
 
 const TYPING_PAUSE_MS = 250;
 
-/** The catalogue's services for a search, page by page. What is known already is shown at once. */
+/** The catalogue's services for a search, page by page. A cached first page is shown immediately. */
 export function useProviderGrid(search: string, isEnabled: boolean) {
   const email = useAuthStore((state) => state.email);
   const query = useSettled(search.trim());

@@ -12,7 +12,7 @@ interface ServersDocument {
   [more: string]: unknown;
 }
 
-/** Fails with what is wrong, in the user's words. */
+/** Throws an error in the user's language if the document is invalid. */
 function parseServersDocument(text: string): ServersDocument {
   const document = parseJson(text);
   const { mcpServers } = Object(document) as Partial<ServersDocument>;
@@ -66,7 +66,7 @@ export async function addRemoteServer(givenName: string, givenAddress: string): 
 
 type Install = (name: string, server: McpServer) => Promise<void>;
 
-/** When `add` fails, everything is as before. */
+/** When `add` fails, its changes are undone. */
 async function addAllOrNone(
   names: string[],
   add: (install: Install) => Promise<void>,

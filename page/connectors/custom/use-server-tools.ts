@@ -11,7 +11,7 @@ const QUIETLY = { retry: false, refetchOnWindowFocus: false };
 
 export type ServerState = 'disabled' | 'starting' | 'working' | 'failed';
 
-/** What a server offers, and whether it works. Asking starts it, which also spares the next task the wait. */
+/** A server's tools and state. Listing the tools starts the server, so the next task needn't wait for it. */
 export function useServerTools(record: UserConnector) {
   const name = serverNameOf(record);
   const isEnabled = isConnectorEnabled(record);

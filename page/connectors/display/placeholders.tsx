@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
 
-/** Stands for content that is yet to come. */
+/** Placeholder for content that is loading. */
 export function PlaceholderBlocks({ count = 2 }: { count?: number }) {
   const { t } = useTranslation();
   return (
@@ -42,9 +42,9 @@ export function CatalogSkeletonGrid({ count = 8 }: { count?: number }) {
 }
 
 /** Shorter waits need no indicator. */
-const PATIENCE_S = 0.3;
+const BANNER_DELAY_S = 0.3;
 
-/** Without a label there is nothing to tell. */
+/** Hidden without a label. */
 export function CatalogLoadingBanner({ label }: { label?: string }) {
   const isMotionReduced = useReducedMotionPreference();
   const shift = (y: number) => (isMotionReduced ? 0 : y);
@@ -56,7 +56,7 @@ export function CatalogLoadingBanner({ label }: { label?: string }) {
           key="banner"
           role="status"
           initial={{ opacity: 0, y: shift(-8) }}
-          animate={{ opacity: 1, y: 0, transition: { ...transition, delay: PATIENCE_S } }}
+          animate={{ opacity: 1, y: 0, transition: { ...transition, delay: BANNER_DELAY_S } }}
           exit={{ opacity: 0, y: shift(-12) }}
           transition={transition}
           className="pointer-events-none absolute inset-x-0 top-2 z-10 flex justify-center"

@@ -93,7 +93,7 @@ export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: Ad
 
 type Target = { provider: GatewayProvider } | { item: BuiltInConnector };
 
-/** What the address names, once it is known; null when there is no such thing. */
+/** The connector that the address names: undefined until it is found, null if it doesn't exist. */
 export function useAddTarget(targetId: string | null | undefined, lists: ConnectorLists) {
   const email = useAuthStore((state) => state.email);
   const { builtIn, hasGateway, isLoading } = lists;

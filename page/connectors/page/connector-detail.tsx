@@ -157,7 +157,7 @@ function ServerStatus({ state }: { state: ServerState }) {
   );
 }
 
-/** Those without a value are left out. */
+/** Omits facts without a value. */
 function Facts({ facts }: { facts: (readonly [name: string, value: ReactNode])[] }) {
   return (
     <SettingsRowGroup>

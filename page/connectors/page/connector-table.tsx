@@ -27,7 +27,7 @@ const idOf = ({ id }: ConnectorRow) => id;
 interface ConnectorTableProps {
   /** The connectors that match the search. */
   rows: ConnectorRow[];
-  /** There is nothing to be found. */
+  /** The user has no connectors at all. */
   isEmpty: boolean;
   isLoading: boolean;
   actions: ConnectorActions;

@@ -16,7 +16,7 @@ interface DetailFrameProps {
   children: ReactNode;
 }
 
-/** A view below the list of all connectors, with the way back to it. */
+/** A view below the list of all connectors, with breadcrumbs that lead back to it. */
 export function DetailFrame(props: DetailFrameProps) {
   const { title, trail = [], hasOwnHeading = false, actions, onOverview, children } = props;
   const { t } = useTranslation();

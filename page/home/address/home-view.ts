@@ -1,7 +1,7 @@
 import { isSettingsSectionId, type SettingsSectionId } from '#page/foundation/settings-request.ts';
 import { SPACE_TAB_IDS, type SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
 
-/** What the home page shows. All of it stands in the address, so that a reload restores it. */
+/** What the home page shows. The address contains all of it, so that a reload restores it. */
 export type HomeView =
   | { pane: 'home'; section: 'spaces' }
   | { pane: 'home'; section: SettingsSectionId }

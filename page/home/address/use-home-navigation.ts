@@ -13,7 +13,7 @@ import {
 } from '#page/foundation/settings-request.ts';
 import { type SpaceTabId, spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 
-/** The ways between the views of the home page. They replace each other in the browser's history. */
+/** Navigation between the views of the home page, which replace each other in the browser's history. */
 export function useHomeNavigation() {
   const { pathname, search, state } = useLocation();
   const navigate = useNavigate();

@@ -75,7 +75,7 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
   };
 }
 
-/** A second empty Space would serve no purpose. */
+/** An unused Space is opened again rather than creating another one. */
 function findUnusedSpace(): Space | undefined {
   const { getActiveSpace, getAllSpaces, projectsBySpaceId } = getSpaceStore();
   return (

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 
-/** Stands in for a list that is loading. */
+/** Placeholder for a list that is loading. */
 export function ListSkeleton({ label }: { label: string }) {
   const { t } = useTranslation();
   return (

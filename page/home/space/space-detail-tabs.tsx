@@ -12,7 +12,7 @@ interface SpaceDetailTabsProps {
   onChange: (tab: SpaceTabId) => void;
 }
 
-/** Arrow keys choose at once, and Tab leads on to the content. */
+/** Arrow keys select a tab directly, and the Tab key moves on to its content. */
 export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
   const { t } = useTranslation();
   const list = useRef<HTMLDivElement>(null);

@@ -3,11 +3,11 @@ import type { english } from '#page/locales/index.ts';
 
 export type SettingText = `setting.${keyof (typeof english)['setting'] & string}`;
 
-/** A further field of a provider's form, stored with its record and sent with every request. */
+/** An additional field of a provider's form, stored with its record and sent with every request. */
 interface ProviderExtraField {
   key: string;
   label: SettingText;
-  /** What the form starts with. */
+  /** The initial value. */
   value: string;
   secret?: boolean;
 }

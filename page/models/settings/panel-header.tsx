@@ -12,7 +12,7 @@ interface Props {
   disabled?: boolean;
 }
 
-/** Names what the panel sets up, and shows whether new sessions use it. */
+/** The panel's title, and whether new sessions use what it sets up. */
 export function PanelHeader({ name, isDefault, isConfigured, onChoose, disabled = false }: Props) {
   const { t } = useTranslation();
   return (

@@ -25,7 +25,7 @@ export interface ProviderForm {
   model_type: string;
   /** The model's parameters, as JSON text. */
   modelConfigJson: string;
-  /** The entry's further fields, by their keys. */
+  /** The entry's additional fields, by their keys. */
   externalConfig: Record<string, string>;
 }
 

@@ -19,7 +19,7 @@ interface Props {
 const SUBSCRIPTIONS = CLOUD_MODEL_PROVIDERS.filter(isSubscription);
 const KEY_PROVIDERS = CLOUD_MODEL_PROVIDERS.filter((entry) => !isSubscription(entry));
 
-/** Everything that can be set up, with a mark for what is. */
+/** Lists all providers, and marks those that are set up. */
 export function ProviderSidebar({ providers, isSubscribed }: Props) {
   const { t } = useTranslation();
   const isSetUp = (id: string) => findProvider(providers, id) !== undefined;
@@ -65,7 +65,7 @@ function Heading({ children }: { children: ReactNode }) {
 
 interface GroupProps {
   label: string;
-  /** Stands under a heading. */
+  /** For a group below a heading. */
   isInner?: boolean;
   children: ReactNode;
 }

@@ -19,7 +19,7 @@ export async function findFault(trial: ModelTrial): Promise<string | null> {
   }
 }
 
-/** Services tell their reason in different places. */
+/** Services report the reason in different places. */
 function explain(answer: unknown): string {
   const body = record(isRecord(answer) && 'data' in answer ? answer.data : answer);
   const detail = record(body.detail);
@@ -34,7 +34,7 @@ function record(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
 
-/** Stores what the user has entered, and returns it as the cloud has it now. */
+/** Creates or updates the provider's record. Returns the stored record. */
 export async function storeProvider(body: NewModelProvider): Promise<ModelProvider> {
   const { provider_name } = body;
   // Another tab may have saved it, or the answer to an earlier try was lost.

@@ -3,7 +3,7 @@ import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useModelSettings } from './model-settings.ts';
 import type { ProviderForm } from './provider-form.ts';
 
-/** The form of one entry of the catalogue: as it was saved, with what the user has changed since. */
+/** The form of a catalogue entry: its saved values with the user's unsaved changes. */
 export function useProviderForm(entryId: string, saved: ProviderForm) {
   const draft = useModelSettings(({ drafts }) => drafts[entryId]);
   const errors = useModelSettings(({ fieldErrors }) => fieldErrors[entryId]);

@@ -32,7 +32,7 @@ export function hasMissingFields(form: RemoteSubAgentForm): boolean {
   );
 }
 
-/** Fails with the reason unless the remote agent takes tasks. Returns what it says of itself. */
+/** Throws with the reason unless the remote agent accepts tasks. Returns its description. */
 export async function validateRemoteSubAgent(form: RemoteSubAgentForm): Promise<string> {
   const { is_valid, message } = await localPost('/remote-sub-agent/validate', {
     provider: form.provider,

@@ -34,7 +34,7 @@ export function HsvColorPicker({ value, onChange, 'aria-label': label }: HsvColo
   }
 
   return (
-    // The pictures are for the pointer; the field offers the same by keyboard.
+    // The colour areas only work with a pointer; the field does the same by keyboard.
     <div className="flex flex-col gap-ds-12">
       <div
         aria-hidden

@@ -128,7 +128,7 @@ function useHelpImprove(): [boolean, (isOn: boolean) => void] {
     retry: false,
   });
   const change = useMutation({
-    // One after the other, so that the last change wins.
+    // Sent one after the other, so that the last change wins.
     scope: { id: 'privacy' },
     async mutationFn(isOn: boolean) {
       // An outdated answer would flip the switch back.

@@ -9,11 +9,11 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { findSettingsNavItem } from './navigation.ts';
 
-/** What a section's header shows while the section is at one of its details. */
+/** Replaces parts of a section's header while the section shows one of its details. */
 export interface SettingsHeaderOverride {
   /** In place of the section's name. */
   title?: ReactNode;
-  /** With it the header has a button that leads back. */
+  /** Adds a back button. */
   onBack?: () => void;
 }
 

@@ -10,7 +10,7 @@ interface Adding {
   onPackageWritten: () => void;
 }
 
-/** Adds a skill that is one text. Resolves to whether it was added; the user knows why not. */
+/** Adds a skill that is a single text. Resolves to whether it was added, and shows the user any error. */
 export async function addWrittenSkill(
   skill: NewSkill,
   usage: { action: 'create' } | { action: 'upload'; format: 'md' },

@@ -18,7 +18,7 @@ export interface SkillFormProps {
   onDone: () => void;
 }
 
-/** Where the user chooses a skill's file, which is then added at once. */
+/** Lets the user choose a skill's file, and adds it immediately. */
 export function SkillFileForm({
   onDone,
   onWrite,

@@ -39,7 +39,7 @@ async function isSkillArchive(file: File): Promise<boolean | null> {
   }
 }
 
-/** What a Markdown file says of itself, whether it was written as a skill or not. */
+/** A name and description for any Markdown file, even if it wasn't written as a skill. */
 export function describeMarkdown(
   fileName: string,
   text: string,
@@ -54,7 +54,7 @@ export function describeMarkdown(
   return { name: title || fallbackName, description: description ?? '' };
 }
 
-/** A skill that its author has on for all agents. */
+/** A new skill, enabled for all agents. */
 export function newSkill(
   { name, description }: Pick<NewSkill, 'name' | 'description'>,
   filePath: string,

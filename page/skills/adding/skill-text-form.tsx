@@ -10,7 +10,7 @@ import { addWrittenSkill } from './add-skills.ts';
 import { newSkill } from './skill-file.ts';
 import type { SkillFormProps } from './skill-file-form.tsx';
 
-/** Where the user writes a SKILL.md. */
+/** Lets the user write a SKILL.md. */
 export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
   const { t } = useTranslation();
   const [text, setText] = useState(() =>

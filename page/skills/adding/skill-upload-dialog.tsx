@@ -11,7 +11,7 @@ interface SkillUploadDialogProps {
   onClose: () => void;
   /** Whether the skill comes from a file or is written here. */
   mode?: SkillDialogMode;
-  /** The user would rather write the skill. */
+  /** Called when the user wants to write the skill instead. */
   onWrite: () => void;
   onPackageWritten: () => void;
 }

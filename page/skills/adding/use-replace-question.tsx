@@ -7,7 +7,7 @@ interface Question {
   answer: (isReplaced: boolean) => void;
 }
 
-/** Lets the user decide about a skill that would be lost. Render `question` where it is to appear. */
+/** Asks the user before a skill is replaced. Render `question` where it should appear. */
 export function useReplaceQuestion(): {
   ask: (skillName: string) => Promise<boolean>;
   question: ReactNode;

@@ -20,7 +20,7 @@ const FetchedFolder = shownWhenLoaded(loadFetchedFolder);
 
 const MAIN_FILE = /^skill\.md$/i;
 
-/** What a skill consists of, as far as this computer has it. */
+/** The skill's files, if this computer has them. */
 export function SkillFilesPanel({ entry }: { entry: SkillLibraryEntry }) {
   return entry.kind === 'space' ? (
     <SpaceSkill entry={entry} />

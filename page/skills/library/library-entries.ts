@@ -83,7 +83,7 @@ function nameOfReference(ref: string): string {
   );
 }
 
-/** What stands below the name in lists. */
+/** The text below the name in lists. */
 export function skillEntryDescription(entry: SkillLibraryEntry): string {
   if (entry.kind === 'space') return entry.ref;
   return entry.description.replace(/\\(["'])/g, '$1').trim();

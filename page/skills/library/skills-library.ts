@@ -10,7 +10,7 @@ import { loadSpaceProfiles } from './load-profiles.ts';
 export type SkillDialogMode = 'upload' | 'create';
 export type SkillChange = Partial<Pick<SkillRecord, 'enabled' | 'scope'>>;
 
-/** What kept the skills of Spaces from the list: one Space, or that nobody is signed in. */
+/** Why skills of Spaces are missing: one Space couldn't be loaded, or the user is signed out. */
 type SpaceFailure = { spaceName: string } | 'signed-out';
 
 interface LibraryState {
@@ -109,7 +109,7 @@ export function createSkillsLibrary() {
   return {
     store,
 
-    /** Loads everything anew. Returns a function that ends the load. */
+    /** Loads everything again. Returns a function that aborts the load. */
     load(spaces: readonly Space[], user: SkillsUser): () => void {
       const ending = new AbortController();
       setState({

@@ -16,7 +16,7 @@ interface SkillsProviderProps {
 
 /** Loads the list of skills for everything in it, and shows the dialogs to add and delete one. */
 export default function SkillsProvider({ active, children }: SkillsProviderProps) {
-  // Each Space has a profile to read, which nobody waits for before the skills are shown.
+  // Reading the profile of each Space takes long, and is needed only once the skills are shown.
   const [wasActive, setWasActive] = useState(active);
   if (active && !wasActive) setWasActive(true);
   const library = useSkillsLibraryState(wasActive);

@@ -35,7 +35,7 @@ export interface SkillsLibraryState {
   notifyPackageWrite(): void;
   /** Skills whose settings are being saved. */
   pendingIds: ReadonlySet<string>;
-  /** Tells the user when it fails. */
+  /** Shows the user any error. */
   updateGlobal(skill: SkillRecord, change: SkillChange): Promise<boolean>;
   updateGlobalMany(skills: readonly SkillRecord[], change: SkillChange): Promise<void>;
   /** Which dialog to add a skill is open. */

@@ -40,7 +40,7 @@ export function SkillRow({ entry, attributes, isSelected, isLocked, onSelect }: 
       className="cursor-pointer"
       onClick={({ target, currentTarget }) => {
         const pressed = target as Element;
-        // Clicks in menus arrive here too, although these stand elsewhere.
+        // React also reports clicks in menus here, although they are rendered elsewhere.
         const isOnRow = currentTarget.contains(pressed) && !pressed.closest('[data-own-clicks], a');
         if (isOnRow) void navigate(detail, { state: detailState });
       }}
@@ -91,7 +91,7 @@ export function SkillRow({ entry, attributes, isSelected, isLocked, onSelect }: 
         {kind === 'space' ? (
           <SpaceAgentAccess entry={entry} />
         ) : (
-          // Its text stands under the heading.
+          // Aligns its text with the heading.
           <SkillAgentAccessMenu skill={entry.skill} className="-ms-2" />
         )}
       </TableCell>

@@ -7,7 +7,7 @@ type FilterName = (typeof FILTERS)[number];
 
 const TYPING_PAUSE_MS = 200;
 
-/** What the list shows. It stands in the address, so that it is the same after a reload or a way back. */
+/** The list's filters. They are kept in the address, so that a reload or the back button restores them. */
 export function useLibraryFilter(entries: SkillLibraryEntry[]) {
   const [query, setQuery] = useSearchParams();
   const { state } = useLocation();

@@ -4,7 +4,7 @@ import type { LibraryFilter } from './use-library-filter.ts';
 
 const NONE: ReadonlySet<string> = new Set();
 
-/** The skills that the user has ticked, to switch them together. Another filter begins anew. */
+/** The skills that the user has ticked, to switch them together. Changing the filter clears them. */
 export function useSkillSelection({ view, text, kind, status, spaceId }: LibraryFilter) {
   const { updateGlobalMany } = useSkills();
   const filterKey = JSON.stringify([text, kind, status, spaceId]);
