@@ -6,7 +6,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { deleteTask, renameSession } from '#page/run-engine/control/index.ts';
-import { FIRST_ORDER, type ListOrder } from './list-order.ts';
+import { DEFAULT_ORDER, type ListOrder } from './list-order.ts';
 import { useNewSpaceCreation } from './new-space/new-space-creation.ts';
 import { NewSpaceDialog } from './new-space/new-space-dialog.tsx';
 import { RenameDialog } from './rename-dialog.tsx';
@@ -25,13 +25,13 @@ interface HomeHub {
   /** Of all lists of the home page. */
   order: ListOrder;
   setOrder: (order: ListOrder) => void;
-  ask: Questions;
+  dialogs: HubDialogs;
   /** The scroll position at which the user last left the list of Spaces. */
   lastPlace: { search: string; scrollTop: number };
 }
 
-/** Each opens a dialog. */
-interface Questions {
+/** Each function opens a dialog. */
+interface HubDialogs {
   createSpace: () => void;
   renameSpace: (space: Space) => void;
   deleteSpace: (space: Space) => void;
@@ -57,30 +57,30 @@ interface HomeHubProviderProps {
 /** Provides what the panes of the home page share, and the dialogs that they open. */
 export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: HomeHubProviderProps) {
   const { t } = useTranslation();
-  const [order, setOrder] = useState(FIRST_ORDER);
+  const [order, setOrder] = useState(DEFAULT_ORDER);
   const [lastPlace] = useState(() => ({ search: '', scrollTop: 0 }));
   const [isCreating, setIsCreating] = useState(false);
-  const [renamedSpace, renameSpace] = useState<Space | null>(null);
-  const [deletedSpace, deleteSpace] = useState<Space | null>(null);
-  const [renamedSession, askForName] = useState<GroupedHistoryProject | null>(null);
-  const [deletedSession, askToDeleteSession] = useState<GroupedHistoryProject | null>(null);
-  const [deletedTask, askToDeleteTask] = useState<StoredHistory | null>(null);
+  const [renamedSpace, setRenamedSpace] = useState<Space | null>(null);
+  const [deletedSpace, setDeletedSpace] = useState<Space | null>(null);
+  const [renamedSession, setRenamedSession] = useState<GroupedHistoryProject | null>(null);
+  const [deletedSession, setDeletedSession] = useState<GroupedHistoryProject | null>(null);
+  const [deletedTask, setDeletedTask] = useState<StoredHistory | null>(null);
   const { createBlankSpace, createSpaceFromFolder } = useNewSpaceCreation('home_hub');
 
-  const ask = useMemo<Questions>(
+  const dialogs = useMemo<HubDialogs>(
     () => ({
       createSpace: () => setIsCreating(true),
-      renameSpace,
-      deleteSpace,
-      renameSession: askForName,
-      deleteSession: askToDeleteSession,
-      deleteTask: askToDeleteTask,
+      renameSpace: setRenamedSpace,
+      deleteSpace: setDeletedSpace,
+      renameSession: setRenamedSession,
+      deleteSession: setDeletedSession,
+      deleteTask: setDeletedTask,
     }),
     [],
   );
   const hub = useMemo(
-    () => ({ sessionScreen, order, setOrder, ask, lastPlace }),
-    [sessionScreen, order, ask, lastPlace],
+    () => ({ sessionScreen, order, setOrder, dialogs, lastPlace }),
+    [sessionScreen, order, dialogs, lastPlace],
   );
 
   return (
@@ -92,10 +92,10 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
         onStartFromScratch={createBlankSpace}
         onUseLocalFolder={createSpaceFromFolder}
       />
-      <RenameSpaceDialog space={renamedSpace} onClose={() => renameSpace(null)} />
+      <RenameSpaceDialog space={renamedSpace} onClose={() => setRenamedSpace(null)} />
       <DeleteSpaceDialog
         space={deletedSpace}
-        onClose={() => deleteSpace(null)}
+        onClose={() => setDeletedSpace(null)}
         onDeleted={onSpaceDeleted}
       />
       <RenameDialog
@@ -106,7 +106,7 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
           if (renamedSession) await renameSession(renamedSession.project_id, name);
         }}
         failureText={t('layout.rename-project-failed')}
-        onClose={() => askForName(null)}
+        onClose={() => setRenamedSession(null)}
       />
       <AlertDialog
         isOpen={deletedSession !== null}
@@ -120,21 +120,21 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
           const { project_id, space_id } = deletedSession;
           void sessionScreen.deleteSession(project_id, space_id);
         }}
-        onClose={() => askToDeleteSession(null)}
+        onClose={() => setDeletedSession(null)}
       />
       <AlertDialog
         isOpen={deletedTask !== null}
         title={t('layout.delete-task')}
         message={t('layout.delete-task-confirmation')}
         confirmText={t('layout.delete')}
-        onConfirm={() => deletedTask && void deleteOrTell(deletedTask)}
-        onClose={() => askToDeleteTask(null)}
+        onConfirm={() => deletedTask && void deleteTaskOrShowError(deletedTask)}
+        onClose={() => setDeletedTask(null)}
       />
     </HomeHubContext>
   );
 }
 
-async function deleteOrTell(task: StoredHistory): Promise<void> {
+async function deleteTaskOrShowError(task: StoredHistory): Promise<void> {
   try {
     await deleteTask(task);
   } catch (error) {

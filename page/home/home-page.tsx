@@ -18,7 +18,7 @@ import { useHomeNavigation } from './address/use-home-navigation.ts';
 import { HomeHubProvider, type SessionScreen } from './home-hub.tsx';
 import { HomeSidebar } from './home-sidebar.tsx';
 import { HubPane } from './hub/hub-pane.tsx';
-import { ContentPanes, SidebarPanes, usePaneMotion } from './panes.tsx';
+import { ContentPanes, SidebarPanes, usePaneTransition } from './panes.tsx';
 import { SpaceDetailPage } from './space/space-detail-page.tsx';
 import { SpaceDetailSidebar } from './space/space-detail-sidebar.tsx';
 
@@ -27,7 +27,7 @@ const SkillsProvider = shownWhenLoaded(loadSkillsProvider);
 /** The user's Spaces, and the settings. */
 export default function HomePage({ sessionScreen }: { sessionScreen: SessionScreen }) {
   const view = useHomeView();
-  const way = usePaneMotion(view.pane);
+  const transition = usePaneTransition(view.pane);
   const isSidebarHidden = usePageTabStore((state) => state.workspaceSidebarHidden);
   return (
     <HomeHubProvider sessionScreen={sessionScreen} onSpaceDeleted={useNextSpace(view)}>
@@ -36,12 +36,12 @@ export default function HomePage({ sessionScreen }: { sessionScreen: SessionScre
           <SidebarLayout
             sidebarHidden={isSidebarHidden}
             sidebar={
-              <SidebarPanes pane={view.pane} way={way}>
+              <SidebarPanes pane={view.pane} transition={transition}>
                 <Sidebar view={view} />
               </SidebarPanes>
             }
           >
-            <ContentPanes pane={view.pane} way={way}>
+            <ContentPanes pane={view.pane} transition={transition}>
               <Content view={view} />
             </ContentPanes>
           </SidebarLayout>
@@ -66,7 +66,7 @@ function useHomeView(): HomeView {
     return space !== undefined && !isSetUp && isEmptyBlankSpace(space, projectsBySpaceId);
   });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the way there changes with each address.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the function changes with each address.
   useEffect(() => {
     // An unused Space has nothing to show.
     if (isUnused) showHub();

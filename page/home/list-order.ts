@@ -6,7 +6,7 @@ export interface ListOrder {
   sortDirection: SortDirection;
 }
 
-export const FIRST_ORDER: ListOrder = { sortBy: 'created', sortDirection: 'desc' };
+export const DEFAULT_ORDER: ListOrder = { sortBy: 'created', sortDirection: 'desc' };
 
 /** Choosing the current key again reverses the order. */
 export function chooseSortKey({ sortBy, sortDirection }: ListOrder, chosen: SortKey): ListOrder {

@@ -4,14 +4,14 @@ import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { HomePane } from './address/home-view.ts';
 
 /** How one pane replaces another. */
-export interface PaneMotion {
+export interface PaneTransition {
   /** 1: into a detail; -1: out of it. */
   direction: 1 | -1;
   /** Without animation for keyboard users. */
   mode: 'instant' | 'fade' | 'full';
 }
 
-export function usePaneMotion(pane: HomePane): PaneMotion {
+export function usePaneTransition(pane: HomePane): PaneTransition {
   const isMotionReduced = useReducedMotionPreference();
   const isPointerUsed = useIsPointerUsed();
   const mode = isPointerUsed ? (isMotionReduced ? 'fade' : 'full') : 'instant';
@@ -41,49 +41,52 @@ const SHIFT_PERCENT = 8;
 const SIDEBAR_SECONDS = { instant: [0, 0], fade: [0.12, 0.1], full: [0.22, 0.14] } as const;
 const CONTENT_SECONDS = { instant: [0, 0], fade: [0.12, 0.1], full: [0.14, 0.1] } as const;
 
-const hiddenIn = ({ mode }: PaneMotion) => (mode === 'instant' ? 1 : 0);
+const startOpacity = ({ mode }: PaneTransition) => (mode === 'instant' ? 1 : 0);
 
-function shiftOf({ direction, mode }: PaneMotion, side: 1 | -1): string | number {
+function shiftOf({ direction, mode }: PaneTransition, side: 1 | -1): string | number {
   if (mode !== 'full') return 0;
   return `${readingShift(side * direction * SHIFT_PERCENT)}%`;
 }
 
 const SIDEBAR_VARIANTS: Variants = {
-  enter: (way: PaneMotion) => ({ opacity: hiddenIn(way), x: shiftOf(way, 1) }),
-  center: ({ mode }: PaneMotion) => ({
+  enter: (transition: PaneTransition) => ({
+    opacity: startOpacity(transition),
+    x: shiftOf(transition, 1),
+  }),
+  center: ({ mode }: PaneTransition) => ({
     opacity: 1,
     x: 0,
     transition: { duration: SIDEBAR_SECONDS[mode][0], ease: SETTLING },
   }),
-  exit: (way: PaneMotion) => ({
-    opacity: hiddenIn(way),
-    x: shiftOf(way, -1),
-    transition: { duration: SIDEBAR_SECONDS[way.mode][1], ease: LEAVING },
+  exit: (transition: PaneTransition) => ({
+    opacity: startOpacity(transition),
+    x: shiftOf(transition, -1),
+    transition: { duration: SIDEBAR_SECONDS[transition.mode][1], ease: LEAVING },
   }),
 };
 
 const CONTENT_VARIANTS: Variants = {
-  enter: (way: PaneMotion) => ({ opacity: hiddenIn(way) }),
-  center: ({ mode }: PaneMotion) => ({
+  enter: (transition: PaneTransition) => ({ opacity: startOpacity(transition) }),
+  center: ({ mode }: PaneTransition) => ({
     opacity: 1,
     transition: { duration: CONTENT_SECONDS[mode][0], ease: LEAVING },
   }),
-  exit: (way: PaneMotion) => ({
-    opacity: hiddenIn(way),
-    transition: { duration: CONTENT_SECONDS[way.mode][1], ease: LEAVING },
+  exit: (transition: PaneTransition) => ({
+    opacity: startOpacity(transition),
+    transition: { duration: CONTENT_SECONDS[transition.mode][1], ease: LEAVING },
   }),
 };
 
 interface PanesProps {
   pane: HomePane;
-  way: PaneMotion;
+  transition: PaneTransition;
   children: ReactNode;
 }
 
 /** The previous pane stays below the new one until its animation has ended. */
 export function SidebarPanes(props: PanesProps) {
   return (
-    <Panes way={props.way}>
+    <Panes transition={props.transition}>
       <Pane key={props.pane} {...props} column="sidebar" />
     </Panes>
   );
@@ -91,32 +94,37 @@ export function SidebarPanes(props: PanesProps) {
 
 export function ContentPanes(props: PanesProps) {
   return (
-    <Panes way={props.way}>
+    <Panes transition={props.transition}>
       <Pane key={props.pane} {...props} column="content" />
     </Panes>
   );
 }
 
-function Panes({ way, children }: Pick<PanesProps, 'way' | 'children'>) {
+function Panes({ transition, children }: Pick<PanesProps, 'transition' | 'children'>) {
   return (
     <div className="relative size-full min-h-0 min-w-0 overflow-hidden">
-      <AnimatePresence mode="sync" initial={false} custom={way}>
+      <AnimatePresence mode="sync" initial={false} custom={transition}>
         {children}
       </AnimatePresence>
     </div>
   );
 }
 
-function Pane({ pane, way, column, children }: PanesProps & { column: 'sidebar' | 'content' }) {
+function Pane({
+  pane,
+  transition,
+  column,
+  children,
+}: PanesProps & { column: 'sidebar' | 'content' }) {
   const isPresent = useIsPresent();
   const isSidebar = column === 'sidebar';
   const Element = isSidebar ? motion.div : motion.main;
   return (
     <Element
       {...{ [`data-home-space-${column}-pane`]: pane }}
-      data-space-navigation-direction={way.direction === 1 ? 'forward' : 'back'}
-      data-space-navigation-motion={way.mode}
-      custom={way}
+      data-space-navigation-direction={transition.direction === 1 ? 'forward' : 'back'}
+      data-space-navigation-motion={transition.mode}
+      custom={transition}
       variants={isSidebar ? SIDEBAR_VARIANTS : CONTENT_VARIANTS}
       initial="enter"
       animate="center"

@@ -6,9 +6,9 @@ import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 
 const NO_SESSIONS: GroupedHistoryProject[] = [];
-const OF_ALL_SPACES = { includeTasks: false };
+const WITHOUT_TASKS = { includeTasks: false };
 /** Shows cached data immediately and refreshes it. Keeps retrying while the cloud can't be reached. */
-const RENEWED = {
+const REFRESHING = {
   refetchOnMount: 'always',
   staleTime: 30_000,
   refetchInterval: ({ state }: { state: { status: string } }) => state.status === 'error' && 10_000,
@@ -17,7 +17,7 @@ const RENEWED = {
 /** The history of all sessions, without their tasks; undefined while it isn't known. */
 export function useHistory(): GroupedHistoryProject[] | undefined {
   const userId = useAuthStore((state) => state.user_id);
-  return useQuery({ ...historyQuery(userId, OF_ALL_SPACES), ...RENEWED }).data;
+  return useQuery({ ...historyQuery(userId, WITHOUT_TASKS), ...REFRESHING }).data;
 }
 
 /** The history of a Space's sessions with their tasks. */
@@ -28,9 +28,9 @@ export function useSpaceHistory(space: Space) {
   const spaceId = isLegacySpace(space) ? undefined : space.id;
   const { data, isPending, isError, isPlaceholderData, refetch } = useQuery({
     ...historyQuery(userId, { includeTasks: true, spaceId }),
-    ...RENEWED,
+    ...REFRESHING,
     placeholderData: () =>
-      client.getQueryData<GroupedHistoryProject[]>(historyQuery(userId, OF_ALL_SPACES).queryKey),
+      client.getQueryData<GroupedHistoryProject[]>(historyQuery(userId, WITHOUT_TASKS).queryKey),
   });
   return {
     sessions: data ?? NO_SESSIONS,

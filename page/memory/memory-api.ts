@@ -66,7 +66,10 @@ export function updateMemoryEntry(entry: MemoryEntry, content: string) {
     localPatch(pathOf(entry), {
       ...changeOf(entry, 'Edited in Memory Center'),
       content,
-      ...{ kind, priority, sensitivity, source_refs },
+      kind,
+      priority,
+      sensitivity,
+      source_refs,
     }),
   );
 }

@@ -8,8 +8,8 @@ import {
   ignoreGone,
   listOf,
   type RequestError,
-  requireAccepted,
 } from '#page/foundation/requests/service-response.ts';
+import { requireSuccess } from '../require-success.ts';
 import { isOfConnector } from './built-in-connectors.ts';
 
 /** The user's values for connectors. Every screen that knows them shares this query. */
@@ -34,38 +34,31 @@ export async function saveEnvAndConfig(group: string, name: string, value: strin
 
 /** Creates the value, or changes the one of that name: a user has each name only once, in any group. */
 export async function saveConfigEntry(entry: NewConfigEntry): Promise<void> {
-  if (await change(entry)) return;
+  if (await changeExisting(entry)) return;
   try {
-    refuseDetail(await cloudPost('/api/v1/configs', entry));
+    requireSuccess(await cloudPost('/api/v1/configs', entry));
   } catch (error) {
     // Another page has created it first.
     const { status, message } = error as RequestError;
     const isTaken = status === 409 || /already exists/i.test(message);
-    if (!isTaken || !(await change(entry))) throw error;
+    if (!isTaken || !(await changeExisting(entry))) throw error;
   }
 }
 
-async function change(entry: NewConfigEntry): Promise<boolean> {
+async function changeExisting(entry: NewConfigEntry): Promise<boolean> {
   const known = (await readConfigEntries()).find(
     ({ config_name }) => config_name === entry.config_name,
   );
   if (!known) return false;
-  refuseDetail(await cloudPut(at('/api/v1/configs/{configId}', { configId: known.id }), entry));
+  requireSuccess(await cloudPut(at('/api/v1/configs/{configId}', { configId: known.id }), entry));
   return true;
 }
 
 export async function deleteConfigEntry({ id: configId }: ConfigEntry): Promise<void> {
   const path = at('/api/v1/configs/{configId}', { configId });
-  await cloudDelete(path).then(refuseDetail).catch(ignoreGone);
+  await cloudDelete(path).then(requireSuccess).catch(ignoreGone);
 }
 
 export async function configEntriesOf(key: string): Promise<ConfigEntry[]> {
   return (await readConfigEntries()).filter((entry) => isOfConnector(entry, key));
-}
-
-/** Some refusals come with a status of success, and some of those only have a reason. */
-export function refuseDetail<Given>(answer: Given): Given {
-  const { detail } = Object(answer) as { detail?: unknown };
-  if (detail) throw new Error(String(detail));
-  return requireAccepted(answer);
 }

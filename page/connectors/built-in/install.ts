@@ -84,8 +84,8 @@ async function installGoogleCalendar(signal?: AbortSignal): Promise<void> {
 export async function uninstallBuiltInConnector({ key }: BuiltInConnector): Promise<void> {
   const { email, checkAgentTool } = getAuthStore();
   const failures: Error[] = [];
-  const attempt = (deed: () => Promise<unknown>) =>
-    deed().then(
+  const attempt = (action: () => Promise<unknown>) =>
+    action().then(
       () => true,
       (error: Error) => {
         failures.push(error);

@@ -7,9 +7,10 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { openSignInPage } from '../open-web-page.ts';
+import { openSignInPage } from '../open-sign-in-page.ts';
+import { requireSuccess } from '../require-success.ts';
 import type { BuiltInConnector } from './built-in-connectors.ts';
-import { configEntriesQuery, refuseDetail, saveEnvAndConfig } from './config-entries.ts';
+import { configEntriesQuery, saveEnvAndConfig } from './config-entries.ts';
 
 const SIGN_IN_PERIOD_MS = 10 * 60_000;
 
@@ -71,7 +72,9 @@ async function storeTokens(
 ): Promise<boolean> {
   const provider = key.toLowerCase();
   const path = at('/api/v1/oauth/{provider}/token', { provider });
-  const { access_token, refresh_token, expires_in } = refuseDetail(await cloudPost(path, { code }));
+  const { access_token, refresh_token, expires_in } = requireSuccess(
+    await cloudPost(path, { code }),
+  );
   if (!isSameUser() || (provider !== 'slack' && provider !== 'linkedin')) return false;
   if (!access_token) throw new Error(translate('connectors.install-failed'));
   if (provider === 'slack') {

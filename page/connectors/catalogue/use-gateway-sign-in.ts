@@ -7,7 +7,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { startGatewayOAuth } from '../gateway/gateway-client.ts';
 import { isGatewayProviderConnected } from '../gateway/gateway-provider.ts';
 import { providerQuery } from '../gateway/provider-query.ts';
-import { openSignInPage } from '../open-web-page.ts';
+import { openSignInPage } from '../open-sign-in-page.ts';
 
 /** The id of the toast that shows how connecting goes; each new state replaces the last. */
 export const INSTALLATION_NOTICE = 'connector-installation';

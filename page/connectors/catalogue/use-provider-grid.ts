@@ -13,7 +13,7 @@ const TYPING_PAUSE_MS = 250;
 /** The catalogue's services for a search, page by page. A cached first page is shown immediately. */
 export function useProviderGrid(search: string, isEnabled: boolean) {
   const email = useAuthStore((state) => state.email);
-  const query = useSettled(search.trim());
+  const query = useDebounced(search.trim());
   const asked = { pageSize: CATALOGUE_PAGE_SIZE, query };
   const grid = useInfiniteQuery({
     queryKey: ['connectors', email, 'catalogue', query],
@@ -35,11 +35,11 @@ export function useProviderGrid(search: string, isEnabled: boolean) {
   };
 }
 
-function useSettled(text: string): string {
-  const [settled, setSettled] = useState(text);
+function useDebounced(text: string): string {
+  const [debounced, setDebounced] = useState(text);
   useEffect(() => {
-    const timer = setTimeout(() => setSettled(text), TYPING_PAUSE_MS);
+    const timer = setTimeout(() => setDebounced(text), TYPING_PAUSE_MS);
     return () => clearTimeout(timer);
   }, [text]);
-  return settled;
+  return debounced;
 }

@@ -4,7 +4,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudDelete, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { ignoreGone, isNotFound } from '#page/foundation/requests/service-response.ts';
-import { refuseDetail } from '../built-in/config-entries.ts';
+import { requireSuccess } from '../require-success.ts';
 import { parseMcpArgs, serializeMcpArgs } from './mcp-args.ts';
 import { installMcpServer, removeMcpServer, updateMcpServer } from './mcp-servers.ts';
 
@@ -92,12 +92,12 @@ export async function changeRecord(
   connectorId: number,
   change: Partial<Omit<UserConnector, 'id'>>,
 ): Promise<void> {
-  refuseDetail(await cloudPut(at('/api/v1/mcp/users/{connectorId}', { connectorId }), change));
+  requireSuccess(await cloudPut(at('/api/v1/mcp/users/{connectorId}', { connectorId }), change));
 }
 
 export async function deleteRecord(connectorId: number): Promise<void> {
   const path = at('/api/v1/mcp/users/{connectorId}', { connectorId });
-  await cloudDelete(path).then(refuseDetail).catch(ignoreGone);
+  await cloudDelete(path).then(requireSuccess).catch(ignoreGone);
 }
 
 function toMcpServer(record: UserConnector): McpServer {

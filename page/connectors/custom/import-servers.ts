@@ -3,7 +3,7 @@ import type { UserConnector } from '#api/cloud.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { refuseDetail } from '../built-in/config-entries.ts';
+import { requireSuccess } from '../require-success.ts';
 import { changeRecord, deleteRecord } from './custom-servers.ts';
 import { fetchMcpServers, installMcpServer, removeMcpServer } from './mcp-servers.ts';
 
@@ -38,7 +38,7 @@ export async function importServers(text: string): Promise<string[]> {
   const document = parseServersDocument(text);
   const names = Object.keys(document.mcpServers);
   await addAllOrNone(names, async (install) => {
-    refuseDetail(await cloudPost('/api/v1/mcp/import/local', document));
+    requireSuccess(await cloudPost('/api/v1/mcp/import/local', document));
     for (const [name, server] of Object.entries(document.mcpServers)) await install(name, server);
   });
   return names;
@@ -54,7 +54,7 @@ export async function addRemoteServer(givenName: string, givenAddress: string): 
   }
   await addAllOrNone([name], async (install) => {
     const body = { server_name: name, server_url: url };
-    const answer = refuseDetail(await cloudPost('/api/v1/mcp/import/remote', body));
+    const answer = requireSuccess(await cloudPost('/api/v1/mcp/import/remote', body));
     const id = Number(answer.mcp_user?.id);
     if (!Number.isInteger(id) || id <= 0)
       throw new Error(translate('connectors.remote-missing-id'));

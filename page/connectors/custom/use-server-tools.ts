@@ -7,7 +7,7 @@ import { isConnectorEnabled, serverNameOf } from './custom-servers.ts';
 import { fetchMcpServers } from './mcp-servers.ts';
 
 const STARTING_POLL_MS = 500;
-const QUIETLY = { retry: false, refetchOnWindowFocus: false };
+const ONCE = { retry: false, refetchOnWindowFocus: false };
 
 export type ServerState = 'disabled' | 'starting' | 'working' | 'failed';
 
@@ -19,7 +19,7 @@ export function useServerTools(record: UserConnector) {
   const { data: servers, isLoading: isListing } = useQuery({
     queryKey: ['connectors', 'servers'],
     queryFn: fetchMcpServers,
-    ...QUIETLY,
+    ...ONCE,
   });
   const isHere = servers !== undefined && Object.hasOwn(servers, name);
   const { data, isError, isLoading } = useQuery({
@@ -28,7 +28,7 @@ export function useServerTools(record: UserConnector) {
     queryFn: () => fetchServerTools(name),
     enabled: isEnabled && isHere,
     refetchInterval: ({ state }) => Boolean(state.data?.isStarting) && STARTING_POLL_MS,
-    ...QUIETLY,
+    ...ONCE,
   });
 
   function findState(): ServerState {

@@ -4,7 +4,6 @@ import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { SidebarGroup } from '#page/kit/components/sidebar.tsx';
-
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
 import { useConnectorsNavigation } from './connectors-navigation.tsx';

@@ -18,10 +18,10 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
   const [editing, setEditing] = useState<UserConnector | null>(null);
   const [deleting, setDeleting] = useState<UserConnector | null>(null);
 
-  async function act(deed: () => Promise<unknown>, failure: string): Promise<void> {
+  async function act(action: () => Promise<unknown>, failure: string): Promise<void> {
     setIsBusy(true);
     try {
-      await deed();
+      await action();
     } catch (error) {
       toast.error(reasonOf(error, failure));
     }

@@ -42,7 +42,7 @@ export function HubToolbar({
   onViewModeChange,
 }: HubToolbarProps) {
   const { t } = useTranslation();
-  const { ask } = useHomeHub();
+  const { dialogs } = useHomeHub();
   const heading = useRef<HTMLHeadingElement>(null);
   // Users who come back from a Space continue here.
   useEffect(() => heading.current?.focus({ preventScroll: true }), []);
@@ -74,7 +74,7 @@ export function HubToolbar({
           { value: 'list', label: t('dashboard.list'), icon: List },
         ]}
       />
-      <Button size="sm" buttonRadius="full" onClick={ask.createSpace}>
+      <Button size="sm" buttonRadius="full" onClick={dialogs.createSpace}>
         {t('layout.spaces-new-space')}
       </Button>
     </CollectionToolbar>

@@ -11,8 +11,8 @@ import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { useHomeNavigation } from '../address/use-home-navigation.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { ItemMenu, isOnItem, useItemMenu } from '../item-menu.tsx';
-import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { listSpaceActions } from '../space-actions.tsx';
+import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 import type { ListedSpace, SpacesViewProps } from './listed-space.ts';
 
 const GAP = 16;
@@ -93,9 +93,9 @@ function useColumns(list: RefObject<HTMLElement | null>): number {
 
 function SpaceCard({ space, name, figures }: ListedSpace) {
   const { t } = useTranslation();
-  const { ask } = useHomeHub();
+  const { dialogs } = useHomeHub();
   const { openSpace } = useHomeNavigation();
-  const { openWorkspace } = useWorkspaceEntrances();
+  const { openWorkspace } = useWorkspaceNavigation();
   const menu = useItemMenu();
   const texts = figures && [
     t('layout.home-space-stat-projects', { count: figures.sessions }),
@@ -124,7 +124,11 @@ function SpaceCard({ space, name, figures }: ListedSpace) {
           label={t('layout.more-actions-for', { name })}
           menu={menu}
           listActions={() =>
-            listSpaceActions(space, { onRename: ask.renameSpace, onDelete: ask.deleteSpace }, t)
+            listSpaceActions(
+              space,
+              { onRename: dialogs.renameSpace, onDelete: dialogs.deleteSpace },
+              t,
+            )
           }
           className="ms-auto"
         />

@@ -30,7 +30,7 @@ interface SpacesListProps {
 
 export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesListProps) {
   const { t } = useTranslation();
-  const { order, ask } = useHomeHub();
+  const { order, dialogs } = useHomeHub();
   /** Those on the screen, and some around them. */
   const [shownIds, setShownIds] = useState('');
   const figures = useFigures(shownIds);
@@ -53,7 +53,7 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
         icon={LayoutGrid}
         title={t('layout.spaces-hub-empty-title')}
         actionLabel={t('layout.spaces-new-space')}
-        onAction={ask.createSpace}
+        onAction={dialogs.createSpace}
       />
     );
   }

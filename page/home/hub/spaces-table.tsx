@@ -7,15 +7,15 @@ import { useHomeNavigation } from '../address/use-home-navigation.ts';
 import { formatCompactCount, formatHubRelativeTime } from '../formats.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { type HubColumn, HubTable } from '../hub-table.tsx';
-import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { listSpaceActions } from '../space-actions.tsx';
+import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 import type { ListedSpace, SpacesViewProps } from './listed-space.ts';
 
 export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
   const { t } = useTranslation();
-  const { ask } = useHomeHub();
+  const { dialogs } = useHomeHub();
   const { openSpace } = useHomeNavigation();
-  const { openWorkspace } = useWorkspaceEntrances();
+  const { openWorkspace } = useWorkspaceNavigation();
   const columns: HubColumn<ListedSpace>[] = [
     {
       header: t('layout.home-list-type'),
@@ -85,7 +85,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
       onOpen={({ space }) => openSpace(space.id)}
       opensAnywhere
       listActions={({ space }) =>
-        listSpaceActions(space, { onRename: ask.renameSpace, onDelete: ask.deleteSpace }, t)
+        listSpaceActions(space, { onRename: dialogs.renameSpace, onDelete: dialogs.deleteSpace }, t)
       }
       onShow={onShow}
     />

@@ -15,12 +15,12 @@ import { formatHubRelativeTime } from '../formats.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
 import { type SortValues, sortItems } from '../list-order.ts';
-import { useWorkspaceEntrances } from '../open-workspace.ts';
+import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 
 export function SpaceAutomationsList({ automations }: { automations: CloudTrigger[] }) {
   const { t } = useTranslation();
   const { order } = useHomeHub();
-  const { openAutomation } = useWorkspaceEntrances();
+  const { openAutomation } = useWorkspaceNavigation();
   const sorted = useMemo(() => sortItems(automations, order, SORT_VALUES), [automations, order]);
 
   function change(request: Promise<unknown>, failure: string): void {

@@ -7,12 +7,12 @@ import { formatCompactCount, formatHubRelativeTime } from '../formats.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
 import { type SortValues, sortItems, type Time, toTimestamp } from '../list-order.ts';
-import { useWorkspaceEntrances } from '../open-workspace.ts';
+import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 
 export function SpaceSessionsList({ sessions }: { sessions: GroupedHistoryProject[] }) {
   const { t } = useTranslation();
-  const { order, ask } = useHomeHub();
-  const { openSession } = useWorkspaceEntrances();
+  const { order, dialogs } = useHomeHub();
+  const { openSession } = useWorkspaceNavigation();
   const unnamed = t('layout.new-project');
   const sorted = useMemo(
     () => sortItems(sessions, order, sortValues(unnamed)),
@@ -45,7 +45,7 @@ export function SpaceSessionsList({ sessions }: { sessions: GroupedHistoryProjec
           width: 104,
           isAtEnd: true,
           show: (session) =>
-            formatHubRelativeTime(isByCreation ? beginningOf(session) : session.latest_task_date) ||
+            formatHubRelativeTime(isByCreation ? startTimeOf(session) : session.latest_task_date) ||
             '—',
         },
       ]}
@@ -58,12 +58,12 @@ export function SpaceSessionsList({ sessions }: { sessions: GroupedHistoryProjec
         {
           label: t('layout.rename-project'),
           icon: Pencil,
-          onSelect: () => ask.renameSession(session),
+          onSelect: () => dialogs.renameSession(session),
         },
         {
           label: t('layout.delete'),
           icon: Trash2,
-          onSelect: () => ask.deleteSession(session),
+          onSelect: () => dialogs.deleteSession(session),
           isDestructive: true,
         },
       ]}
@@ -75,12 +75,12 @@ function sortValues(unnamed: string): SortValues<GroupedHistoryProject> {
   return {
     name: ({ project_name }) => project_name?.trim() || unnamed,
     updated: ({ latest_task_date }) => latest_task_date,
-    created: beginningOf,
+    created: startTimeOf,
   };
 }
 
 /** A session begins with its first task. */
-function beginningOf({ tasks, latest_task_date }: GroupedHistoryProject): Time {
+function startTimeOf({ tasks, latest_task_date }: GroupedHistoryProject): Time {
   const times = tasks.map(({ created_at }) => toTimestamp(created_at)).filter(Boolean);
   return times.length > 0 ? Math.min(...times) : latest_task_date;
 }

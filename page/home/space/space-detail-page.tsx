@@ -15,9 +15,9 @@ import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { loadSpaceMemory } from '#page/memory/index.ts';
 import { loadSpaceProfile } from '#page/profiles/index.ts';
 import { collectionBoxClass } from '../collection-box.ts';
-import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { listSpaceSessions } from '../space-sessions.ts';
 import { useSpaceHistory } from '../use-history.ts';
+import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 import { automationsOfSpace, useAutomations } from './automations.ts';
 import { SpaceAutomationsList } from './automations-list.tsx';
 import { ListSkeleton } from './list-skeleton.tsx';
@@ -36,7 +36,7 @@ interface SpaceDetailPageProps {
 
 export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPageProps) {
   const { t } = useTranslation();
-  const { openWorkspace } = useWorkspaceEntrances();
+  const { openWorkspace } = useWorkspaceNavigation();
   const space = useSpaceStore(({ spaces }) => spaces[spaceId]);
 
   const name = space ? spaceDisplayName(space.name, t) : t('layout.space-unavailable');

@@ -25,7 +25,7 @@ export function SpaceDetailSidebar({
   onSelectSpace,
 }: SpaceDetailSidebarProps) {
   const { t } = useTranslation();
-  const { ask } = useHomeHub();
+  const { dialogs } = useHomeHub();
   const [search, setSearch] = useState('');
   const spaces = useListedSpaces(selectedSpaceId);
   const found = useMemo(
@@ -42,7 +42,7 @@ export function SpaceDetailSidebar({
       label={t('layout.spaces')}
       onBack={onBack}
       addLabel={t('layout.new-space')}
-      onAdd={ask.createSpace}
+      onAdd={dialogs.createSpace}
       search={search}
       searchLabel={t('layout.search-spaces')}
       onSearch={setSearch}
@@ -64,8 +64,8 @@ export function SpaceDetailSidebar({
                 isLegacySpace(space) ? undefined : (
                   <SpaceActionsMenu
                     {...{ space, name }}
-                    onRename={ask.renameSpace}
-                    onDelete={ask.deleteSpace}
+                    onRename={dialogs.renameSpace}
+                    onDelete={dialogs.deleteSpace}
                   />
                 )
               }

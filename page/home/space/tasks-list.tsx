@@ -12,8 +12,8 @@ import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
 import type { MenuAction } from '../item-menu.tsx';
 import { type SortValues, sortItems } from '../list-order.ts';
-import { useWorkspaceEntrances } from '../open-workspace.ts';
 import { canShareTasks, copyTaskShareLink } from '../share-task.ts';
+import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 
 interface ListedTask {
   task: StoredHistory;
@@ -22,8 +22,8 @@ interface ListedTask {
 
 export function SpaceTasksList({ sessions }: { sessions: GroupedHistoryProject[] }) {
   const { t } = useTranslation();
-  const { order, ask } = useHomeHub();
-  const { openTask } = useWorkspaceEntrances();
+  const { order, dialogs } = useHomeHub();
+  const { openTask } = useWorkspaceNavigation();
   const unnamed = t('layout.new-project');
   const sorted = useMemo(() => {
     const tasks = sessions.flatMap((session) => session.tasks.map((task) => ({ task, session })));
@@ -68,7 +68,7 @@ export function SpaceTasksList({ sessions }: { sessions: GroupedHistoryProject[]
         {
           label: t('layout.delete'),
           icon: Trash2,
-          onSelect: () => ask.deleteTask(task),
+          onSelect: () => dialogs.deleteTask(task),
           isDestructive: true,
         },
       ]}

@@ -8,8 +8,8 @@ import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { showSpace } from '#page/run-engine/projects/show-space.ts';
 import { useHomeHub } from './home-hub.tsx';
 
-/** The ways from the home page into the workspace. */
-export function useWorkspaceEntrances() {
+/** Navigation from the home page into the workspace. */
+export function useWorkspaceNavigation() {
   const navigate = useNavigate();
   const { openSession } = useHomeHub().sessionScreen;
 
@@ -62,8 +62,14 @@ function listSession(session: SessionEntry): void {
   const usedAt = parseServerTime(latest_task_date);
   getSpaceStore().upsertProjectMetas([
     {
-      ...{ id, spaceId, name: project_name ?? '', status: 'active' },
-      ...{ mode: null, workdirMode: null, createdAt: usedAt, updatedAt: usedAt },
+      id,
+      spaceId,
+      name: project_name ?? '',
+      status: 'active',
+      mode: null,
+      workdirMode: null,
+      createdAt: usedAt,
+      updatedAt: usedAt,
     },
   ]);
 }
