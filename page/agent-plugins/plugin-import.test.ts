@@ -94,7 +94,7 @@ test('a retry is the same request, until the profile has changed or another Spac
   ).toBe(3);
 });
 
-test('a new Space that gets no folder goes again, and another attempt makes a new one', async () => {
+test('a new Space without a folder is deleted, and the next attempt creates another one', async () => {
   const { convert, services, now } = await openImport('create-space');
   expect(now().newSpaceName).toBe('Kitchen');
   services.answer('POST /api/v1/spaces', {

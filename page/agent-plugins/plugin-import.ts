@@ -72,16 +72,16 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
     intent = null;
     setState({ replaced: null, isReplacementAllowed: false });
   }
-  const tell = (message: string, path = getState().source?.path) =>
+  const showError = (message: string, path = getState().source?.path) =>
     setState({ error: hideSourcePath(message, path) });
-  const tellFailure = (error: unknown, path?: string) =>
-    tell(reasonOf(error, translate('layout.agent-plugin-import-read-failed')), path);
+  const showFailure = (error: unknown, path?: string) =>
+    showError(reasonOf(error, translate('layout.agent-plugin-import-read-failed')), path);
 
   async function choose(): Promise<void> {
     setState({ error: '' });
     const { email, user_id } = getAuthStore();
-    if (!email) return tell(translate('layout.agent-plugin-import-sign-in-required'));
-    if (!desktopApi) return tell(translate('layout.agent-plugin-import-desktop-required'));
+    if (!email) return showError(translate('layout.agent-plugin-import-sign-in-required'));
+    if (!desktopApi) return showError(translate('layout.agent-plugin-import-desktop-required'));
     if (getState().busy) return;
     setState({ busy: 'inspect' });
     let path: string | undefined;
@@ -111,7 +111,7 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
           }),
       });
     } catch (error) {
-      tellFailure(error, path);
+      showFailure(error, path);
     } finally {
       setState({ busy: null });
     }
@@ -157,7 +157,7 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
     } catch (error) {
       if (generation !== started) return;
       if (isWorkspaceDraftConflict(error)) forgetIntent();
-      tellFailure(error);
+      showFailure(error);
     } finally {
       setState({ busy: null });
     }

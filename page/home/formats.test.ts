@@ -40,7 +40,7 @@ test.each([
   expect(displayNameFromAccount(account)).toBe(name);
 });
 
-test('the greeting follows the day', () => {
+test('the greeting depends on the time of day', () => {
   expect([4, 5, 11, 12, 16, 17].map(dayTime)).toEqual([
     ...['evening', 'morning', 'morning'],
     ...['afternoon', 'afternoon', 'evening'],

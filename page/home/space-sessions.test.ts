@@ -29,7 +29,7 @@ const history = [
   recorded('elsewhere', 'b', day(1)),
 ] as unknown as GroupedHistoryProject[];
 
-test('a Space has the sessions of its list and those that only the history knows', () => {
+test('the sessions of a Space come from its list and from the history', () => {
   const sessions = listSpaceSessions('a', known, history);
   expect(sessions.map((one) => [one.project_id, one.project_name, one.task_count])).toEqual([
     ['moved', 'Renamed', 2],

@@ -44,7 +44,7 @@ test('two switches in quick succession are both saved', async () => {
   });
 });
 
-test('a refused switch goes back alone, and the next change can succeed', async () => {
+test('only a refused switch is reset, and the next change can succeed', async () => {
   const { changeSetting, services, now } = await openEditor();
   services.answer(SETTINGS, ({ body }) =>
     body && 'use_enabled' in body ? refusal('Not now') : { ...settings, revision: 5 },
@@ -56,7 +56,7 @@ test('a refused switch goes back alone, and the next change can succeed', async 
   });
 });
 
-test('who changes a note that another window has changed is told, and sees it', async () => {
+test('a note that another window has changed isn’t overwritten, but shown with an error', async () => {
   const { act, services, now } = await openEditor();
   const theirs = { memory_id: 'a', version: 2, content: 'Theirs' };
   services.answer('GET /memory/entries', { items: [theirs], scope_state: settings });
@@ -66,7 +66,7 @@ test('who changes a note that another window has changed is told, and sees it', 
   expect(now()).toMatchObject({ error: 'Changed in another window', entries: [theirs] });
 });
 
-test('a list that comes after a newer one was asked for changes nothing', async () => {
+test('the answer to an outdated request changes nothing', async () => {
   const { reload, showArchived, services, now } = await openEditor();
   const late = heldAnswer();
   services.answer('GET /memory/entries', ({ query }) =>

@@ -29,7 +29,7 @@ export interface DirectoryRow extends MemoryPlace {
   limit: number;
 }
 
-const MOST_AT_ONCE = 4;
+const MAX_CONCURRENT = 4;
 
 export function listMemoryScopes(
   type: 'space' | 'project',
@@ -70,7 +70,7 @@ export async function loadScopeSummaries(
     if (!isNotFound(error)) throw error;
   }
   const found: MemoryScopeSummary[] = [];
-  await inParallel(ids, MOST_AT_ONCE, async (id) => {
+  await inParallel(ids, MAX_CONCURRENT, async (id) => {
     const scope = toScope(type, id);
     const { items, scope_state } = await fetchMemoryEntries(scope);
     found.push({ ...scope, entry_count: items.length, scope_state });

@@ -37,7 +37,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a new skill takes the place of the one in its folder', async () => {
+test('a new skill replaces the one in its folder', async () => {
   const old = { ...SKILL, id: 'old', skillDirName: 'Notes' };
   const { store, saved } = await startPage([{ ...old, id: 'other', skillDirName: 'x' }, old, null]);
   startServices({
@@ -50,7 +50,7 @@ test('a new skill takes the place of the one in its folder', async () => {
   expect(Object.keys(saved().state)).toEqual(['skills']);
 });
 
-test('a skill whose settings can’t be saved leaves the earlier file', async () => {
+test('a skill whose settings can’t be saved leaves the previous file', async () => {
   const { store } = await startPage();
   const written: unknown[] = [];
   startServices({
@@ -95,7 +95,7 @@ test.each([
   expect(store().skills).toHaveLength(left);
 });
 
-test('the list becomes that of the disk, with the user’s settings', async () => {
+test('syncing replaces the list by the skills on disk, with the user’s settings', async () => {
   const { store } = await startPage([{ ...SKILL, id: 'gone', skillDirName: 'gone' }]);
   const { names: asked } = startServices({
     'GET /skills': { success: true, skills: [onDisk('b'), onDisk('a')] },

@@ -75,7 +75,7 @@ test.each([
   expect(isInstalled(key, [{ id: 1, config_group, config_name, config_value }])).toBe(is);
 });
 
-test('a value is stored once by its name, also when another page was quicker', async () => {
+test('a value is stored once under its name, even if another page creates it first', async () => {
   await saveEnvAndConfig('Slack', 'TAKEN', 'new');
   expect(entries).toEqual([
     { id: 1, config_group: 'Slack', config_name: 'TAKEN', config_value: 'new' },
@@ -92,7 +92,7 @@ test('a value is stored once by its name, also when another page was quicker', a
   expect(environment.get('SLACK_TOKEN')).toBe('ours');
 });
 
-test('what can’t be removed stays listed, and the failure is told', async () => {
+test('a connector that can’t be removed completely stays listed, and the error is thrown', async () => {
   const worker = { agent_id: 'w', name: 'W', type: 'W', tools: ['Slack'] };
   authStore.setState({ workerListData: { 'ann@example.test': [worker] } });
   await saveEnvAndConfig('Slack', 'ONE', '1');
@@ -104,7 +104,7 @@ test('what can’t be removed stays listed, and the failure is told', async () =
   expect(authStore.getState().workerListData['ann@example.test']).toHaveLength(1);
 });
 
-test('a link connects an account only after a sign-in was started here, once, for that user', async () => {
+test('a link connects an account only once, and only for the user who started the sign-in here', async () => {
   const open = async (code: string) => {
     for (const listener of listeners) listener({}, { provider: 'SLACK', code });
     await settle();

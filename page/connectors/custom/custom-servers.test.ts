@@ -119,7 +119,7 @@ describe('an import that fails changes nothing:', () => {
   });
 });
 
-test('a disabled server is edited without coming back to the agents, and keeps all it said', async () => {
+test('editing a disabled server doesn’t enable it, and keeps its other fields', async () => {
   const record = {
     ...records[0],
     command: 'old',
@@ -140,7 +140,7 @@ test('a disabled server is edited without coming back to the agents, and keeps a
   expect(servers.Old).toMatchObject({ command: 'old', args: ['-q', 'x'], timeout: 5 });
 });
 
-test('deleting goes on where it failed', async () => {
+test('a failed deletion can be repeated', async () => {
   const record = records[0] as UserConnector;
   const carryOut = services.replyTo('DELETE /mcp/{name}');
   services.answer('DELETE /mcp/{name}', () => refusal('Busy'));

@@ -21,7 +21,7 @@ afterEach(() => {
   queryClient.clear();
 });
 
-test('a page is asked for once a minute, unless something was changed', async () => {
+test('a page is requested once a minute, unless a connection has changed', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const ask = (query: string) => listGatewayProviders({ pageSize: 60, query });
   await Promise.all([
@@ -47,7 +47,7 @@ test('a page is asked for once a minute, unless something was changed', async ()
   expect(services.requestsTo(LIST)).toHaveLength(3);
 });
 
-test('connected services are found on as many pages as there are, each once', async () => {
+test('connected services are collected from all pages, without duplicates', async () => {
   const page = (number: number) => ({
     connected_count: 61,
     page_size: 60,

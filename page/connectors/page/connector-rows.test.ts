@@ -19,7 +19,7 @@ const lists = {
   servers: [server(1, 'off', { status: 2 }), server(2, 'tea', { type: 2 }), server(3, 'coffee')],
 };
 
-test('the user’s own come first, then the cloud’s, the built-in ones and the web search', () => {
+test('custom connectors come first, then the cloud’s, the built-in ones and the web search', () => {
   const names = (hasGateway: boolean) =>
     buildConnectorRows({ ...lists, hasGateway }).map(({ name }) => name);
   expect(names(true)).toEqual(['Coffee', 'Tea', 'Off', 'Mail', 'Lark', 'Search']);

@@ -36,7 +36,7 @@ test.each<[string, object]>([
   expect(readHomeView(new URLSearchParams(query), 'memory')).toEqual(view);
 });
 
-test('another connector takes the place of the last one, and leaves the rest of the address', () => {
+test('the address of another connector keeps all other parameters', () => {
   const query = new URLSearchParams(
     'section=connectors&connectorView=add&connectorAdd=browse&connectorTarget=a&skillAction=upload',
   );

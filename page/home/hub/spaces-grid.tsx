@@ -20,8 +20,8 @@ const CARD_HEIGHT = 132;
 const ROW_HEIGHT = CARD_HEIGHT + GAP;
 /** Cards are large: a few rows more are enough for scrolling. */
 const ROWS_AT_ONCE = 2;
-const LEAST_CARD_WIDTH = 360;
-const MOST_COLUMNS = 3;
+const MIN_CARD_WIDTH = 360;
+const MAX_COLUMNS = 3;
 
 const STATUS_TONES = { disconnected: 'error', archived: 'neutral', active: 'success' } as const;
 
@@ -80,8 +80,8 @@ function useColumns(list: RefObject<HTMLElement | null>): number {
     const element = list.current;
     if (!element) return;
     const update = () => {
-      const fitting = Math.floor((element.clientWidth + GAP) / (LEAST_CARD_WIDTH + GAP));
-      setColumns(Math.min(MOST_COLUMNS, Math.max(1, fitting)));
+      const fitting = Math.floor((element.clientWidth + GAP) / (MIN_CARD_WIDTH + GAP));
+      setColumns(Math.min(MAX_COLUMNS, Math.max(1, fitting)));
     };
     update();
     const size = new ResizeObserver(update);

@@ -133,11 +133,11 @@ function useCodexActions() {
 function useSignInFailures(): void {
   const { desktopIpc } = useHost();
   useEffect(() => {
-    const tell = (_event: object, change?: { error_code: string }) => {
+    const showFailure = (_event: object, change?: { error_code: string }) => {
       if (change?.error_code) toast.error(codexErrorMessage(change.error_code));
     };
-    desktopIpc?.on('subscription-auth:codex-status-changed', tell);
-    return () => desktopIpc?.off('subscription-auth:codex-status-changed', tell);
+    desktopIpc?.on('subscription-auth:codex-status-changed', showFailure);
+    return () => desktopIpc?.off('subscription-auth:codex-status-changed', showFailure);
   }, [desktopIpc]);
 }
 

@@ -111,12 +111,12 @@ async function fetchLocalModels(
 
 /** Throws the reason if the server isn't ready, such as while it is still loading a model. */
 export async function checkLlamaCppHealth(endpoint: string): Promise<void> {
-  const isWell = await askServer(`${stripV1Suffix(endpoint)}/v1/health`).then(
+  const isHealthy = await askServer(`${stripV1Suffix(endpoint)}/v1/health`).then(
     ({ ok }) => ok,
     (error) => {
       if (error instanceof KeptFromWebPages) throw error;
       return false;
     },
   );
-  if (!isWell) throw new Error(translate('setting.llama-health-check-failed'));
+  if (!isHealthy) throw new Error(translate('setting.llama-health-check-failed'));
 }

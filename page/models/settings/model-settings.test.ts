@@ -53,7 +53,7 @@ function store(id: number, body: unknown) {
 const save = (entryId = 'openai', form = FORM) =>
   settings.getState().saveCloudProvider(entryId, form);
 
-test('a provider that works is stored and used from then on', async () => {
+test('a provider that works is stored and becomes the default', async () => {
   settings.getState().edit('openai', { apiKey: 'sk-1' });
   await save();
   expect(stored).toMatchObject([{ provider_name: 'openai', api_key: 'sk-1', prefer: true }]);
@@ -63,13 +63,13 @@ test('a provider that works is stored and used from then on', async () => {
   expect({ cardStatus, drafts }).toEqual({ cardStatus: 'success', drafts: {} });
 });
 
-test('it is used even if nobody knows whether it can search the web', async () => {
+test('it becomes the default even if the search settings can’t be read', async () => {
   services.answer('GET /api/v1/configs', () => refusal('Busy'));
   await save();
   expect(stored).toMatchObject([{ prefer: true }]);
 });
 
-test('after an answer that was lost, it is not stored a second time', async () => {
+test('after a lost answer, it is not stored a second time', async () => {
   services.answer('POST /api/v1/provider', ({ body }) => {
     store(1, body);
     throw new TypeError('Failed to fetch');
@@ -92,7 +92,7 @@ test.each([
   expect(stored).toEqual([]);
 });
 
-test('a key never gets into the account of who has signed in meanwhile', async () => {
+test('a key is never stored for a user who has signed in meanwhile', async () => {
   const answer = heldAnswer<typeof VALID>();
   services.answer('POST /model/validate', () => answer.promise);
   const saving = save();
@@ -102,7 +102,7 @@ test('a key never gets into the account of who has signed in meanwhile', async (
   expect(stored).toEqual([]);
 });
 
-test('what another tab has removed can be reset all the same', async () => {
+test('a provider that another tab has removed can still be reset', async () => {
   const record = store(9, { provider_name: 'openai' });
   stored = [];
   settings.getState().edit('openai', { apiKey: 'sk-2' });
@@ -111,7 +111,7 @@ test('what another tab has removed can be reset all the same', async () => {
   expect(settings.getState().drafts).toEqual({});
 });
 
-test('what is missing is told before anything is sent', async () => {
+test('missing fields are reported before anything is sent', async () => {
   const empty = { ...FORM, apiKey: ' ', apiHost: '', model_type: '', modelConfigJson: '[1]' };
   await save('openai', empty);
   const errors = settings.getState().fieldErrors.openai;
@@ -121,7 +121,7 @@ test('what is missing is told before anything is sent', async () => {
   expect(services.requestsTo('POST /model/validate')).toMatchObject([{ body: { api_key: null } }]);
 });
 
-test('Ollama’s address is completed once, and then left as the user wants it', async () => {
+test('Ollama’s address is completed only once, so that the user can change it back', async () => {
   const bare = { ...FORM, apiHost: 'http://localhost:11434' };
   const { saveLocalProvider, resetLocalProvider } = settings.getState();
   await saveLocalProvider('ollama', bare);

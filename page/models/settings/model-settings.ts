@@ -21,7 +21,7 @@ import {
   toProviderRecord,
   toTrial,
 } from './provider-form.ts';
-import { findFault, removeProvider, storeProvider } from './save-provider.ts';
+import { removeProvider, storeProvider, validateModel } from './save-provider.ts';
 
 const STATUS_SHOWN_MS = 1000;
 
@@ -55,8 +55,8 @@ export interface ModelSettingsState {
 }
 
 interface Saving {
-  /** Returns null if all is well. */
-  tryOut(): Promise<FieldErrors | null>;
+  /** Returns null if the model works. */
+  validate(): Promise<FieldErrors | null>;
   record: NewModelProvider;
   /** The field that shows why it couldn't be saved. */
   errorField: keyof ProviderForm;
@@ -77,14 +77,14 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       set(({ fieldErrors }) => ({ fieldErrors: { ...fieldErrors, [entryId]: errors } }));
     }
 
-    async function save(entryId: string, { tryOut, record, errorField }: Saving): Promise<void> {
+    async function save(entryId: string, { validate, record, errorField }: Saving): Promise<void> {
       const { sessionNumber } = getAuthStore();
       const draft = get().drafts[entryId];
       setErrors(entryId, {});
       setConfigCardStatus('configuring');
       set(({ saving }) => ({ saving: { ...saving, [entryId]: true } }));
       try {
-        const errors = await tryOut();
+        const errors = await validate();
         // The key must not end up in the account of someone who has signed in since.
         if (getAuthStore().sessionNumber !== sessionNumber) return;
         if (errors) {
@@ -160,9 +160,9 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
           return setConfigCardStatus('error');
         }
         await save(entryId, {
-          async tryOut() {
-            const fault = await tryModel(toTrial(entryId, form));
-            return fault === null ? null : { apiKey: fault };
+          async validate() {
+            const reason = await tryModel(toTrial(entryId, form));
+            return reason === null ? null : { apiKey: reason };
           },
           record: toProviderRecord(entryId, form),
           errorField: 'apiKey',
@@ -178,14 +178,14 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
           return setConfigCardStatus('error');
         }
         await save(platformId, {
-          async tryOut() {
+          async validate() {
             if (platformId === LLAMA_CPP_ID) {
               await checkLlamaCppHealth(form.apiHost);
               return null;
             }
-            const fault = await tryModel(toLocalTrial(platformId, form));
-            if (fault === null) return null;
-            tellFault(fault);
+            const reason = await tryModel(toLocalTrial(platformId, form));
+            if (reason === null) return null;
+            showRefusal(reason);
             return {};
           },
           record: toLocalRecord(platformId, form),
@@ -217,8 +217,8 @@ const REFUSAL = 'model-refused';
 
 async function tryModel(trial: ModelTrial): Promise<string | null> {
   toast.dismiss(REFUSAL);
-  const fault = await findFault(trial);
-  if (fault !== null) return fault;
+  const reason = await validateModel(trial);
+  if (reason !== null) return reason;
   toast.success(translate('setting.validate-success'), {
     description: translate(
       'setting.the-model-has-been-verified-to-support-function-calling-which-is-required-to-use-quelix',
@@ -229,7 +229,7 @@ async function tryModel(trial: ModelTrial): Promise<string | null> {
 }
 
 /** It may be the address, the model or the server itself, so it belongs to no field. */
-function tellFault(description: string): void {
+function showRefusal(description: string): void {
   toast.error(translate('setting.validate-failed'), {
     id: REFUSAL,
     description,

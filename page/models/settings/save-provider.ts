@@ -9,7 +9,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { findProvider, reloadModelProviders } from '../provider-records.ts';
 
 /** Lets the agents' service ask the model. Returns why it can't be used, or null if it can. */
-export async function findFault(trial: ModelTrial): Promise<string | null> {
+export async function validateModel(trial: ModelTrial): Promise<string | null> {
   try {
     const result = await localPost('/model/validate', trial);
     return result.is_valid && result.is_tool_calls ? null : explain(result);

@@ -6,7 +6,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 const PATH = '/api/v1/remote-sub-agent-providers';
 
-test('what was stored is changed from then on, also when its answer was lost', async () => {
+test('a stored agent is updated rather than created again, even after a lost answer', async () => {
   const items: { id: number }[] = [];
   const services = startServices({
     [`GET ${PATH}` as const]: () => ({ items }),

@@ -42,7 +42,7 @@ export function useRemoteSubAgent() {
     };
   }, [loading]);
 
-  function tellError(text: string): void {
+  function showError(text: string): void {
     setError(text);
     toast.error(text);
   }
@@ -50,7 +50,7 @@ export function useRemoteSubAgent() {
   /** Returns whether it was saved. An agent that is being turned off isn't validated. */
   async function save(sent: RemoteSubAgentForm, { isChecked }: { isChecked: boolean }) {
     if (isChecked && hasMissingFields(sent)) {
-      tellError(t('setting.remote-sub-agent-required-fields'));
+      showError(t('setting.remote-sub-agent-required-fields'));
       return false;
     }
     const { sessionNumber } = getAuthStore();
@@ -70,7 +70,7 @@ export function useRemoteSubAgent() {
       return true;
     } catch (failure) {
       console.error('Error saving remote sub agent:', failure);
-      tellError(reasonOf(failure, t('setting.failed-to-save-configuration')));
+      showError(reasonOf(failure, t('setting.failed-to-save-configuration')));
       return false;
     } finally {
       setIsSaving(false);
@@ -93,7 +93,7 @@ export function useRemoteSubAgent() {
     async toggle(enabled: boolean) {
       const changed = { ...form, enabled };
       if (enabled && hasMissingFields(changed)) {
-        return tellError(t('setting.remote-sub-agent-required-fields'));
+        return showError(t('setting.remote-sub-agent-required-fields'));
       }
       setForm(changed);
       setError(undefined);

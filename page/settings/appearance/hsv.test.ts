@@ -22,7 +22,7 @@ test.each([
   expect(hsvToHex(hue, saturation, value)).toBe(color);
 });
 
-test('a colour survives the way through the picker', () => {
+test('a colour is the same after conversion to HSV and back', () => {
   for (let color = 0; color <= 0xffffff; color += 997) {
     const hex = `#${color.toString(16).padStart(6, '0')}`;
     expect(hsvToHex(...hexToHsv(hex))).toBe(hex);

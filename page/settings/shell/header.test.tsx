@@ -44,7 +44,7 @@ const show = (activeSection: SettingsSectionId) =>
     ),
   );
 
-test("nothing of a section stays in the next one's header", async () => {
+test("the next section's header has no title or actions of the last one", async () => {
   await show('models');
   expect(page.textContent).toBe('A modelAdd a model');
   expect(document.activeElement?.textContent).toBe('A model');
@@ -54,7 +54,7 @@ test("nothing of a section stays in the next one's header", async () => {
   expect(page.querySelector('button')).toBeNull();
 });
 
-test('only sections that are there can be reached, in groups that have any', () => {
+test('the navigation lists only available sections, and no empty groups', () => {
   offerSettingsSections({ cookies: vi.fn() });
   const groups = settingsNavigation().map(({ scope, items }) => [scope, items.map(({ id }) => id)]);
   expect(groups).toEqual([['device', ['cookies']]]);

@@ -41,7 +41,7 @@ export async function addSkillArchive(
   try {
     const { conflicts = [], ...outcome } = await importSkillArchive(archive);
     if (conflicts.length === 0) {
-      if (!outcome.success) return tellFailure(outcome.error);
+      if (!outcome.success) return showError(outcome.error);
       trackFeatureUsed('skills', { action: 'upload', format: 'zip' });
     } else {
       onConflict();
@@ -57,17 +57,17 @@ export async function addSkillArchive(
         return true;
       }
       const { success, error } = await importSkillArchive(archive, replaced);
-      if (!success) return tellFailure(error);
+      if (!success) return showError(error);
     }
   } catch {
-    return tellFailure();
+    return showError();
   }
   await readSkillsAgain(onPackageWritten);
   toast.success(translate('agents.skill-added-success'));
   return true;
 }
 
-function tellFailure(reason = translate('agents.skill-add-error')): false {
+function showError(reason = translate('agents.skill-add-error')): false {
   toast.error(reason);
   return false;
 }

@@ -35,7 +35,7 @@ const ENTRIES = buildSkillLibraryEntries(
   ],
 );
 
-test('skills of this computer and of Spaces stand in one list, each with an id of its own', () => {
+test('the library lists skills of this computer and of Spaces, each with its own id', () => {
   expect(ENTRIES.map(({ name, id, kind }) => [name, id, kind])).toEqual([
     ['Coffee', 'global:Coffee', 'global'],
     ['cups@1.0', 'space:1:registry://skills/cups@1.0', 'space'],

@@ -4,7 +4,7 @@ import type { Space } from '#page/foundation/spaces/space-records.ts';
 import type { SpaceProfile } from './library-entries.ts';
 
 const SKILLS_LIBRARY_LOAD_TIMEOUT_MS = 15_000;
-const MOST_AT_ONCE = 3;
+const MAX_CONCURRENT = 3;
 
 interface Loading {
   load(space: Space, signal: AbortSignal): Promise<WorkspaceConfigurationDraft>;
@@ -24,7 +24,7 @@ export async function loadSpaceProfiles(
   const timer = setTimeout(end, SKILLS_LIBRARY_LOAD_TIMEOUT_MS);
   signal.addEventListener('abort', end);
 
-  await inParallel(spaces, MOST_AT_ONCE, async (space) => {
+  await inParallel(spaces, MAX_CONCURRENT, async (space) => {
     try {
       ending.signal.throwIfAborted();
       const draft = await load(space, ending.signal);

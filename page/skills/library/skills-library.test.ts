@@ -42,7 +42,7 @@ afterEach(() => {
 
 const PROFILE = 'GET /spaces/{spaceId}/workspace-configuration';
 
-test('profiles that are late keep no others from the list, and are told', async () => {
+test('late profiles don’t hold up the others, and are reported', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { load, now } = await openLibrary();
   let open = 0;
@@ -73,7 +73,7 @@ test('profiles that are late keep no others from the list, and are told', async 
   expect(most).toBe(3);
 });
 
-test('what an ended load still brings changes nothing', async () => {
+test('late answers to an aborted load change nothing', async () => {
   const { load, now } = await openLibrary();
   const late = heldAnswer();
   const services = startServices({
@@ -90,7 +90,7 @@ test('what an ended load still brings changes nothing', async () => {
   expect(now()).toMatchObject({ profiles: [], spaceFailures: ['signed-out'], loading: false });
 });
 
-test('one change at a time, and nothing else meanwhile', async () => {
+test('a skill that is being saved can’t be changed, and nothing else can start', async () => {
   const library = await openLibrary();
   const { load, now, save, saveAll } = library;
   const services = startServices({ 'GET /skills': { code: 1, text: 'No' } });

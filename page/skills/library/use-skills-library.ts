@@ -79,7 +79,7 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
   );
 
   return useMemo(() => {
-    const tellFailure = (outcomes: SaveOutcome[]) => {
+    const showFailure = (outcomes: SaveOutcome[]) => {
       const failure = outcomes.find((outcome) => typeof outcome === 'object');
       if (failure) toast.error(t(skillSaveErrorKey(failure.error)));
     };
@@ -91,11 +91,11 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
       errors,
       async updateGlobal(skill, change) {
         const outcome = await library.save(skill, change);
-        tellFailure([outcome]);
+        showFailure([outcome]);
         return outcome === 'saved';
       },
       updateGlobalMany: async (changed, change) =>
-        tellFailure(await library.saveAll(changed, change)),
+        showFailure(await library.saveAll(changed, change)),
       openUpload: () => void library.openSkillDialog('upload'),
     };
   }, [library, state, entries, spaces, errors, t]);
