@@ -3,16 +3,16 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'ZIP アーカイブではないか、ファイルの一部が欠けています',
-  'The archive contains a link: {path}': 'アーカイブにリンクが含まれています: {path}',
+  'The archive contains a link: {path}': 'アーカイブにリンクが含まれています：{path}',
   'The archive is protected with a password': 'アーカイブはパスワードで保護されています',
   'The files take more than {size} MB when unpacked':
     '展開後のファイルの合計が {size} MB を超えます',
   'Not every computer can tell these two names apart: {other} and {name}':
-    '次の 2 つの名前を区別できないコンピューターがあります: {other} と {name}',
+    '次の 2 つの名前を区別できないコンピューターがあります：{other} と {name}',
   'There are more than {count} files in it': '{count} 件を超えるファイルが含まれています',
   'There is no such connector': 'このコネクタはありません',
   'The agent backend that comes with Quelix has no such integration.':
-    'Quelix に付属するエージェントバックエンドは、この連携に対応していません。',
+    'Quelix に付属するエージェントのバックエンドは、この連携に対応していません。',
   'A skill that comes with Quelix stays': 'Quelix に付属するスキルは削除できません',
   'Skill not found': 'スキルが見つかりません',
   'File not found': 'ファイルが見つかりません',
@@ -30,7 +30,7 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'メモリがいっぱいです。不要になったメモをアーカイブしてください。',
   'The Agent Plugin is no longer there': 'Agent Plugin が元の場所にありません',
-  'The plugin contains a link: {path}': 'プラグインにリンクが含まれています: {path}',
+  'The plugin contains a link: {path}': 'プラグインにリンクが含まれています：{path}',
   'For the MCP server {name}': 'MCP サーバー {name} で使用',
   'It names neither a command nor an address.': 'コマンドもアドレスも指定されていません。',
   "It runs files of the plugin, which a profile can't carry.":
@@ -61,7 +61,7 @@ export const texts: Translation = {
     'この値はその間に変更されました。もう一度確認してください。',
   "The value can't be found in this computer's secret store":
     'このコンピューターのシークレットストアに値が見つかりません',
-  'Still required: {list}': 'まだ必要なもの: {list}',
+  'Still required: {list}': 'まだ必要なもの：{list}',
   "The MCP server {name} of this Space can't be started.":
     'このスペースの MCP サーバー {name} を起動できません。',
   'The MCP server {name} of this Space was changed since you approved it.':
@@ -107,7 +107,7 @@ export const texts: Translation = {
   'The folder of this Space cannot be reached.': 'このスペースのフォルダーにアクセスできません。',
   'The Git repository of this folder belongs to another user.':
     'このフォルダーの Git リポジトリは別のユーザーのものです。',
-  "Git can't read this folder: {reason}": 'Git がこのフォルダーを読み取れません: {reason}',
+  "Git can't read this folder: {reason}": 'Git がこのフォルダーを読み取れません：{reason}',
   'This folder is the inside of a Git repository.': 'このフォルダーは Git リポジトリの内部です。',
   'A merge or another Git operation is not finished here.':
     'マージなどの Git 操作が完了していません。',
@@ -135,9 +135,9 @@ export const texts: Translation = {
   '(The model had no room to finish this answer.)':
     '（モデルの上限に達したため、この回答は途中で終わっています。）',
   'The address of {model} is that of a web page, not of a service for programs.':
-    '{model} のアドレスは Web ページのもので、プログラム向けのサービスではありません。',
+    '{model} のアドレスはウェブページのもので、プログラム向けのサービスではありません。',
   'Complete it in Settings > Models.': '「設定」>「モデル」で補ってください。',
-  '{model} broke off its answer: {reason}': '{model} の回答が途切れました: {reason}',
+  '{model} broke off its answer: {reason}': '{model} の回答が途切れました：{reason}',
   "{model} can't be reached at {host} ({reason}).":
     '{host} の {model} に接続できません（{reason}）。',
   'Is it running? Its address is in Settings > Models.':
@@ -151,7 +151,7 @@ export const texts: Translation = {
     '「設定」>「モデル」で名前とアドレスを確認してください。',
   'The service of {model} takes no more requests now ({reason}).':
     '{model} のサービスは現在これ以上のリクエストを受け付けていません（{reason}）。',
-  '{model} failed: {reason}': '{model} でエラーが発生しました: {reason}',
+  '{model} failed: {reason}': '{model} でエラーが発生しました：{reason}',
   'You are not signed in with your subscription any more.':
     'サブスクリプションのサインインが切れています。',
   'Sign in again in Settings > Models.': '「設定」>「モデル」でもう一度サインインしてください。',
@@ -167,23 +167,23 @@ export const texts: Translation = {
     'これにはモデルが必要ですが、接続されていません。「エージェント」>「モデル」でモデルを選択し、メッセージをもう一度送信してください。モデルがない場合、Quelix は「Run `ls`」や「Open https://example.com」のように英語で文字どおり書かれたことだけを実行します。',
   'The remote agent was not done within {count} seconds.':
     'リモートエージェントは {count} 秒以内に完了しませんでした。',
-  'The remote agent failed: {reason}': 'リモートエージェントでエラーが発生しました: {reason}',
+  'The remote agent failed: {reason}': 'リモートエージェントでエラーが発生しました：{reason}',
   '{host} does not answer.': '{host} が応答しません。',
   '{host} is no service of remote agents.':
     '{host} はリモートエージェントのサービスではありません。',
   "{host} can't be reached.": '{host} に接続できません。',
-  '{host} refused the request: {reason}': '{host} がリクエストを拒否しました: {reason}',
+  '{host} refused the request: {reason}': '{host} がリクエストを拒否しました：{reason}',
   'Start an MCP server': 'MCP サーバーの起動',
   'Start {name} of this Space?': 'このスペースの {name} を起動しますか？',
   'Run a command': 'コマンドの実行',
   'Run this command?': 'このコマンドを実行しますか？',
-  "The connector {name} doesn't work: {reason}": 'コネクタ {name} が動作しません: {reason}',
+  "The connector {name} doesn't work: {reason}": 'コネクタ {name} が動作しません：{reason}',
   "{name} isn't installed.": '{name} がインストールされていません。',
   'Use {name}': '{name} の使用',
   'Use {name}: {action}?': '{name} の「{action}」を使いますか？',
   'Read outside the folder': 'フォルダー外の読み取り',
   'Read {path}?': '{path} を読み取りますか？',
-  'Line {number}:': '{number} 行目:',
+  'Line {number}:': '{number} 行目：',
   'Create a file': 'ファイルの作成',
   'Change a file': 'ファイルの変更',
   'Create {path}?': '{path} を作成しますか？',
@@ -191,7 +191,7 @@ export const texts: Translation = {
   '… and {count} more lines': '… ほか {count} 行',
   'Send a Lark message': 'Lark メッセージの送信',
   'Send this to the Lark chat {name}?': 'これを Lark チャット {name} に送信しますか？',
-  'Use a web page': 'Web ページの操作',
+  'Use a web page': 'ウェブページの操作',
   'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
   'Fill in and send "{name}" on {place}?': '{place} で「{name}」に入力して送信しますか？',
   'Ask the remote agent': 'リモートエージェントへの依頼',
@@ -214,8 +214,8 @@ export const texts: Translation = {
   Files: 'ファイル',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'このクラウドサービスはお使いのコンピューターだけで動作し、Slack には接続していません。',
-  'The schedule is not valid: {reason}': 'スケジュールが正しくありません: {reason}',
-  'The header pattern is not valid: {pattern}': 'ヘッダーのパターンが正しくありません: {pattern}',
+  'The schedule is not valid: {reason}': 'スケジュールが正しくありません：{reason}',
+  'The header pattern is not valid: {pattern}': 'ヘッダーのパターンが正しくありません：{pattern}',
   'There is no bundle of this name': 'この名前のバンドルはありません',
   '"{name}" can\'t be the name of a bundle': '「{name}」はバンドルの名前に使えません',
   'Another Space has published a bundle of this name':
@@ -241,7 +241,7 @@ export const texts: Translation = {
   'Start again in Quelix.': 'Quelix でもう一度始めてください。',
   'May Quelix use your {name}?': 'Quelix に「{name}」の使用を許可しますか？',
   'Your agents could then use it for {user}: {rights}.':
-    '許可すると、エージェントが {user} として使用できます: {rights}。',
+    '許可すると、エージェントが {user} として使用できます：{rights}。',
   Allow: '許可',
   Refuse: '拒否',
   Connected: '接続しました',
@@ -252,7 +252,7 @@ export const texts: Translation = {
   "{name} can't be connected in this way": '{name} はこの方法では接続できません',
   'This service has no sign-in': 'このサービスにはサインインがありません',
   Connectors: 'コネクタ',
-  Notebook: 'ノート',
+  Notebook: 'メモ帳',
   'Notes that your agents keep for you from one task to the next.':
     'エージェントがタスクをまたいで残しておくメモです。',
   'Add a note': 'メモを追加',
@@ -285,12 +285,12 @@ export const texts: Translation = {
   'The steps of this task are not on this service':
     'このタスクのステップはこのサービスにありません',
   'Space not found': 'スペースが見つかりません',
-  'Project not found': 'プロジェクトが見つかりません',
-  'The desktop is not connected': 'コンピューターが接続されていません',
+  'Project not found': 'セッションが見つかりません',
+  'The desktop is not connected': 'デスクトップが接続されていません',
   'This link leads to another session': 'このリンクは別のセッションのものです',
   'Nothing has begun yet': 'まだ何も始まっていません',
   'This link was revoked or has expired': 'このリンクは取り消されたか、期限が切れています',
-  'Sign in first': '先にログインしてください',
+  'Sign in first': '先にサインインしてください',
   'Standalone (no model)': 'クラウドなし（モデルなし）',
   'This cloud service has no sign-in for {name}':
     'このクラウドサービスは {name} へのサインインに対応していません',
@@ -302,7 +302,7 @@ export const texts: Translation = {
     'ブラウザにはグラフィカル環境が必要ですが、ここにはありません',
   'The browser ended at once': 'ブラウザがすぐに終了しました',
   '(no output)': '（出力なし）',
-  'Exit code: {code}': '終了コード: {code}',
+  'Exit code: {code}': '終了コード：{code}',
   'none, it was ended by a signal': 'なし（シグナルにより終了）',
   'Ended after {count} seconds.': '{count} 秒後に終了しました。',
   'Not found': '見つかりません',
