@@ -58,7 +58,7 @@ export const texts: Translation = {
   'This value was changed meanwhile. Look at it again.':
     '그사이 이 값이 변경되었습니다. 다시 확인하세요.',
   "The value can't be found in this computer's secret store":
-    '이 컴퓨터의 비밀 저장소에서 값을 찾을 수 없습니다',
+    '이 컴퓨터의 비밀 값 보관소에서 값을 찾을 수 없습니다',
   'Still required: {list}': '아직 필요한 항목: {list}',
   "The MCP server {name} of this Space can't be started.":
     '이 스페이스의 MCP 서버 {name}을(를) 시작할 수 없습니다.',
@@ -96,7 +96,7 @@ export const texts: Translation = {
   'This file is too large to be shown': '이 파일은 너무 커서 표시할 수 없습니다',
   'This Git command is not allowed here': '이 Git 명령은 여기에서 사용할 수 없습니다',
   'This Git command was not confirmed. Preview it first.':
-    '확인되지 않은 Git 명령입니다. 먼저 미리 보기를 확인하세요.',
+    '확인되지 않은 Git 명령입니다. 먼저 미리보기를 확인하세요.',
   'The Git setting "{setting}" of this folder could make the command do something else':
     '이 폴더의 Git 설정 ‘{setting}’ 때문에 명령이 다르게 동작할 수 있습니다',
   'Git ended without a reason': 'Git이 이유를 알리지 않고 종료되었습니다',
@@ -130,7 +130,7 @@ export const texts: Translation = {
   '(The model had no room to finish this answer.)':
     '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
   'The address of {model} is that of a web page, not of a service for programs.':
-    '{model}의 주소는 프로그램용 서비스가 아니라 웹 페이지의 주소입니다.',
+    '{model}의 주소는 프로그램용 서비스가 아니라 웹페이지의 주소입니다.',
   'Complete it in Settings > Models.': '설정 > 모델에서 주소를 보완하세요.',
   '{model} broke off its answer: {reason}': '{model}의 답변이 끊겼습니다: {reason}',
   "{model} can't be reached at {host} ({reason}).":
@@ -152,7 +152,7 @@ export const texts: Translation = {
   "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
     '{model}이(가) 응답하지만 도구를 호출하지 않습니다. 도구가 없으면 에이전트가 작업할 수 없으니 다른 모델을 선택하세요.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
-    '{model}이(가) {count}초 안에 응답하지 않았습니다. 사용자의 컴퓨터에서 실행 중이라면 아직 불러오는 중일 수 있습니다. 잠시 후 다시 시도하세요.',
+    '{model}이(가) {count}초 안에 응답하지 않았습니다. 이 컴퓨터에서 실행 중이라면 아직 불러오는 중일 수 있습니다. 잠시 후 다시 시도하세요.',
   "The agents can't use your subscription here. Choose another model in Agents > Models.":
     '여기에서는 에이전트가 구독을 사용할 수 없습니다. 에이전트 > 모델에서 다른 모델을 선택하세요.',
   'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
@@ -182,7 +182,7 @@ export const texts: Translation = {
   '… and {count} more lines': '… 외 {count}행',
   'Send a Lark message': 'Lark 메시지 보내기',
   'Send this to the Lark chat {name}?': '이 내용을 Lark 채팅 {name}에 보낼까요?',
-  'Use a web page': '웹 페이지 조작',
+  'Use a web page': '웹페이지 조작',
   'Click "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 클릭할까요?',
   'Fill in and send "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 입력하고 보낼까요?',
   'Ask the remote agent': '원격 에이전트에 요청',
@@ -204,7 +204,7 @@ export const texts: Translation = {
   Reactions: '반응',
   Files: '파일',
   'This cloud service runs on your computer only and is not connected to Slack.':
-    '이 클라우드 서비스는 사용자의 컴퓨터에서만 실행되며 Slack에 연결되어 있지 않습니다.',
+    '이 클라우드 서비스는 이 컴퓨터에서만 실행되며 Slack에 연결되어 있지 않습니다.',
   'The schedule is not valid: {reason}': '일정이 올바르지 않습니다: {reason}',
   'The header pattern is not valid: {pattern}': '헤더 패턴이 올바르지 않습니다: {pattern}',
   'There is no bundle of this name': '이 이름의 번들이 없습니다',
@@ -230,7 +230,7 @@ export const texts: Translation = {
     '그사이 프로필이 변경되었습니다. 다시 검토하세요.',
   'This request has expired': '만료된 요청입니다',
   'Start again in Quelix.': 'Quelix에서 다시 시작하세요.',
-  'May Quelix use your {name}?': 'Quelix에서 ‘{name}’을(를) 사용하도록 허용할까요?',
+  'May Quelix use your {name}?': 'Quelix에서 ‘{name}’을(를) 사용하도록 허용하시겠습니까?',
   'Your agents could then use it for {user}: {rights}.':
     '에이전트가 {user} 계정으로 사용할 수 있게 됩니다: {rights}.',
   Allow: '허용',
@@ -243,7 +243,7 @@ export const texts: Translation = {
   "{name} can't be connected in this way": '{name}: 이 방법으로는 연결할 수 없습니다',
   'This service has no sign-in': '이 서비스에는 로그인이 없습니다',
   Connectors: '커넥터',
-  Notebook: '노트',
+  Notebook: '메모장',
   'Notes that your agents keep for you from one task to the next.':
     '에이전트가 작업이 바뀌어도 계속 간직하는 메모입니다.',
   'Add a note': '메모 추가',
@@ -275,11 +275,11 @@ export const texts: Translation = {
   'This link is invalid': '잘못된 링크입니다',
   'The steps of this task are not on this service': '이 서비스에 이 작업의 단계가 없습니다',
   'Space not found': '스페이스를 찾을 수 없습니다',
-  'Project not found': '프로젝트를 찾을 수 없습니다',
-  'The desktop is not connected': '컴퓨터가 연결되어 있지 않습니다',
+  'Project not found': '세션을 찾을 수 없습니다',
+  'The desktop is not connected': '데스크톱이 연결되어 있지 않습니다',
   'This link leads to another session': '이 링크는 다른 세션의 링크입니다',
   'Nothing has begun yet': '아직 시작된 것이 없습니다',
-  'This link was revoked or has expired': '취소되었거나 만료된 링크입니다',
+  'This link was revoked or has expired': '이 링크는 무효화되었거나 만료되었습니다',
   'Sign in first': '먼저 로그인하세요',
   'Standalone (no model)': '클라우드 없음(모델 없음)',
   'This cloud service has no sign-in for {name}':
