@@ -7,11 +7,11 @@ export const texts: Translation = {
   'The files take more than {size} MB when unpacked':
     'يتجاوز حجم الملفات بعد فك الضغط {size} ميغابايت',
   'Not every computer can tell these two names apart: {other} and {name}':
-    'لا تميّز بعض الأجهزة بين هذين الاسمين: {other} و {name}',
+    'لا تميّز بعض أجهزة الكمبيوتر بين هذين الاسمين: {other} و{name}',
   'There are more than {count} files in it': 'عدد الملفات فيه يتجاوز {count}',
   'There is no such connector': 'هذا الموصل غير موجود',
   'The agent backend that comes with Quelix has no such integration.':
-    'لا توفر خدمة الوكلاء المرفقة مع Quelix هذا التكامل.',
+    'لا توفر الخدمة الخلفية للوكلاء المرفقة مع Quelix هذا التكامل.',
   'A skill that comes with Quelix stays': 'لا يمكن حذف المهارات المرفقة مع Quelix',
   'Skill not found': 'المهارة غير موجودة',
   'File not found': 'الملف غير موجود',
@@ -29,18 +29,18 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'هذه الذاكرة ممتلئة. أرشف الملاحظات التي لم تعد تحتاج إليها.',
   'The Agent Plugin is no longer there': 'لم يعد Agent Plugin موجودًا في مكانه',
-  'The plugin contains a link: {path}': 'يحتوي Agent Plugin على رابط: {path}',
+  'The plugin contains a link: {path}': 'تحتوي الإضافة على رابط: {path}',
   'For the MCP server {name}': 'لخادم MCP {name}',
   'It names neither a command nor an address.': 'لا يحدد أمرًا ولا عنوانًا.',
   "It runs files of the plugin, which a profile can't carry.":
-    'يشغّل ملفات من Agent Plugin لا يمكن للملف التعريفي حملها.',
+    'يشغّل ملفات من الإضافة لا يمكن تضمينها في الملف التعريفي.',
   'It needs a secret in its command line or address.': 'يحتاج إلى سر في سطر الأوامر أو في العنوان.',
   'This file is no JSON object.': 'هذا الملف ليس كائن JSON.',
   'There is no plugin.json.': 'لا يوجد ملف plugin.json.',
   'It has neither skills nor MCP servers that a Space could use.':
     'لا يحتوي على مهارات ولا خوادم MCP يمكن لمساحة استخدامها.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':
-    'يشغّل خادم MCP {name} أمرًا على جهاز كل من يستخدمه.',
+    'يشغّل خادم MCP {name} أمرًا على كمبيوتر كل من يستخدمه.',
   'It has no name or no description.': 'ينقصه الاسم أو الوصف.',
   'The Agent Plugin has changed since it was reviewed. Select it again.':
     'تغيّر Agent Plugin منذ مراجعته. اختره من جديد.',
@@ -48,25 +48,25 @@ export const texts: Translation = {
   "The cloud service can't be reached": 'تعذر الوصول إلى الخدمة السحابية',
   'The cloud answered with HTTP {status}': 'ردّت الخدمة السحابية بـ HTTP {status}',
   'The profile of this bundle was changed on its way. Nothing was installed.':
-    'تغيّر الملف التعريفي لهذه الحزمة أثناء النقل. لم يُثبّت شيء.',
-  '{path} was changed on its way. Nothing was installed.': 'تغيّر {path} أثناء النقل. لم يُثبّت شيء.',
-  'This bundle is too large': 'هذه الحزمة كبيرة جدًا',
+    'تغيّر الملف التعريفي لحزمة Bundle هذه أثناء النقل. لم يُثبَّت شيء.',
+  '{path} was changed on its way. Nothing was installed.': 'تغيّر {path} أثناء النقل. لم يُثبَّت شيء.',
+  'This bundle is too large': 'حزمة Bundle هذه كبيرة جدًا',
   '{path} was changed on this computer. Install the bundle anew.':
-    'عُدّل {path} على هذا الجهاز. ثبّت الحزمة من جديد.',
+    'عُدّل {path} على هذا الكمبيوتر. ثبّت حزمة Bundle من جديد.',
   "{name} can't be started, so it can't be approved":
     'لا يمكن تشغيل {name}، لذا لا يمكن الموافقة عليه',
   'This value was changed meanwhile. Look at it again.':
     'تغيّرت هذه القيمة في هذه الأثناء. راجعها من جديد.',
   "The value can't be found in this computer's secret store":
-    'لا توجد القيمة في مخزن الأسرار على هذا الجهاز',
-  'Still required: {list}': 'ما زال مطلوبًا: {list}',
+    'لا توجد القيمة في مخزن الأسرار على هذا الكمبيوتر',
+  'Still required: {list}': 'لا يزال مطلوبًا: {list}',
   "The MCP server {name} of this Space can't be started.":
     'لا يمكن تشغيل خادم MCP {name} في هذه المساحة.',
   'The MCP server {name} of this Space was changed since you approved it.':
     'تغيّر خادم MCP {name} في هذه المساحة منذ موافقتك عليه.',
   "The MCP server {name} of this Space isn't used: a secret that it needs is missing.":
     'لا يُستخدم خادم MCP {name} في هذه المساحة: ينقصه سر يحتاج إليه.',
-  'This installation is not known on this computer': 'هذا التثبيت غير معروف على هذا الجهاز',
+  'This installation is not known on this computer': 'هذا التثبيت غير معروف على هذا الكمبيوتر',
   'This installation was changed meanwhile. Look at it again.':
     'تغيّر هذا التثبيت في هذه الأثناء. راجعه من جديد.',
   'Value of {name}': 'قيمة {name}',
@@ -76,16 +76,15 @@ export const texts: Translation = {
   'Approval of {name}': 'الموافقة على {name}',
   'The Space profile was changed after this review. Review it again.':
     'تغيّر الملف التعريفي للمساحة بعد هذه المراجعة. راجعه من جديد.',
-  'This file is too large for a bundle': 'هذا الملف كبير جدًا على حزمة',
+  'This file is too large for a bundle': 'هذا الملف أكبر من أن تتسع له حزمة Bundle',
   '{path} was changed after this review. Review it again.':
     'تغيّر {path} بعد هذه المراجعة. أعد المراجعة.',
   '{name} is only named. No registry is connected that would provide it.':
-    'ذُكر {name} بالاسم فقط. لا يوجد سجل متصل يوفره.',
-  'This task was interrupted. Resume it to go on.':
-    'توقفت هذه المهمة قبل اكتمالها. استأنفها للمتابعة.',
+    'ذُكر {name} بالاسم فقط. لا يوجد سجل عام متصل يوفره.',
+  'This task was interrupted. Resume it to go on.': 'انقطعت هذه المهمة. استأنفها للمتابعة.',
   'This session has no open task': 'لا توجد مهمة مفتوحة في هذه الجلسة',
   'The task no longer waits for this answer.': 'لم تعد المهمة تنتظر هذه الإجابة.',
-  'This task was not interrupted': 'لم تتوقف هذه المهمة',
+  'This task was not interrupted': 'لم تنقطع هذه المهمة',
   'The task no longer waits for this decision.': 'لم تعد المهمة تنتظر هذا القرار.',
   'The Space profile was changed meanwhile. Look at it again.':
     'تغيّر الملف التعريفي للمساحة في هذه الأثناء. راجعه من جديد.',
@@ -110,7 +109,7 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': 'لا يوجد فرع مفتوح في هذا المجلد.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'يمنع إعداد Git «{setting}» في هذا المجلد Quelix من حفظ ملفاته.',
-  'Git is not installed.': '‏Git غير مثبت.',
+  'Git is not installed.': '‏Git غير مثبّت.',
   'No versions were kept of this task': 'لم تُحفظ إصدارات لهذه المهمة',
   'The files changed since this list of changes was made': 'تغيّرت الملفات منذ إعداد هذه القائمة',
   'The versions of this folder are gone': 'لم تعد إصدارات هذا المجلد موجودة',
@@ -149,7 +148,7 @@ export const texts: Translation = {
   "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
     'يجيب {model} لكنه لا يستدعي أي أدوات. لا يستطيع الوكلاء العمل بدونها: اختر نموذجًا آخر.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
-    'لم يُجب {model} خلال {count} ثانية. إن كان يعمل على جهازك فربما ما زال قيد التحميل: حاول مرة أخرى بعد قليل.',
+    'لم يُجب {model} خلال {count} ثانية. إن كان يعمل على هذا الكمبيوتر فربما لا يزال قيد التحميل: حاول مرة أخرى بعد قليل.',
   "The agents can't use your subscription here. Choose another model in Agents > Models.":
     'لا يستطيع الوكلاء استخدام اشتراكك هنا. اختر نموذجًا آخر من الوكلاء > النماذج.',
   'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
@@ -166,7 +165,7 @@ export const texts: Translation = {
   'Run a command': 'تنفيذ أمر',
   'Run this command?': 'هل تريد تنفيذ هذا الأمر؟',
   "The connector {name} doesn't work: {reason}": 'الموصل {name} لا يعمل: {reason}',
-  "{name} isn't installed.": '‏{name} غير مثبت.',
+  "{name} isn't installed.": '‏{name} غير مثبّت.',
   'Use {name}': 'استخدام {name}',
   'Use {name}: {action}?': 'هل تريد استخدام {name}: {action}؟',
   'Read outside the folder': 'القراءة خارج المجلد',
@@ -184,12 +183,12 @@ export const texts: Translation = {
   'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',
   'Ask the remote agent': 'الاستعانة بالوكيل البعيد',
   'Send this task to {name}?': 'هل تريد إرسال هذه المهمة إلى {name}؟',
-  '{model} gives no answer.': 'لا يعطي {model} أي إجابة.',
+  '{model} gives no answer.': 'لا يجيب {model}.',
   '{model} came to no end after {count} steps.':
-    'لم يصل {model} إلى نهاية بعد خطوات عددها {count}.',
+    'لم يُكمل {model} المهمة بعد عدد من الخطوات بلغ {count}.',
   '{model} repeats the same steps without getting any further.':
     'يكرر {model} الخطوات نفسها دون أي تقدم.',
-  '{reason} Trying again.': '{reason} محاولة جديدة.',
+  '{reason} Trying again.': '{reason} جارٍ إعادة المحاولة.',
   'The e-mail address is not valid': 'عنوان البريد الإلكتروني غير صالح',
   'Password must be at least 8 characters': 'يجب ألا تقل كلمة المرور عن 8 أحرف',
   'The invitation code is invalid': 'رمز الدعوة غير صالح',
@@ -200,26 +199,26 @@ export const texts: Translation = {
   Reactions: 'التفاعلات',
   Files: 'الملفات',
   'This cloud service runs on your computer only and is not connected to Slack.':
-    'تعمل هذه الخدمة السحابية على جهازك فقط وليست متصلة بـ Slack.',
+    'تعمل هذه الخدمة السحابية على هذا الكمبيوتر فقط وليست متصلة بـ Slack.',
   'The schedule is not valid: {reason}': 'الجدول الزمني غير صالح: {reason}',
   'The header pattern is not valid: {pattern}': 'نمط الترويسة غير صالح: {pattern}',
-  'There is no bundle of this name': 'لا توجد حزمة بهذا الاسم',
-  '"{name}" can\'t be the name of a bundle': 'لا يصلح «{name}» اسمًا لحزمة',
-  'Another Space has published a bundle of this name': 'نشرت مساحة أخرى حزمة بهذا الاسم',
-  'There is no such bundle': 'هذه الحزمة غير موجودة',
+  'There is no bundle of this name': 'لا توجد حزمة Bundle بهذا الاسم',
+  '"{name}" can\'t be the name of a bundle': 'لا يصلح «{name}» اسمًا لحزمة Bundle',
+  'Another Space has published a bundle of this name': 'نشرت مساحة أخرى حزمة Bundle بهذا الاسم',
+  'There is no such bundle': 'حزمة Bundle هذه غير موجودة',
   'There is no such version': 'هذا الإصدار غير موجود',
-  'This profile belongs to another bundle': 'هذا الملف التعريفي يخص حزمة أخرى',
+  'This profile belongs to another bundle': 'هذا الملف التعريفي يخص حزمة Bundle أخرى',
   'A published version never changes': 'لا يتغير الإصدار المنشور أبدًا',
   "The profile doesn't name {path}": 'لا يذكر الملف التعريفي {path}',
   '{path} was changed meanwhile. Publish again.': 'تغيّر {path} في هذه الأثناء. انشر من جديد.',
-  'The bundle has become too large': 'أصبحت الحزمة كبيرة جدًا',
+  'The bundle has become too large': 'أصبحت حزمة Bundle كبيرة جدًا',
   'This is not what was reviewed. Review the bundle again.':
-    'ليس هذا ما جرت مراجعته. راجع الحزمة من جديد.',
+    'ليس هذا ما تمت مراجعته. راجع حزمة Bundle من جديد.',
   'The file {path} is missing': 'الملف {path} مفقود',
   'There is no published version with this handle, or it is private':
     'لا يوجد إصدار منشور بهذا المعرّف، أو أنه خاص',
   'This bundle was changed meanwhile. Review it again.':
-    'تغيّرت هذه الحزمة في هذه الأثناء. راجعها من جديد.',
+    'تغيّرت حزمة Bundle هذه في هذه الأثناء. راجعها من جديد.',
   'The profile was changed meanwhile. Review it again.':
     'تغيّر الملف التعريفي في هذه الأثناء. راجعه من جديد.',
   'This request has expired': 'انتهت صلاحية هذا الطلب',
@@ -234,7 +233,7 @@ export const texts: Translation = {
   'Not connected': 'غير متصل',
   'Quelix may not use it. You can close this page.':
     'لن يتمكن Quelix من استخدامه. يمكنك إغلاق هذه الصفحة.',
-  "{name} can't be connected in this way": 'لا يمكن توصيل {name} بهذه الطريقة',
+  "{name} can't be connected in this way": 'لا يمكن ربط {name} بهذه الطريقة',
   'This service has no sign-in': 'لا تتيح هذه الخدمة تسجيل الدخول',
   Connectors: 'الموصلات',
   Notebook: 'دفتر الملاحظات',
@@ -245,7 +244,7 @@ export const texts: Translation = {
   'Remove a note': 'إزالة ملاحظة',
   'Notice board': 'لوحة الإعلانات',
   'Notices for everybody on this computer who knows the key of the board.':
-    'إعلانات لكل من يعرف مفتاح اللوحة على هذا الجهاز.',
+    'إعلانات لكل من يعرف مفتاح اللوحة على هذا الكمبيوتر.',
   'Key of the board': 'مفتاح اللوحة',
   'Make one up, of at least {count} characters, or take the one that somebody gave you.':
     'ابتكر مفتاحًا لا يقل عن {count} أحرف، أو استخدم المفتاح الذي أُعطي لك.',
@@ -257,7 +256,7 @@ export const texts: Translation = {
     'يرسل رسائل إلى عنوان تملكه، مثل عنوان نظام منزلك الذكي.',
   Address: 'العنوان',
   'Gets {"text": "…"} by POST.': 'يتلقى {"text": "…"} عبر POST.',
-  Token: 'الرمز المميز',
+  Token: 'الرمز',
   'Sent as a bearer token.': 'يُرسل كرمز Bearer.',
   'The address must begin with http:// or https://': 'يجب أن يبدأ العنوان بـ http:// أو https://',
   'Send a message': 'إرسال رسالة',
@@ -269,11 +268,11 @@ export const texts: Translation = {
   'This link is invalid': 'هذا الرابط غير صالح',
   'The steps of this task are not on this service': 'خطوات هذه المهمة ليست على هذه الخدمة',
   'Space not found': 'المساحة غير موجودة',
-  'Project not found': 'المشروع غير موجود',
-  'The desktop is not connected': 'الجهاز غير متصل',
+  'Project not found': 'الجلسة غير موجودة',
+  'The desktop is not connected': 'الكمبيوتر غير متصل',
   'This link leads to another session': 'يؤدي هذا الرابط إلى جلسة أخرى',
   'Nothing has begun yet': 'لم يبدأ شيء بعد',
-  'This link was revoked or has expired': 'أُلغي هذا الرابط أو انتهت صلاحيته',
+  'This link was revoked or has expired': 'أُبطل هذا الرابط أو انتهت صلاحيته',
   'Sign in first': 'سجّل الدخول أولًا',
   'Standalone (no model)': 'بلا سحابة (لا يوجد نموذج)',
   'This cloud service has no sign-in for {name}':
@@ -289,7 +288,7 @@ export const texts: Translation = {
   'none, it was ended by a signal': 'لا يوجد، أُنهي بإشارة',
   'Ended after {count} seconds.': 'أُنهي بعد {count} ثانية.',
   'Not found': 'غير موجود',
-  '{name} already exists': '{name} موجود بالفعل',
+  '{name} already exists': '‏{name} موجود بالفعل',
   "This can't be done while the installation is {state}":
     'لا يمكن فعل ذلك في الحالة الحالية للتثبيت ({state})',
 };
