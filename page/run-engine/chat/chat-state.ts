@@ -15,11 +15,6 @@ export interface ChatState extends ChatData {
   updateTask(taskId: string, change: TaskChange): void;
   /** Also closes its stream and stops its countdown. */
   removeTask(taskId: string): void;
-  /**
-   * Closes every stream and stops every countdown of the page, restarts the backend and leaves one
-   * empty task.
-   */
-  clearTasks(): void;
 
   setActiveTaskId(taskId: string | null): void;
   /** Sets the task that an open stream continues with. */

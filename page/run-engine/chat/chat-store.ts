@@ -1,9 +1,8 @@
 import { createStore } from 'zustand/vanilla';
-import { getHost } from '#page/foundation/host.tsx';
 import { generateId } from '#page/foundation/ids.ts';
 import type { ChatData, ChatState, ChatStore, TaskChange } from './chat-state.ts';
 import { startTask } from './start/start-task.ts';
-import { closeTaskStream, taskStreams } from './stream/task-streams.ts';
+import { closeTaskStream } from './stream/task-streams.ts';
 import { endTask } from './task/end-task.ts';
 import { cancelAutoConfirm, handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
 import { forgetRecorded } from './task/recorded-tasks.ts';
@@ -20,11 +19,6 @@ export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
       set({ tasks: { ...get().tasks, [taskId]: { ...task, ...fields } } });
     }
 
-    function forget(taskId: string): void {
-      forgetRecorded(taskId);
-      cancelAutoConfirm(taskId);
-    }
-
     return {
       activeTaskId: null,
       nextTaskId: null,
@@ -36,19 +30,11 @@ export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
         return taskId;
       },
       removeTask(taskId) {
-        forget(taskId);
+        forgetRecorded(taskId);
+        cancelAutoConfirm(taskId);
         closeTaskStream(taskId);
         const { [taskId]: _removed, ...tasks } = get().tasks;
         set({ tasks });
-      },
-      clearTasks() {
-        for (const taskId of taskStreams.keys()) closeTaskStream(taskId);
-        getHost()
-          .desktopApi?.restartBackend()
-          .then(console.log, (error) => console.error('Error in clearTasks cleanup:', error));
-        for (const taskId of Object.keys(get().tasks)) forget(taskId);
-        const taskId = generateId();
-        set({ activeTaskId: taskId, tasks: { [taskId]: newTask() } });
       },
 
       setActiveTaskId: (activeTaskId) => set({ activeTaskId }),

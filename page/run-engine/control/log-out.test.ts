@@ -2,10 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { installationStore } from '#page/foundation/installation/installation-store.ts';
 import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { logOut } from './log-out.ts';
 
-const steps: string[] = [];
+const steps = vi.hoisted(() => {
+  const taken: string[] = [];
+  const restartBackend = async () => void taken.push('stop the tasks');
+  vi.stubGlobal('desktopApi', { restartBackend });
+  return taken;
+});
 const flushSave = vi.fn<() => Promise<boolean>>();
 let removeGuard: () => void;
 
@@ -14,10 +18,6 @@ beforeEach(() => {
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
   authStore.setState({ token: 't', logout: () => void steps.push('end the session') });
   installationStore.setState({ reset: () => void steps.push('wait for the backend again') });
-  const projectId = getProjectStore().createProject({ name: 'Notes' });
-  getProjectStore()
-    .getActiveChatStore(projectId)
-    ?.setState({ clearTasks: () => void steps.push('stop the tasks') });
   removeGuard = registerPendingSaveGuard({ hasPendingChanges: () => true, flushSave });
 });
 afterEach(() => removeGuard());

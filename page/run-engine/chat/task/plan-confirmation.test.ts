@@ -87,7 +87,6 @@ test('a plan that could not be started can be confirmed again', async () => {
 test('the plan is shown as it is written', async () => {
   services.chat.getState().create('other');
   const task = services.chat.getState();
-  task.clearTasks();
   await services.stop();
   await task.startTask('any', { projectId: PROJECT, question: 'Plan', sessionMode: 'workforce' });
   await settle();
