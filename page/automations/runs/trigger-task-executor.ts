@@ -29,20 +29,20 @@ export function executeUnfinished(): void {
   for (const { event, triggerId, chatTaskId, end } of listTriggerTasks()) {
     if (end || chatTaskId) continue;
     if (event) void executeTask(event);
-    // It waits in a session, which may be in a Space that nobody has opened since.
-    else if (triggerId) void listSessionsBeside(triggerId);
+    // It waits in a session, whose Space may not have been opened since.
+    else if (triggerId) void syncSpaceOf(triggerId);
   }
 }
 
 /**
- * Lets the task of an execution wait in its session, where it begins when nothing else is at work. Never
- * fails. Other windows have taken the same execution: one of them does it.
+ * Queues the task of an execution in its session, which starts it once no other task is at work. Never
+ * fails. All of the user's windows call this for the same execution, and one of them queues the task.
  */
 export function executeTask(event: CreatedExecution): Promise<void> {
   const { execution_id: executionId } = event;
   return inTurn(`quelix:execution:${executionId}`, async () => {
-    const { event: isToDo, projectId } = findTriggerTask(executionId) ?? {};
-    if (!isToDo) {
+    if (!isUnqueued(executionId)) {
+      const { projectId } = findTriggerTask(executionId) ?? {};
       if (projectId) void getProjectStore().reconcileQueuedMessages(projectId);
       return;
     }
@@ -51,11 +51,12 @@ export function executeTask(event: CreatedExecution): Promise<void> {
       description: translate('triggers.execution-started-description'),
     });
     try {
-      await queueTask(event, name);
+      if (!(await queueTask(event, name))) return;
       toast.success(translate('triggers.task-queued', { name }), {
         description: translate('triggers.task-queued-description'),
       });
     } catch (error) {
+      if (!isUnqueued(executionId)) return;
       console.error('[TriggerTaskExecutor] Task queueing failed:', error);
       // The backend may have taken the task. Asked again, it says so.
       if (isLostConnection(error)) {
@@ -70,12 +71,20 @@ export function executeTask(event: CreatedExecution): Promise<void> {
   });
 }
 
-async function queueTask(event: CreatedExecution, triggerName: string): Promise<void> {
+/** False once the user has signed out as well: the next one must not get the task. */
+function isUnqueued(executionId: string): boolean {
+  return findTriggerTask(executionId)?.event !== undefined;
+}
+
+/** Resolves to false if the user signed out before the task was queued. */
+async function queueTask(event: CreatedExecution, triggerName: string): Promise<boolean> {
   const { execution_id: executionId } = event;
   if (!(await waitForLocalBackend(BACKEND_WAIT_MS))) {
     throw new Error(translate('chat.backend-not-ready'));
   }
+  if (!isUnqueued(executionId)) return false;
   const projectId = await findSession(event, triggerName);
+  if (!isUnqueued(executionId)) return false;
   // With the same id the backend keeps one message, however often it is asked.
   const { answer: message } = await untilAnswered(() =>
     createFollowUpRequest({
@@ -88,7 +97,7 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   );
   changeTriggerTask(executionId, { event: undefined, projectId });
   // Another page has begun it, or the user has removed it.
-  if ((message.status ?? 'pending') !== 'pending') return;
+  if ((message.status ?? 'pending') !== 'pending') return true;
   getProjectStore().addQueuedMessage(projectId, {
     task_id: message.request_id,
     content: message.content,
@@ -97,15 +106,16 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
     source: 'scheduled',
     executionId,
   });
+  return true;
 }
 
-/** The automation's session; one that is gone is created anew, so that the user finds the task. */
+/** Returns the automation's session, which is created again if it is gone. */
 async function findSession(event: CreatedExecution, triggerName: string): Promise<string> {
   const { project_id: projectId, trigger_id, trigger_type: type } = event;
   const isListed = () => projectId !== undefined && projectId in getProjectStore().projects;
   if (projectId && isListed()) return projectId;
 
-  const spaceId = await listSessionsBeside(trigger_id);
+  const spaceId = await syncSpaceOf(trigger_id);
   if (projectId && isListed()) return projectId;
   if (!spaceId) throw new Error(translate('layout.space-unavailable'));
 
@@ -123,8 +133,8 @@ async function findSession(event: CreatedExecution, triggerName: string): Promis
   return projectId;
 }
 
-/** Lists the sessions of the automation's Space, and returns the Space's id. */
-async function listSessionsBeside(triggerId: number): Promise<string | null> {
+/** Loads the sessions of the automation's Space, and returns the Space's id. */
+async function syncSpaceOf(triggerId: number): Promise<string | null> {
   const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
   const spaceId = (await findTrigger(triggerId))?.space_id ?? activeSpaceId;
   if (spaceId) await syncProjectsFromServer(spaceId);
