@@ -14,6 +14,7 @@ import { Input } from '#page/kit/components/input.tsx';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import type { ConfigFault } from '../config-form/config-checks.ts';
 import { SchedulePicker } from '../schedule/schedule-picker.tsx';
 import { useTriggerConfig } from '../trigger-queries.ts';
@@ -86,6 +87,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
   const nameField = useRef<HTMLInputElement>(null);
   const promptField = useRef<HTMLTextAreaElement>(null);
   const { data: schema } = useTriggerConfig(form.type);
+  const getLeavingSignal = useLeavingSignal();
 
   const change = useCallback((changed: Partial<TriggerFormData>) => {
     setForm((now) => ({ ...now, ...changed }));
@@ -108,10 +110,12 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
       toast.error(t('triggers.dynamic.validation-failed', { errors }));
       return;
     }
+    const signal = getLeavingSignal();
     setIsSaving(true);
     const saved = await saveTrigger(form, schema, trigger);
     setIsSaving(false);
-    if (saved) onSaved(saved);
+    // The user may have closed the dialog meanwhile, and opened it for another automation.
+    if (saved && !signal.aborted) onSaved(saved);
   }
 
   return (
