@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
@@ -22,10 +22,14 @@ export function useAutomationsView() {
   const addRequestId = usePageTabStore((state) => state.triggerAddDialogRequestId);
   const selectRequestId = usePageTabStore((state) => state.triggerSelectRequestId);
   const requestedId = usePageTabStore((state) => state.pendingTriggerSelectId);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another session has others.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each session has automations of its own.
   useEffect(() => onSelectedTriggerIdChange(null), [activeProjectId]);
+  // The last user may have made a request in this page.
+  const seenAddRequestId = useRef(addRequestId);
   useEffect(() => {
-    if (addRequestId) onDialogOpenChange(true);
+    if (addRequestId === seenAddRequestId.current) return;
+    seenAddRequestId.current = addRequestId;
+    onDialogOpenChange(true);
   }, [addRequestId]);
   useEffect(() => {
     if (selectRequestId && requestedId !== null) onSelectedTriggerIdChange(requestedId);

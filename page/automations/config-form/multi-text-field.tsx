@@ -41,6 +41,8 @@ export function MultiTextField(props: ConfigFieldProps) {
           setIsBroken(false);
         }}
         onEnter={add}
+        // Otherwise a text that was typed but not added would be lost when the form is saved.
+        onBlur={add}
         trailingButton={
           <IconButton label={t('triggers.add')} disabled={disabled || !text.trim()} onClick={add}>
             <Plus aria-hidden />
