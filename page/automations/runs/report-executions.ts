@@ -14,17 +14,11 @@ const FINAL: ExecutionChange['status'][] = ['completed', 'failed', 'cancelled'];
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 let retryMs = FIRST_RETRY_MS;
 
-/** Keeps the cloud informed of the runs that automations started. Returns a function that stops it. */
-export function reportExecutionsToCloud(): () => void {
-  const stops = [
-    onRunReport('executionChanged', reportExecution),
-    watchUnseenEnds((executionId, change) => reportExecution({ executionId, change })),
-  ];
+/** Keeps the cloud informed of the runs that automations started. Call this once when the page starts. */
+export function reportExecutionsToCloud(): void {
+  onRunReport('executionChanged', reportExecution);
+  watchUnseenEnds((executionId, change) => reportExecution({ executionId, change }));
   void deliverEnds();
-  return () => {
-    clearTimeout(retryTimer);
-    for (const stop of stops) stop();
-  };
 }
 
 async function reportExecution(report: RunReport<'executionChanged'>): Promise<void> {

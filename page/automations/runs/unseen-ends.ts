@@ -13,48 +13,41 @@ import { findTrigger } from '../trigger-queries.ts';
 import { followUpIdOf, listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';
 
 const LOOK_AGAIN_MS = 15_000;
-/** A page that was closed too early begins the task within this time. */
+/** A task that has no run after this time will never get one. */
 const BEGUN_WITHIN_MS = 10 * 60_000;
 
 /**
- * Finds the ends of runs that no page was following, as after a reload. Asks the backend only while
- * automations are at work. Returns a function that stops it.
+ * Finds the ends of runs that no page was following, for example after a reload. Asks the backend only while
+ * automations are at work.
  */
 export function watchUnseenEnds(
   report: (executionId: string, end: ExecutionChange) => Promise<void>,
-): () => void {
-  /** Whoever follows a run can say more about its end, and gets until the next look to do so. */
-  let seenEnded = new Set<string>();
+): void {
+  /**
+   * A page that follows a run knows more about its end than the backend's list, so it has until the next
+   * look to report it first.
+   */
+  let endedBefore = new Set<string>();
 
   async function look(): Promise<void> {
-    const open = listTriggerTasks().filter(({ event, end }) => !event && !end);
-    const atWork = open.filter(({ chatTaskId }) => chatTaskId);
     const ended = new Set<string>();
-    for (const projectId of new Set(atWork.map((task) => task.projectId ?? ''))) {
-      const runs = await fetchProjectRuns(projectId).then(
-        (list) => list.runs ?? [],
-        () => null,
-      );
-      if (!runs) continue;
-      for (const task of atWork) {
-        const end = task.projectId === projectId && endOf(task, runs);
-        if (!end) continue;
-        if (seenEnded.has(task.executionId)) await report(task.executionId, end);
-        else ended.add(task.executionId);
+    const runLists = new Map<string, Promise<RunRecord[] | null>>();
+    for (const task of listTriggerTasks()) {
+      if (task.event || task.end) continue;
+      const end = task.chatTaskId ? await findEnd(task, runLists) : await findCancellation(task);
+      if (!end) continue;
+      if (!endedBefore.has(task.executionId)) {
+        ended.add(task.executionId);
+        continue;
       }
+      if (!task.chatTaskId) await withdraw(task);
+      await report(task.executionId, end);
     }
-    for (const task of open) {
-      if (task.chatTaskId || !(await isForgotten(task))) continue;
-      if (seenEnded.has(task.executionId)) {
-        await withdraw(task);
-        await report(task.executionId, { status: 'cancelled' });
-      } else ended.add(task.executionId);
-    }
-    seenEnded = ended;
+    endedBefore = ended;
   }
 
   let isLooking = false;
-  const timer = setInterval(() => {
+  setInterval(() => {
     if (isLooking) return;
     isLooking = true;
     look()
@@ -63,12 +56,32 @@ export function watchUnseenEnds(
         isLooking = false;
       });
   }, LOOK_AGAIN_MS);
-  return () => clearInterval(timer);
+}
+
+/** `runLists` has the runs of each session that was already asked for. */
+async function findEnd(
+  task: TriggerTask,
+  runLists: Map<string, Promise<RunRecord[] | null>>,
+): Promise<ExecutionChange | null> {
+  const { projectId = '' } = task;
+  const list =
+    runLists.get(projectId) ??
+    fetchProjectRuns(projectId).then(
+      ({ runs = [] }) => runs,
+      () => null,
+    );
+  runLists.set(projectId, list);
+  const runs = await list;
+  return runs && endOf(task, runs);
+}
+
+async function findCancellation(task: TriggerTask): Promise<ExecutionChange | null> {
+  return (await isForgotten(task)) ? { status: 'cancelled' } : null;
 }
 
 /**
- * Whether nothing is left of a task that was to wait in its session. The page may have been closed while the
- * user removed it, or another window has deleted the session at the same moment.
+ * Whether a queued task is gone without having started. The page may have been closed while the user removed
+ * the task, or another window may have deleted the session.
  */
 async function isForgotten({ projectId, triggerId, executionId }: TriggerTask): Promise<boolean> {
   if (!projectId || !triggerId) return false;
