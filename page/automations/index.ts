@@ -1,7 +1,7 @@
 export { useAutomationsView } from './automations-view.ts';
 export { reportExecutionsToCloud } from './runs/report-executions.ts';
 export { startAutomations } from './start-automations.ts';
-export { shareTriggers, triggerKeys } from './trigger-queries.ts';
+export { reloadTriggersInAllTabs, triggerKeys } from './trigger-queries.ts';
 export { triggerReconnect, useConnectionStatus } from './trigger-store.ts';
 export {
   activateTrigger,

@@ -1,7 +1,7 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { reportExecutionsToCloud } from './runs/report-executions.ts';
 
-/** Runs the automations of whoever is signed in. Call once when the page starts. */
+/** Runs the signed-in user's automations. Call this once when the page starts. */
 export function startAutomations(): void {
   reportExecutionsToCloud();
   let token: string | null = null;
@@ -14,12 +14,12 @@ export function startAutomations(): void {
     stop();
     stop = () => {};
     if (!current) return;
-    // The first screen doesn't need it.
+    // Loaded late, because the first screen doesn't need it.
     import('./runs/execution-subscription.ts').then(
       ({ subscribeToExecutions }) => {
         if (token === current) stop = subscribeToExecutions(current);
       },
-      (error) => console.error('Failed to load what runs automations:', error),
+      (error) => console.error('Failed to load the code that runs automations:', error),
     );
   }
   authStore.subscribe(follow);

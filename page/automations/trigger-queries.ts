@@ -7,7 +7,7 @@ import { fetchTrigger, fetchTriggerConfigSchema, fetchTriggers } from './trigger
 
 const CONFIG_LIFE_MS = 10 * 60_000;
 
-/** The cache's keys for what the cloud says about automations. */
+/** The query cache's keys for automations. */
 export const triggerKeys = {
   all: ['triggers'],
   /** Those of all sessions. */
@@ -43,7 +43,7 @@ function configQuery(type: TriggerType) {
   };
 }
 
-/** Null when the cloud can't say. */
+/** Null if it is gone or the cloud can't be reached. */
 export function findTrigger(triggerId: number): Promise<CloudTrigger | null> {
   return queryClient
     .fetchQuery({
@@ -57,8 +57,8 @@ export function findTrigger(triggerId: number): Promise<CloudTrigger | null> {
 
 const otherTabs = openTabChannel<null>('automations', () => void invalidateTriggers());
 
-/** Call this when the user has created, changed or deleted an automation. Every tab shows it. */
-export function shareTriggers(): Promise<void> {
+/** Call this when the user has created, changed or deleted an automation: all tabs load their lists again. */
+export function reloadTriggersInAllTabs(): Promise<void> {
   otherTabs.post(null);
   return invalidateTriggers();
 }
@@ -75,10 +75,10 @@ export function invalidateTriggers(): Promise<void> {
 /** Shows a new or changed automation at once, before the cloud is asked for the list. */
 export function showTrigger(trigger: CloudTrigger): void {
   expectTrigger(trigger);
-  void shareTriggers();
+  void reloadTriggersInAllTabs();
 }
 
-/** Shows an automation as it will be once the cloud has been told. */
+/** Shows an automation as it will be once the cloud has stored the user's change. */
 export function expectTrigger(trigger: CloudTrigger): void {
   queryClient.setQueryData<CloudTrigger[]>(triggerKeys.list(trigger.project_id), (list) => {
     if (!list) return undefined;

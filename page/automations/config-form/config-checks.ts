@@ -9,12 +9,12 @@ export interface ConfigFault {
   message: string;
 }
 
-/** The cloud keeps it apart from the automation, once for each user. */
+/** The cloud stores credentials apart from the automation, once for each user. */
 export function isCredential(property: TriggerConfigProperty): boolean {
   return Boolean(property.config_group && property['api:POST']);
 }
 
-/** What is shown, in the order of the schema. */
+/** Groups the visible settings, in the order of the schema. */
 export function sectionsOf({ properties }: TriggerConfigSchema) {
   const shown: Property[] = Object.entries(properties).filter(([, { hidden }]) => !hidden);
   const isSwitch = (property: TriggerConfigProperty) => property['ui:widget'] === 'switch';
@@ -46,7 +46,7 @@ export function labelOf([name, property]: Property): string {
   return configText(property['ui:label']) ?? property.title ?? name;
 }
 
-/** A credential that the cloud has isn't looked at: its text never comes here. */
+/** Credentials that the cloud has are not checked, because the form doesn't hold their text. */
 export function findConfigFaults(
   schema: TriggerConfigSchema,
   config: Config,

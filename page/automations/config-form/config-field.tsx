@@ -7,7 +7,7 @@ import { type ConfigFieldProps, fieldLook } from './field-look.ts';
 import { MultiSelectField } from './multi-select-field.tsx';
 import { MultiTextField } from './multi-text-field.tsx';
 
-/** One setting, as its description asks for. */
+/** The field for one setting of a schema. */
 export function ConfigField(props: ConfigFieldProps) {
   if (isCredential(props.property)) return <CredentialField {...props} />;
   switch (props.property['ui:widget']) {

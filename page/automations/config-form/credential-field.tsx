@@ -8,7 +8,7 @@ import { type ConfigFieldProps, fieldLook } from './field-look.ts';
 
 const MASK = '•'.repeat(16);
 
-/** A text that the cloud keeps for all automations of the user. */
+/** A secret or other text that all of the user's automations share. */
 export function CredentialField(props: ConfigFieldProps) {
   const { t } = useTranslation();
   const { name, property, disabled, check, onTouch, form } = props;
@@ -17,7 +17,9 @@ export function CredentialField(props: ConfigFieldProps) {
   const [isShown, setIsShown] = useState(false);
   const [isSaving, setIsSaving] = useState(false);
   const fault = typed ? check(typed) : null;
-  const shown = typed ?? (saved === undefined ? '' : isShown ? saved : MASK);
+  const savedText = isShown ? saved : MASK;
+  const shown = typed ?? (saved === undefined ? '' : savedText);
+  const VisibilityIcon = isShown ? EyeOff : Eye;
   const isSecret = property['ui:widget:type'] === 'secret';
 
   async function save(): Promise<void> {
@@ -53,7 +55,7 @@ export function CredentialField(props: ConfigFieldProps) {
       onChange={({ target }) => setTyped(target.value.replaceAll('•', ''))}
       onBlur={onTouch}
       onEnter={() => void save()}
-      backIcon={isSecret ? isShown ? <EyeOff aria-hidden /> : <Eye aria-hidden /> : undefined}
+      backIcon={isSecret && <VisibilityIcon aria-hidden />}
       backIconAriaLabel={t(isShown ? 'connectors.hide-api-key' : 'connectors.show-api-key')}
       onBackIconClick={() => setIsShown(!isShown)}
       trailingButton={

@@ -17,7 +17,7 @@ export interface ConfigFieldProps {
   form: ReturnType<typeof useConfigForm>;
 }
 
-/** What all text fields have in common. */
+/** The properties that all text fields share. */
 export function fieldLook({ name, property, disabled, isRequired, fault }: ConfigFieldProps) {
   return {
     title: labelOf([name, property]),

@@ -13,7 +13,7 @@ import { isCredential } from './config-checks.ts';
 
 const NONE: ConfigEntry[] = [];
 
-/** What the cloud has for the fields of a schema: the user's credentials, and options to choose from. */
+/** The user's saved credentials for the fields of a schema, and the options that the cloud offers. */
 export function useConfigForm(schema: TriggerConfigSchema) {
   const { t } = useTranslation();
   const client = useQueryClient();

@@ -163,14 +163,10 @@ function ConfigForm({ form, onChange, isSaving, ...more }: ConfigFormProps) {
     [onChange],
   );
   if (!schema) {
-    const text = isLoading
-      ? 'loading-config'
-      : isError
-        ? 'failed-to-load-schema'
-        : 'no-config-available';
+    const text = isError ? 'failed-to-load-schema' : 'no-config-available';
     return (
       <p role="status" className="text-ds-ink-muted-default text-ds-text-base">
-        {t(`triggers.dynamic.${text}`)}
+        {t(`triggers.dynamic.${isLoading ? 'loading-config' : text}`)}
       </p>
     );
   }

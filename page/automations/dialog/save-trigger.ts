@@ -14,7 +14,7 @@ import {
   type TriggerFormData,
 } from './trigger-form.ts';
 
-/** Returns the automation as the cloud has it now; null when it wasn't saved, which the user knows. */
+/** Returns the automation as the cloud stored it; null if that failed, after telling the user. */
 export async function saveTrigger(
   form: TriggerFormData,
   schema: TriggerConfigSchema | undefined,
@@ -33,7 +33,7 @@ export async function saveTrigger(
       : await createOnce(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
     showTrigger(saved);
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
-    // It won't run until another one is switched off.
+    // The user has as many active ones as are allowed.
     const isOff = !trigger && saved.status === 'inactive';
     if (isOff) toast.error(translate('triggers.activation-limit-reached'));
     return saved;
@@ -46,7 +46,7 @@ export async function saveTrigger(
   }
 }
 
-/** When only the answer got lost, the automation is there: a second one would do everything twice. */
+/** If only the answer was lost, the automation exists, and a second one would run every task twice. */
 async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
   const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = wanted;
   const listed = queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(project_id)) ?? [];

@@ -9,7 +9,7 @@ import { webhookPublicUrl } from './trigger-form.ts';
 
 interface WebhookAddressProps {
   path: string;
-  /** The caller has yet to be verified. */
+  /** The calling service has yet to be verified. */
   isUnverified?: boolean;
 }
 

@@ -21,7 +21,7 @@ interface WebhookCreatedDialogProps {
   onClose: () => void;
 }
 
-/** Tells the address of a new automation, which its caller needs. */
+/** Shows the address that starts the new automation. */
 export function WebhookCreatedDialog({ trigger, onClose }: WebhookCreatedDialogProps) {
   const { t } = useTranslation();
   // Keeps its content while it fades out.

@@ -7,7 +7,7 @@ import { activateTrigger, deactivateTrigger } from '../triggers-api.ts';
 
 const AT_LIMIT = /Maximum number of (concurrent )?active triggers|active trigger limit/;
 
-/** Switches the automation on or off, and says whether that worked. */
+/** Switches the automation on or off, and tells the user whether that worked. */
 export async function toggleTrigger(trigger: CloudTrigger): Promise<void> {
   const { id, status } = trigger;
   const isActivation = status !== 'active';
@@ -17,7 +17,7 @@ export async function toggleTrigger(trigger: CloudTrigger): Promise<void> {
     showTrigger(await (isActivation ? activateTrigger(id) : deactivateTrigger(id)));
     toast.success(translate(`triggers.${outcome}`));
   } catch (error) {
-    // Perhaps only the answer got lost: the list tells.
+    // Only the answer may have been lost. The list is loaded again, and shows what the cloud has.
     showTrigger(trigger);
     const reason = reasonOf(error, '');
     if (isActivation && AT_LIMIT.test(reason)) {

@@ -61,7 +61,7 @@ export function TriggerListItem({
             aria-pressed={isSelected}
             onClick={onSelect}
             className={joinClassNames(
-              // The whole row is the button; its other controls lie above.
+              // The button covers the whole row, below the row's other controls.
               'min-w-0 cursor-pointer truncate font-semibold text-ds-text-base after:absolute after:inset-0 after:rounded-card',
               FOCUS_RING_CLASS,
             )}

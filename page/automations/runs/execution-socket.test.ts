@@ -92,14 +92,14 @@ test('a lost connection is tried again later and later, and for good', async () 
 test.each([
   [1008, ''],
   [1006, 'Unauthorized'],
-])('one that was refused (%d %s) is left to the user', async (code, reason) => {
+])('a refused connection (%d %s) is only tried again by the user', async (code, reason) => {
   last().end(code, reason);
   await wait(600);
   expect(sockets).toHaveLength(1);
   expect(notices).toEqual(["Couldn't sign in to the task listener. Try reconnecting."]);
 });
 
-test('silence makes it unhealthy, and twice in a row a new connection', async () => {
+test('a connection is unhealthy without an answer, and replaced after a second one', async () => {
   last().open();
   await wait(130);
   expect(status()).toBe('unhealthy');
@@ -110,7 +110,7 @@ test('silence makes it unhealthy, and twice in a row a new connection', async ()
   expect(sockets).toHaveLength(2);
 });
 
-test('whoever signs out leaves nothing that reconnects', async () => {
+test('nothing reconnects after the user has signed out', async () => {
   last().open();
   subscription.stop();
   await wait(600);

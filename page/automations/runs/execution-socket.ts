@@ -9,7 +9,7 @@ import { type ConnectionStatus, triggerStore } from '../trigger-store.ts';
 const PATH = '/api/v1/execution/subscribe';
 const PING_MS = 120_000;
 const PONG_LIMIT_MS = 10_000;
-/** Connections that break tend to break again right away. */
+/** A connection that has just broken often breaks again at once. */
 const SETTLING_MS = 5000;
 const FIRST_RETRY_MS = 1000;
 const QUICK_RETRIES = 5;
@@ -46,7 +46,7 @@ export function openExecutionSocket(
     subscribe: () => ({ type: 'subscribe', session_id: sessionId, auth_token: token }),
     pingMs: PING_MS,
     ping() {
-      // Nothing has come since the last one: the connection is dead, whatever the browser believes.
+      // The last ping had no answer either, so the connection is dead even if the browser keeps it open.
       if (getStatus() === 'unhealthy') reconnect();
       else pongTimer = setTimeout(() => setStatus('unhealthy'), PONG_LIMIT_MS);
       return { type: 'ping' };
@@ -86,7 +86,7 @@ export function openExecutionSocket(
     take(frame);
   }
 
-  /** Only the user can help. */
+  /** Only the user can start a new attempt. */
   function refused(): void {
     isRefused = true;
     toast.error(translate('triggers.listener-sign-in-failed'));

@@ -7,7 +7,7 @@ import { triggerNameOf } from './trigger-name.ts';
 import { executeTask, executeUnfinished } from './trigger-task-executor.ts';
 import { changeTriggerTask, findTriggerTask } from './trigger-task-store.ts';
 
-/** Runs what the user's automations ask for. Returns a function that stops it. */
+/** Runs the tasks that the user's automations start. Returns a function that stops it. */
 export function subscribeToExecutions(token: string): () => void {
   const socket = openExecutionSocket(token, take);
   executeUnfinished();
@@ -32,7 +32,7 @@ export function subscribeToExecutions(token: string): () => void {
     const { execution_id: executionId, trigger_id: triggerId } = event;
     if (!executionId) return;
     const isNew = !findTriggerTask(executionId);
-    // Noted first: once the cloud hears that it was taken, it won't tell of it again.
+    // Stored first, because the cloud doesn't repeat an execution that was acknowledged.
     if (isNew) changeTriggerTask(executionId, { triggerId, event });
     socket.send({ type: 'ack', execution_id: executionId });
     void executeTask(event);

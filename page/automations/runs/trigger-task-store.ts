@@ -2,13 +2,13 @@ import type { CreatedExecution, ExecutionChange } from '#api/automations.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 
-/** An execution that this browser has taken from the cloud, from then until the cloud knows its end. */
+/** An execution that this browser has accepted from the cloud. */
 export interface TriggerTask {
   executionId: string;
   /** Epoch milliseconds. */
   takenAt: number;
   triggerId?: number;
-  /** What is to be done; absent once it waits in its session. */
+  /** Removed once the task is queued in its session. */
   event?: CreatedExecution;
   projectId?: string;
   /** The chat task that carries it out, if it has begun. */
@@ -18,17 +18,17 @@ export interface TriggerTask {
   isSettled?: true;
 }
 
-/** Of the settled ones. The cloud may announce them once more. */
-const MOST_REMEMBERED = 200;
+/** The cloud may announce a settled execution again. */
+const MOST_SETTLED = 200;
 
-/** Of the message by which the task waits in its session. */
+/** Returns the id of the queued message that starts the execution's task. */
 export function followUpIdOf(executionId: string): string {
   return `scheduled:${executionId}`;
 }
 
 const storageKey = (userId = getAuthStore().user_id) => `quelix:trigger-tasks:v1:${userId ?? 0}`;
 
-/** All windows share them, and none may miss what another has noted a moment ago. */
+/** Read from storage each time, because the user's windows share it. */
 export function listTriggerTasks(): TriggerTask[] {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(storageKey()) ?? '[]');
@@ -42,7 +42,7 @@ export function findTriggerTask(executionId: string): TriggerTask | undefined {
   return listTriggerTasks().find((task) => task.executionId === executionId);
 }
 
-/** Notes what happened to the execution, also when it is new here. */
+/** Adds the execution if it is unknown. */
 export function changeTriggerTask(executionId: string, change: Partial<TriggerTask>): void {
   const tasks = listTriggerTasks();
   const known = tasks.find((task) => task.executionId === executionId);
@@ -53,7 +53,7 @@ export function changeTriggerTask(executionId: string, change: Partial<TriggerTa
 
 function write(tasks: TriggerTask[]): void {
   const settled = tasks.filter(({ isSettled }) => isSettled);
-  const forgotten = new Set(settled.slice(0, -MOST_REMEMBERED));
+  const forgotten = new Set(settled.slice(0, -MOST_SETTLED));
   const kept = tasks.filter((task) => !forgotten.has(task));
   try {
     localStorage.setItem(storageKey(), JSON.stringify(kept));

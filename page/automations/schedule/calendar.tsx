@@ -7,21 +7,21 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { shiftDay, shiftMonth, weeksOf } from './month.ts';
 
 interface CalendarProps {
-  /** "yyyy-MM-dd", as are all others; empty for none. */
+  /** "yyyy-MM-dd", like `min`; empty for none. */
   value: string;
   min: string;
   onChoose: (date: string) => void;
 }
 
-/** Call when the calendar is opened. */
+/** Call this when the calendar is opened. */
 export function focusDay(calendar: HTMLElement): void {
   calendar.querySelector<HTMLElement>('td [tabindex="0"]')?.focus();
 }
 
-/** The days of one month, by mouse or with the arrow keys. */
+/** The days of one month, to choose from with the mouse or the arrow keys. */
 export function Calendar({ value, min, onChoose }: CalendarProps) {
   const { t, i18n } = useTranslation();
-  /** The one that the keyboard is at; its month is shown. */
+  /** The day that takes the keyboard's focus; its month is shown. */
   const [day, setDay] = useState(value || min);
   const grid = useRef<HTMLTableElement>(null);
   const isInGrid = useRef(false);

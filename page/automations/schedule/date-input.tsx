@@ -9,16 +9,16 @@ import { readDate, writeDate } from './written-date.ts';
 
 interface DateInputProps
   extends Pick<InputProps, 'title' | 'required' | 'optional' | 'state' | 'note'> {
-  /** "yyyy-MM-dd", as are all others; empty for none. */
+  /** "yyyy-MM-dd", like `min`; empty for none. */
   value: string;
   min: string;
   onChange: (date: string) => void;
 }
 
-/** A date as the page's language writes it: the browser's own field follows the browser's language. */
+/** A date in the format of the page's language. The browser's own date field uses the browser's language. */
 export function DateInput({ value, min, onChange, state, ...field }: DateInputProps) {
   const { t } = useTranslation();
-  /** What is being typed, or can't be understood. */
+  /** Text that is being typed or isn't valid. */
   const [draft, setDraft] = useState<string | null>(null);
   const [isTyping, setIsTyping] = useState(false);
   const [isOpen, setIsOpen] = useState(false);

@@ -24,7 +24,7 @@ interface InputSelectProps {
   leadingIcon?: ReactNode;
 }
 
-/** A text field with a list of what can be chosen: whoever knows it types it. */
+/** A text field with a list of options, which can also be typed. */
 export function InputSelect({
   title,
   value,
@@ -36,7 +36,7 @@ export function InputSelect({
 }: InputSelectProps) {
   const listId = useId();
   const [isOpen, setIsOpen] = useState(false);
-  /** What is being typed, or can't be understood. */
+  /** Text that is being typed or isn't valid. */
   const [draft, setDraft] = useState<string | null>(null);
   const [active, setActive] = useState(-1);
   const isInvalid = draft !== null && !isOpen && value === '';

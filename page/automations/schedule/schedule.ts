@@ -3,7 +3,7 @@ import type { NewTrigger } from '#api/automations.ts';
 export const FREQUENCIES = ['one-time', 'daily', 'weekly', 'monthly'] as const;
 export type ScheduleFrequency = (typeof FREQUENCIES)[number];
 
-/** When an automation runs, in the words and the time zone of the user. Empty texts are still to be chosen. */
+/** When an automation runs, in the user's time zone. A text is empty until the user chooses a value. */
 export interface Schedule {
   frequency: ScheduleFrequency;
   hour: string;
@@ -49,8 +49,8 @@ export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth
 }
 
 /**
- * As the cloud keeps it: in UTC. What repeats is converted with the difference at the next such time, so that
- * its local hour changes with summer time.
+ * Returns the schedule as the cloud stores it, in UTC. A repeating one is converted with the UTC offset of its
+ * next run, so its local hour shifts when summer time begins or ends.
  */
 export function writeSchedule(schedule: Schedule, now = new Date()): Required<Stored> {
   const { frequency, date, expirationDate, maxFailures } = schedule;
@@ -149,7 +149,7 @@ export function nextScheduledRuns(schedule: Schedule, now = new Date()): Date[] 
       : day.getDate() === Number(dayOfMonth));
   const next = nextTime(schedule, now);
   const runs: Date[] = [];
-  // A 31st comes seven times a year.
+  // Only seven months have a 31st.
   for (let offset = 0; runs.length < MOST_PREVIEWED && offset < 400; offset += 1) {
     const day = new Date(next.getFullYear(), next.getMonth(), next.getDate() + offset);
     if (isRunDay(day)) runs.push(offset === 0 ? next : atTime(schedule, day));
@@ -157,7 +157,7 @@ export function nextScheduledRuns(schedule: Schedule, now = new Date()): Date[] 
   return runs;
 }
 
-/** When a clock on the wall shows the time next. */
+/** Returns the next moment at which local clocks show the schedule's time. */
 function nextTime(schedule: Schedule, now: Date): Date {
   const { hour, minute } = schedule;
   const minutes = (Number(hour) - now.getHours()) * 60 + Number(minute) - now.getMinutes();
@@ -166,7 +166,7 @@ function nextTime(schedule: Schedule, now: Date): Date {
   }
   const today = atTime(schedule, now);
   if (today > now) return today;
-  // Summer time has just ended, and the clock shows this hour once more.
+  // Summer time has just ended, so clocks show this hour a second time.
   const again = new Date(now);
   again.setUTCMinutes(now.getUTCMinutes() + minutes, 0, 0);
   return again;

@@ -5,12 +5,12 @@ function dateFormat(): Intl.DateTimeFormat {
   return new Intl.DateTimeFormat(languageOfTexts(), options);
 }
 
-/** Writes a "yyyy-MM-dd" as the language of the page does. */
+/** Formats a "yyyy-MM-dd" date for the page's language. */
 export function writeDate(date: string): string {
   return date && dateFormat().format(new Date(date));
 }
 
-/** Reads a date in the order of the language, or "yyyy-MM-dd". Returns the latter; empty for anything else. */
+/** Parses a date written in the order of the page's language. Returns "yyyy-MM-dd", or an empty text if it is invalid. */
 export function readDate(text: string): string {
   const numbers = text.match(/\d+/g) ?? [];
   if (numbers.length !== 3) return '';

@@ -6,7 +6,7 @@ import {
   activateTrigger,
   deactivateTrigger,
   deleteTrigger,
-  shareTriggers,
+  reloadTriggersInAllTabs,
 } from '#page/automations/index.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -24,7 +24,7 @@ export function SpaceAutomationsList({ automations }: { automations: CloudTrigge
   const sorted = useMemo(() => sortItems(automations, order, SORT_VALUES), [automations, order]);
 
   function change(request: Promise<unknown>, failure: string): void {
-    request.then(shareTriggers, () => toast.error(failure));
+    request.then(reloadTriggersInAllTabs, () => toast.error(failure));
   }
 
   if (sorted.length === 0) {
