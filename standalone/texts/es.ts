@@ -12,7 +12,7 @@ export const texts: Translation = {
   'There are more than {count} files in it': 'Contiene más de {count} archivos',
   'There is no such connector': 'Ese conector no existe',
   'The agent backend that comes with Quelix has no such integration.':
-    'El backend de agentes incluido en Quelix no ofrece esta integración.',
+    'El backend incluido en Quelix no ofrece esta integración.',
   'A skill that comes with Quelix stays':
     'Las habilidades que vienen con Quelix no se pueden eliminar',
   'Skill not found': 'No se encontró la habilidad',
@@ -214,7 +214,7 @@ export const texts: Translation = {
   'This cloud service runs on your computer only and is not connected to Slack.':
     'Este servicio en la nube solo funciona en tu equipo y no está conectado a Slack.',
   'The schedule is not valid: {reason}': 'La programación no es válida: {reason}',
-  'The header pattern is not valid: {pattern}': 'El patrón del encabezado no es válido: {pattern}',
+  'The header pattern is not valid: {pattern}': 'El patrón de la cabecera no es válido: {pattern}',
   'There is no bundle of this name': 'No hay ningún Bundle con este nombre',
   '"{name}" can\'t be the name of a bundle': '«{name}» no puede ser el nombre de un Bundle',
   'Another Space has published a bundle of this name':
@@ -285,8 +285,8 @@ export const texts: Translation = {
   'The steps of this task are not on this service':
     'Los pasos de esta tarea no están en este servicio',
   'Space not found': 'No se encontró el Espacio',
-  'Project not found': 'No se encontró el proyecto',
-  'The desktop is not connected': 'El equipo no está conectado',
+  'Project not found': 'No se encontró la sesión',
+  'The desktop is not connected': 'El escritorio no está conectado',
   'This link leads to another session': 'Este enlace lleva a otra sesión',
   'Nothing has begun yet': 'Todavía no ha empezado nada',
   'This link was revoked or has expired': 'Este enlace se revocó o ha caducado',
