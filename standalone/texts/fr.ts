@@ -12,7 +12,7 @@ export const texts: Translation = {
   'There are more than {count} files in it': 'Elle contient plus de {count} fichiers',
   'There is no such connector': 'Ce connecteur n’existe pas',
   'The agent backend that comes with Quelix has no such integration.':
-    'Le backend d’agents fourni avec Quelix ne propose pas cette intégration.',
+    'Le backend fourni avec Quelix ne propose pas cette intégration.',
   'A skill that comes with Quelix stays':
     'Les compétences fournies avec Quelix ne peuvent pas être supprimées',
   'Skill not found': 'Compétence introuvable',
@@ -21,7 +21,7 @@ export const texts: Translation = {
     'L’archive ne contient aucun SKILL.md avec un nom et une description',
   'This is no name of a skill': 'Ce nom ne convient pas à une compétence',
   'These settings were changed in another window. Look at them again.':
-    'Ces réglages ont été modifiés dans une autre fenêtre. Vérifiez-les à nouveau.',
+    'Ces paramètres ont été modifiés dans une autre fenêtre. Vérifiez-les à nouveau.',
   'This has been decided already': 'La décision a déjà été prise',
   'This note no longer exists': 'Cette note n’existe plus',
   'This note was changed in another window. Look at it again.':
@@ -104,7 +104,7 @@ export const texts: Translation = {
   'This Git command was not confirmed. Preview it first.':
     'Cette commande Git n’a pas été confirmée. Affichez d’abord son aperçu.',
   'The Git setting "{setting}" of this folder could make the command do something else':
-    'Le réglage Git « {setting} » de ce dossier pourrait détourner la commande de son but',
+    'Le paramètre Git « {setting} » de ce dossier pourrait détourner la commande de son but',
   'Git ended without a reason': 'Git s’est arrêté sans donner de raison',
   'The folder of this Space cannot be reached.': 'Le dossier de cet Espace est inaccessible.',
   'The Git repository of this folder belongs to another user.':
@@ -115,7 +115,7 @@ export const texts: Translation = {
     'Une fusion ou une autre opération Git n’est pas terminée ici.',
   'No branch is checked out in this folder.': 'Aucune branche n’est extraite dans ce dossier.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
-    'Le réglage Git « {setting} » de ce dossier empêche Quelix d’enregistrer ses fichiers.',
+    'Le paramètre Git « {setting} » de ce dossier empêche Quelix d’enregistrer ses fichiers.',
   'Git is not installed.': 'Git n’est pas installé.',
   'No versions were kept of this task': 'Aucune version de cette tâche n’a été conservée',
   'The files changed since this list of changes was made':
@@ -130,32 +130,32 @@ export const texts: Translation = {
   'The files or versions of this Space changed meanwhile. Look at them again.':
     'Les fichiers ou les versions de cet Espace ont changé entre-temps. Vérifiez-les à nouveau.',
   'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
-    'Aucun modèle n’a été utilisé : seul ce que votre message dit mot pour mot a été fait. Pour tout le reste, choisissez un modèle dans Réglages > Modèles.',
+    'Aucun modèle n’a été utilisé : seul ce que votre message dit mot pour mot a été fait. Pour tout le reste, choisissez un modèle dans Paramètres > Modèles.',
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Il n’y a ici aucun navigateur capable d’ouvrir une page. L’application de bureau en fournit un à ses agents.',
   'The model': 'Le modèle',
   '(The model had no room to finish this answer.)':
     '(Le modèle n’avait plus la place de terminer cette réponse.)',
   'The address of {model} is that of a web page, not of a service for programs.':
-    'L’adresse de {model} mène à une page web, pas à un service destiné aux programmes.',
-  'Complete it in Settings > Models.': 'Complétez-la dans Réglages > Modèles.',
+    'L’adresse de {model} mène à une page Web, pas à un service destiné aux programmes.',
+  'Complete it in Settings > Models.': 'Complétez-la dans Paramètres > Modèles.',
   '{model} broke off its answer: {reason}': '{model} a interrompu sa réponse : {reason}',
   "{model} can't be reached at {host} ({reason}).":
     '{model} est injoignable sur {host} ({reason}).',
   'Is it running? Its address is in Settings > Models.':
-    'Est-il démarré ? Son adresse se trouve dans Réglages > Modèles.',
+    'Est-il démarré ? Son adresse se trouve dans Paramètres > Modèles.',
   'The service of {model} refused the key ({reason}).':
     'Le service de {model} a refusé la clé ({reason}).',
-  'Check it in Settings > Models.': 'Vérifiez-la dans Réglages > Modèles.',
+  'Check it in Settings > Models.': 'Vérifiez-la dans Paramètres > Modèles.',
   "The service doesn't know {model} ({reason}).": 'Le service ne connaît pas {model} ({reason}).',
   'Check its name and address in Settings > Models.':
-    'Vérifiez son nom et son adresse dans Réglages > Modèles.',
+    'Vérifiez son nom et son adresse dans Paramètres > Modèles.',
   'The service of {model} takes no more requests now ({reason}).':
     'Le service de {model} n’accepte plus de requêtes pour le moment ({reason}).',
   '{model} failed: {reason}': '{model} a échoué : {reason}',
   'You are not signed in with your subscription any more.':
     'Vous n’êtes plus connecté avec votre abonnement.',
-  'Sign in again in Settings > Models.': 'Reconnectez-vous dans Réglages > Modèles.',
+  'Sign in again in Settings > Models.': 'Reconnectez-vous dans Paramètres > Modèles.',
   '"{address}" is not the address of a service.': '« {address} » n’est pas l’adresse d’un service.',
   "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
     '{model} répond, mais n’appelle aucun outil. Les agents ne peuvent pas s’en passer : choisissez un autre modèle.',
@@ -191,7 +191,7 @@ export const texts: Translation = {
   '… and {count} more lines': '… et {count} autres lignes',
   'Send a Lark message': 'Envoyer un message Lark',
   'Send this to the Lark chat {name}?': 'Envoyer ceci à la conversation Lark {name} ?',
-  'Use a web page': 'Utiliser une page web',
+  'Use a web page': 'Utiliser une page Web',
   'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
   'Fill in and send "{name}" on {place}?': 'Remplir « {name} » sur {place} et l’envoyer ?',
   'Ask the remote agent': 'Faire appel à l’agent distant',
@@ -274,8 +274,8 @@ export const texts: Translation = {
     'Envoie des messages à une adresse à vous, par exemple celle de votre domotique.',
   Address: 'Adresse',
   'Gets {"text": "…"} by POST.': 'Reçoit {"text": "…"} par POST.',
-  Token: 'Jeton',
-  'Sent as a bearer token.': 'Envoyé comme jeton Bearer.',
+  Token: 'Token',
+  'Sent as a bearer token.': 'Envoyé comme token Bearer.',
   'The address must begin with http:// or https://':
     'L’adresse doit commencer par http:// ou https://',
   'Send a message': 'Envoyer un message',
@@ -288,7 +288,7 @@ export const texts: Translation = {
   'The steps of this task are not on this service':
     'Les étapes de cette tâche ne sont pas sur ce service',
   'Space not found': 'Espace introuvable',
-  'Project not found': 'Projet introuvable',
+  'Project not found': 'Session introuvable',
   'The desktop is not connected': 'L’ordinateur n’est pas connecté',
   'This link leads to another session': 'Ce lien mène à une autre session',
   'Nothing has begun yet': 'Rien n’a encore commencé',
