@@ -11,7 +11,7 @@ import { projectStore } from '../projects/project-store.ts';
 import { forgetSession } from '../projects/shown-changes.ts';
 import { deleteTaskFiles, deleteTaskHistory } from './delete-task.ts';
 import { removeQueuedMessage } from './message-queue.ts';
-import { stopSession } from './stop-work.ts';
+import { stopSession } from './stop-task.ts';
 
 /**
  * Removes all that is kept of the session, as far as the services can be reached. Returns whether its

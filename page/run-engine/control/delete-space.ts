@@ -3,7 +3,7 @@ import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import { forgetSpace } from '../projects/shown-changes.ts';
-import { stopSession } from './stop-work.ts';
+import { stopSession } from './stop-task.ts';
 
 /** The browser limits connections to the backend, and other requests need some too. */
 const STOPS_AT_ONCE = 4;

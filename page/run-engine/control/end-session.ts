@@ -3,7 +3,7 @@ import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-import { stopSession } from './stop-work.ts';
+import { stopSession } from './stop-task.ts';
 
 /** Stops what runs in the session and marks it as complete; another message takes it up again. */
 export async function endSession(projectId: string): Promise<void> {

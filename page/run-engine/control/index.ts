@@ -17,12 +17,12 @@ export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interru
 export { logOut } from './log-out.ts';
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
+export { continueTask, pauseTask } from './pause-task.ts';
 export { Unsent } from './refusal.ts';
 export { renameSession } from './rename-session.ts';
 export { sendMessage } from './send-message.ts';
 export { resolveSessionMode } from './session-mode.ts';
-export { skipTask } from './skip-task.ts';
 export { startSending } from './start-sending.ts';
-export { continueTask, forceStop, pauseTask, type ShownTask, stopTask } from './stop-work.ts';
+export { forceStop, type ShownTask, skipTask, stopTask } from './stop-task.ts';
 export { findOpenAsk, isTaskBusy } from './task-state.ts';
 export { withdrawPlan } from './withdraw-plan.ts';

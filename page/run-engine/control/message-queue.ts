@@ -14,7 +14,7 @@ import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
-import { skipTask } from './skip-task.ts';
+import { skipTask } from './stop-task.ts';
 import { findTaskAtWork } from './task-state.ts';
 
 /** From then on it is sent after a reload too. The backend keeps only the paths of its files. */

@@ -26,7 +26,7 @@ import { isAtWorkElsewhere } from './other-work.ts';
 import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
-import { skipTask } from './skip-task.ts';
+import { skipTask } from './stop-task.ts';
 import { canContinue, isSessionBusy } from './task-state.ts';
 
 /** Makes the message the session's next task, or queues it while another one is at work. */

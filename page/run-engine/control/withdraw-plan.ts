@@ -5,7 +5,7 @@ import { cancelAutoConfirm } from '../chat/task/plan-confirmation.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { deleteTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { mergeAttachments } from './outgoing-message.ts';
-import type { ShownTask } from './stop-work.ts';
+import type { ShownTask } from './stop-task.ts';
 
 /**
  * Drops a plan that waits, and the task with it; the files of its request wait for the next message.

@@ -1,4 +1,9 @@
-import { localDelete, localGet, localPut } from '#page/foundation/requests/local-backend.ts';
+import {
+  localDelete,
+  localGet,
+  localPost,
+  localPut,
+} from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -6,9 +11,6 @@ import { isTaskStreamOpen } from '../chat/stream/task-streams.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { activeTaskOf } from '../projects/project-chats.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-import type { TaskRecord } from '../transcript/task-record.ts';
-import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
-import { skipTask } from './skip-task.ts';
 import { findTaskAtWork } from './task-state.ts';
 
 /** A task of the session that the user looks at. */
@@ -33,6 +35,11 @@ export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<
     if (!isPrepared) endTask(taskId);
     throw error;
   }
+}
+
+/** Ends the session's current task, so that the next message can follow. */
+export async function skipTask(projectId: string): Promise<void> {
+  await localPost(at('/chat/{projectId}/skip-task', { projectId }), { project_id: projectId });
 }
 
 /** Such a task must not reach the backend any more, which may not know it yet. */
@@ -72,38 +79,4 @@ export async function forceStop(projectId: string): Promise<void> {
 async function isBackendAtWork(projectId: string): Promise<boolean> {
   const { has_lock, status } = await localGet(at('/chat/{projectId}/status', { projectId }));
   return has_lock && status !== 'done';
-}
-
-/** The agents wait, and the user may take over. The task shows it at once. */
-export function pauseTask(shown: ShownTask): Promise<void> {
-  return control(shown, 'pause', (pause, now) => ({ since: now, ...pause }));
-}
-
-/** Lets the agents go on. */
-export function continueTask(shown: ShownTask): Promise<void> {
-  return control(shown, 'resume', ({ total, since }, now) => ({
-    total: total + (since === undefined ? 0 : now - since),
-  }));
-}
-
-type Pause = NonNullable<TaskRecord['pause']>;
-
-async function control(
-  { projectId, taskId }: Pick<ShownTask, 'projectId' | 'taskId'>,
-  action: 'pause' | 'resume',
-  change: (pause: Pause, now: number) => Pause,
-): Promise<void> {
-  const record = getTaskRecord(taskId);
-  if (!record) throw new Error(`There is no task ${taskId} to ${action}`);
-  const { pause: before } = record;
-  const pause = change(before ?? { total: 0 }, Date.now());
-  void changeTaskRecord(taskId, { pause });
-  try {
-    await localPut(at('/task/{projectId}/take-control', { projectId }), { action });
-  } catch (error) {
-    console.error(`Failed to ${action} task:`, error);
-    // Unless somebody else has changed it meanwhile.
-    if (getTaskRecord(taskId)?.pause === pause) void changeTaskRecord(taskId, { pause: before });
-    throw error;
-  }
 }

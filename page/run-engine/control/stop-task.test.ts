@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
-import { continueTask, forceStop, pauseTask, stopSession, stopTask } from './stop-work.ts';
+import { continueTask, pauseTask } from './pause-task.ts';
+import { forceStop, stopSession, stopTask } from './stop-task.ts';
 
 const REQUEST = `PUT /task/${PROJECT}/take-control`;
 let services: RunServices;
