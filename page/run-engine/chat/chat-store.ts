@@ -4,7 +4,8 @@ import type { ChatData, ChatState, ChatStore, TaskChange } from './chat-state.ts
 import { startTask } from './start/start-task.ts';
 import { closeTaskStream } from './stream/task-streams.ts';
 import { endTask } from './task/end-task.ts';
-import { cancelAutoConfirm, handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
+import { handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
+import { cancelAutoConfirm } from './task/plan-countdown.ts';
 import { forgetRecorded } from './task/recorded-tasks.ts';
 import { newTask } from './task/task.ts';
 import type { ChatTask } from './task/task-types.ts';

@@ -1,7 +1,7 @@
 import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { cancelAutoConfirm } from '../chat/task/plan-confirmation.ts';
+import { cancelAutoConfirm } from '../chat/task/plan-countdown.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { deleteTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { mergeAttachments } from './outgoing-message.ts';

@@ -2,18 +2,19 @@ import { localPost, localPut } from '#page/foundation/requests/local-backend.ts'
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findPlan } from '../../transcript/folds/plan.ts';
-import { changeTaskRecord, getTaskRecord, readTaskRecord } from '../../transcript/task-records.ts';
+import { changeTaskRecord, readTaskRecord } from '../../transcript/task-records.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
 import { inTurn } from '../stream/in-turn.ts';
 import { untilAnswered } from '../stream/lost-answers.ts';
+import {
+  armAutoConfirm,
+  cancelAutoConfirm,
+  isCountingDown,
+  isPlanWaiting,
+} from './plan-countdown.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
-import type { ChatTask, Subtask } from './task-types.ts';
-
-const AUTO_CONFIRM_DELAY_MS = 30_000;
-
-/** Countdowns to the start of a plan, by task. */
-const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof setTimeout> }>();
+import type { Subtask } from './task-types.ts';
 
 /** Starts the plan as it stands, once for all tabs. */
 export async function handleConfirmTask(
@@ -80,7 +81,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   }
   store.getState().updateTask(taskId, { planDirty: false });
   const now = store.getState().tasks[taskId];
-  if (now && isWaiting(now)) armAutoConfirm(store, taskId, recorded.projectId, plan.id);
+  if (now && isPlanWaiting(now)) countDown(store, taskId, recorded.projectId, plan.id);
 }
 
 async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
@@ -89,40 +90,17 @@ async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
   await untilAnswered(() => localPut(at('/task/{projectId}', { projectId }), { task }));
 }
 
-/** A plan that nobody touches starts by itself, in the tab whose countdown ends first. */
+/** Each plan that appears gets a countdown. */
 onTaskShown(({ chat, taskId, projectId }) => {
   const task = chat.getState().tasks[taskId];
   if (!task) return;
   const plan = findPlan(task);
-  if (!isWaiting(task)) cancelAutoConfirm(taskId);
-  else if (plan && countdowns.get(taskId)?.planId !== plan.id) {
-    armAutoConfirm(chat, taskId, projectId, plan.id);
+  if (!isPlanWaiting(task)) cancelAutoConfirm(taskId);
+  else if (plan && !isCountingDown(taskId, plan.id)) {
+    countDown(chat, taskId, projectId, plan.id);
   }
 });
 
-function isWaiting(task: ChatTask): boolean {
-  return task.status !== 'finished' && findPlan(task)?.isConfirm === false;
-}
-
-/** Leaves a plan alone that the user is editing by then, or while they control the agents' browser. */
-function armAutoConfirm(store: ChatStore, taskId: string, projectId: string, planId: string): void {
-  cancelAutoConfirm(taskId);
-  const timer = setTimeout(() => {
-    const { tasks, updateTask } = store.getState();
-    const task = tasks[taskId];
-    if (!task) return;
-    updateTask(taskId, { autoConfirmDeadline: null });
-    // Another tab's edits are only in the record.
-    const isEdited = task.planDirty || getTaskRecord(taskId)?.planDraft?.id === planId;
-    if (!isWaiting(task) || task.isTakeControl || isEdited) return;
-    void handleConfirmTask(store, projectId, taskId);
-  }, AUTO_CONFIRM_DELAY_MS);
-  countdowns.set(taskId, { planId, timer });
-  const autoConfirmDeadline = Date.now() + AUTO_CONFIRM_DELAY_MS;
-  store.getState().updateTask(taskId, { autoConfirmDeadline });
-}
-
-export function cancelAutoConfirm(taskId: string): void {
-  clearTimeout(countdowns.get(taskId)?.timer);
-  countdowns.delete(taskId);
+function countDown(store: ChatStore, taskId: string, projectId: string, planId: string): void {
+  armAutoConfirm(store, taskId, planId, () => void handleConfirmTask(store, projectId, taskId));
 }

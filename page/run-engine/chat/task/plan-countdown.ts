@@ -1,0 +1,48 @@
+import { findPlan } from '../../transcript/folds/plan.ts';
+import { getTaskRecord } from '../../transcript/task-records.ts';
+import type { ChatStore } from '../chat-state.ts';
+import type { ChatTask } from './task-types.ts';
+
+const AUTO_CONFIRM_DELAY_MS = 30_000;
+
+/** By task. */
+const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof setTimeout> }>();
+
+/**
+ * Starts a plan by itself when nobody touches it, in the tab whose countdown ends first. Leaves a plan alone
+ * that the user is editing by then, or while they control the agents' browser.
+ */
+export function armAutoConfirm(
+  store: ChatStore,
+  taskId: string,
+  planId: string,
+  startPlan: () => void,
+): void {
+  cancelAutoConfirm(taskId);
+  const timer = setTimeout(() => {
+    const { tasks, updateTask } = store.getState();
+    const task = tasks[taskId];
+    if (!task) return;
+    updateTask(taskId, { autoConfirmDeadline: null });
+    // Another tab's edits are only in the record.
+    const isEdited = task.planDirty || getTaskRecord(taskId)?.planDraft?.id === planId;
+    if (isPlanWaiting(task) && !task.isTakeControl && !isEdited) startPlan();
+  }, AUTO_CONFIRM_DELAY_MS);
+  countdowns.set(taskId, { planId, timer });
+  const autoConfirmDeadline = Date.now() + AUTO_CONFIRM_DELAY_MS;
+  store.getState().updateTask(taskId, { autoConfirmDeadline });
+}
+
+export function cancelAutoConfirm(taskId: string): void {
+  clearTimeout(countdowns.get(taskId)?.timer);
+  countdowns.delete(taskId);
+}
+
+export function isCountingDown(taskId: string, planId: string): boolean {
+  return countdowns.get(taskId)?.planId === planId;
+}
+
+/** Whether it has a plan that nobody has started. */
+export function isPlanWaiting(task: ChatTask): boolean {
+  return task.status !== 'finished' && findPlan(task)?.isConfirm === false;
+}
