@@ -37,7 +37,8 @@ export interface StartedBrowser {
   end(ask?: () => Promise<unknown>): Promise<void>;
 }
 
-const END_LIMIT_MS = 5000;
+/** Long, because a browser that is killed loses what its pages stored in the last minute. */
+const END_LIMIT_MS = 30_000;
 
 /** Starts Chromium, controlled over a private pipe. The caller has to end it. */
 export async function startChromium(
