@@ -184,6 +184,18 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   }
 
   const chooseFolder: AppWindow['chooseFolder'] = (dialog) => frames.layer.chooseFolder(dialog);
+  /**
+   * Chromium may write what the page stores a minute late, and not wait for that when it quits. It begins
+   * once the page has gone, and deletes what another origin stores, which is nothing, only afterwards.
+   */
+  async function writeStorage(): Promise<void> {
+    await session.send('Page.navigate', { url: 'data:text/html,' });
+    await session.send('Storage.clearDataForOrigin', {
+      origin: 'https://nothing.invalid',
+      storageTypes: 'local_storage',
+    });
+  }
+
   let lastFolder: string | undefined;
   async function chooseFiles(dialog: FileDialog): Promise<string[] | null> {
     const paths = await frames.layer.chooseFiles({ startIn: lastFolder, ...dialog });
@@ -238,9 +250,11 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       frames.pathOfFile(`globalThis.${PAGE_RECEIVER}.takeFile(${token})`, 'page'),
     async close() {
       isClosing = true;
-      await end(() =>
-        place.check().finally(() => control.send('Target.closeTarget', { targetId })),
-      );
+      await end(async () => {
+        await place.check().catch(() => {});
+        await writeStorage().catch(() => {});
+        await control.send('Target.closeTarget', { targetId });
+      });
     },
   };
 }
