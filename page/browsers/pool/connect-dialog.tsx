@@ -2,6 +2,7 @@ import { Link, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PoolBrowser } from '#api/backend.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
@@ -60,7 +61,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
     setIsChecking(true);
     setError('');
     try {
-      await connect(port);
+      await answerInTime(connect(port));
       toast.success(t('layout.connected-browser', { port }));
       onClose();
     } catch (failure) {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Trans, useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
@@ -31,7 +32,7 @@ export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpS
     if (!target) return;
     setIsDeleting(true);
     try {
-      await deleteCustomMcpServer(target);
+      await answerInTime(deleteCustomMcpServer(target));
       toast.success(t('connectors.deleted'));
       onClose();
       onDeleted();

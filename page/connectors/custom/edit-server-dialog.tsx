@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import {
@@ -71,7 +72,7 @@ function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps
     setIsBusy(true);
     setError(undefined);
     try {
-      await saveCustomMcpServer(form, record);
+      await answerInTime(saveCustomMcpServer(form, record));
       toast.success(t('connectors.updated'));
       onSaved();
     } catch (thrown) {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { setCustomMcpServerEnabled } from '../custom/custom-servers.ts';
@@ -21,7 +22,7 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
   async function act(action: () => Promise<unknown>, failure: string): Promise<void> {
     setIsBusy(true);
     try {
-      await action();
+      await answerInTime(action());
     } catch (error) {
       toast.error(reasonOf(error, failure));
     }

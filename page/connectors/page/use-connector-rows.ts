@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { clearGatewayProviderCache } from '../gateway/gateway-client.ts';
 import { customServersQuery, useConnectorSources } from '../sources.ts';
@@ -44,7 +45,8 @@ export function useConnectorRows() {
   async function refresh(): Promise<UserConnector[]> {
     setIsRefreshing(true);
     clearGatewayProviderCache();
-    await client.invalidateQueries({ queryKey: ['connectors'] });
+    // A service that never answers must not keep the user from trying again.
+    await answerInTime(client.invalidateQueries({ queryKey: ['connectors'] })).catch(() => {});
     setIsRefreshing(false);
     return client.getQueryData(customServersQuery(email).queryKey) ?? [];
   }
