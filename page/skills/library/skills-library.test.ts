@@ -90,6 +90,19 @@ test('late answers to an aborted load change nothing', async () => {
   expect(now()).toMatchObject({ profiles: [], spaceFailures: ['signed-out'], loading: false });
 });
 
+test('the user can go on when the backend never answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { load, now, openSkillDialog } = await openLibrary();
+  startServices({ 'GET /skills': () => heldAnswer().promise });
+  load([], USER);
+  await settle();
+  expect(openSkillDialog('create')).toBe(false);
+  vi.advanceTimersByTime(30_000);
+  await settle();
+  expect(now().hasGlobalFailure).toBe(true);
+  expect(openSkillDialog('create')).toBe(true);
+});
+
 test('a skill that is being saved can’t be changed, and nothing else can start', async () => {
   const library = await openLibrary();
   const { load, now, save, saveAll } = library;

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
@@ -58,12 +59,10 @@ export function createSkillsLibrary() {
   const isBusy = () => getState().loading || getState().pendingIds.size > 0;
 
   async function loadOwnSkills(signal: AbortSignal): Promise<void> {
-    const hasFailed = await resolveLocalBaseUrl()
-      .then(readSkills)
-      .then(
-        () => false,
-        () => true,
-      );
+    const hasFailed = await answerInTime(resolveLocalBaseUrl().then(readSkills)).then(
+      () => false,
+      () => true,
+    );
     if (!signal.aborted) setState({ loading: false, hasGlobalFailure: hasFailed });
   }
 
@@ -95,7 +94,7 @@ export function createSkillsLibrary() {
     if (getState().loading || getState().pendingIds.has(id)) return 'skipped';
     setState(({ pendingIds }) => ({ pendingIds: new Set(pendingIds).add(id) }));
     try {
-      await getSkillsStore().updateSkill(id, change);
+      await answerInTime(getSkillsStore().updateSkill(id, change));
       return 'saved';
     } catch (error) {
       return { error };
