@@ -14,8 +14,8 @@ export interface PaneTransition {
 export function usePaneTransition(pane: HomePane): PaneTransition {
   const isMotionReduced = useReducedMotionPreference();
   const isPointerUsed = useIsPointerUsed();
-  const mode = isPointerUsed ? (isMotionReduced ? 'fade' : 'full') : 'instant';
-  return { direction: pane === 'home' ? -1 : 1, mode };
+  const pointerMode = isMotionReduced ? 'fade' : 'full';
+  return { direction: pane === 'home' ? -1 : 1, mode: isPointerUsed ? pointerMode : 'instant' };
 }
 
 /** Whether the user's last input was the press of a pointer. */

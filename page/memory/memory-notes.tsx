@@ -1,31 +1,22 @@
-import { Archive, Plus } from 'lucide-react';
-import { useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
+import { Archive } from 'lucide-react';
+import { type ReactNode, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import {
-  MEMORY_ENTRY_KINDS,
-  type MemoryEntry,
-  type MemoryKind,
-  type MemoryScope,
-} from '#api/memory.ts';
+import type { MemoryEntry, MemoryScope } from '#api/memory.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
-import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
-import { Textarea } from '#page/kit/components/textarea.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { useListFocus } from '#page/kit/use-list-focus.ts';
-import { createMemoryEntry } from './memory-api.ts';
 import type { MemoryEditor } from './memory-editor.ts';
+import { NoteComposer } from './note-composer.tsx';
 import { NoteRow } from './note-row.tsx';
 import { SCOPE_WORDS } from './scope-texts.ts';
-import { kindLabel, type MemoryOrder, visibleEntries } from './visible-entries.ts';
-
-const LONGEST_NOTE = 8192;
+import { type MemoryOrder, visibleEntries } from './visible-entries.ts';
 
 const idOf = ({ memory_id }: MemoryEntry) => memory_id;
 
@@ -66,6 +57,35 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
   const list = useRef<HTMLDivElement>(null);
   const { setFocusedId } = useListFocus(list, visible, idOf);
 
+  function content(): ReactNode {
+    if (isFirstLoad) return <LoadingNotes />;
+    if (visible.length === 0) {
+      return <NoNotes editor={editor} isSearching={search.trim() !== ''} word={word} />;
+    }
+    return (
+      // The last row's line would touch the edge.
+      <div ref={list} className="-mb-px">
+        <LongList items={visible} textOf={({ content }) => content} rowHeight={76}>
+          {(part) => (
+            <ul>
+              {part.map((entry) => (
+                <NoteRow
+                  key={entry.memory_id}
+                  entry={entry}
+                  editor={editor}
+                  editedText={edits.get(entry.memory_id)}
+                  onEdit={edit}
+                  onEditEnd={endEdit}
+                  onFocus={setFocusedId}
+                />
+              ))}
+            </ul>
+          )}
+        </LongList>
+      </div>
+    );
+  }
+
   return (
     <SettingsRowGroup>
       <SettingsRow
@@ -86,7 +106,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
         description={t(`setting.memory-${word}-collection-description`)}
       >
         <div className="flex flex-col gap-ds-12">
-          <Composer
+          <NoteComposer
             editor={editor}
             scope={scope}
             placeholder={t(`setting.memory-${word}-composer-placeholder`)}
@@ -132,92 +152,22 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
           )}
         </div>
       </SettingsRow>
-      {isFirstLoad ? (
-        <div
-          role="status"
-          aria-label={t('setting.memory-saved-loading')}
-          className="flex flex-col gap-ds-12 p-ds-16"
-        >
-          {[1, 2, 3].map((row) => (
-            <Placeholder key={row} className="h-12 w-full" />
-          ))}
-        </div>
-      ) : visible.length === 0 ? (
-        <NoNotes editor={editor} isSearching={search.trim() !== ''} word={word} />
-      ) : (
-        // The last row's line would touch the edge.
-        <div ref={list} className="-mb-px">
-          <LongList items={visible} textOf={({ content }) => content} rowHeight={76}>
-            {(part) => (
-              <ul>
-                {part.map((entry) => (
-                  <NoteRow
-                    key={entry.memory_id}
-                    entry={entry}
-                    editor={editor}
-                    editedText={edits.get(entry.memory_id)}
-                    onEdit={edit}
-                    onEditEnd={endEdit}
-                    onFocus={setFocusedId}
-                  />
-                ))}
-              </ul>
-            )}
-          </LongList>
-        </div>
-      )}
+      {content()}
     </SettingsRowGroup>
   );
 }
 
-interface ComposerProps {
-  editor: MemoryEditor;
-  scope: MemoryScope;
-  placeholder: string;
-}
-
-function Composer({ editor, scope, placeholder }: ComposerProps) {
+function LoadingNotes() {
   const { t } = useTranslation();
-  const [text, setText] = useState('');
-  const [kind, setKind] = useState<MemoryKind>('fact');
-  const field = useRef<HTMLTextAreaElement>(null);
-  const button = useRef<HTMLButtonElement>(null);
-
-  async function add(): Promise<void> {
-    const content = text.trim();
-    await editor.act(`add ${kind} ${content}`, async () => {
-      await createMemoryEntry(scope, { content, kind });
-      // Text that was typed meanwhile is the next note.
-      setText((now) => (now.trim() === content ? '' : now));
-      // The button is disabled while the field is empty, and would lose the focus.
-      if (document.activeElement === button.current) field.current?.focus();
-    });
-  }
   return (
-    <div className="flex flex-col gap-ds-8">
-      <Textarea
-        ref={field}
-        aria-label={t('setting.memory-new')}
-        placeholder={placeholder}
-        maxLength={LONGEST_NOTE}
-        value={text}
-        onChange={({ target }) => setText(target.value)}
-        className="resize-y bg-ds-neutral-subtle-default"
-      />
-      <div className="flex flex-wrap items-center justify-end gap-ds-8">
-        <ChoiceField
-          size="xs"
-          variant="secondary"
-          aria-label={t('setting.memory-type')}
-          value={kind}
-          options={MEMORY_ENTRY_KINDS.map((id) => ({ id, label: kindLabel(id, t) }))}
-          onChange={setKind}
-        />
-        <Button ref={button} size="sm" disabled={!text.trim()} onClick={() => void add()}>
-          <Plus aria-hidden />
-          {t('setting.add')}
-        </Button>
-      </div>
+    <div
+      role="status"
+      aria-label={t('setting.memory-saved-loading')}
+      className="flex flex-col gap-ds-12 p-ds-16"
+    >
+      {[1, 2, 3].map((row) => (
+        <Placeholder key={row} className="h-12 w-full" />
+      ))}
     </div>
   );
 }
@@ -231,7 +181,8 @@ interface NoNotesProps {
 function NoNotes({ editor, isSearching, word }: NoNotesProps) {
   const { t } = useTranslation();
   const showsArchived = useStore(editor.store, (state) => state.showsArchived);
-  const reason = isSearching ? 'no-matching' : showsArchived ? 'no-archived' : `${word}-empty`;
+  const emptyReason = showsArchived ? 'no-archived' : `${word}-empty`;
+  const reason = isSearching ? 'no-matching' : emptyReason;
   const hasMore = !isSearching && !showsArchived;
   return (
     <EmptyState

@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import type { MemoryScopeSummary } from '#api/memory.ts';
@@ -52,6 +52,38 @@ export function MemoryScopeDirectory({ scopeType }: { scopeType: DirectoryType }
   const usedCount = rows.filter(({ noteCount }) => noteCount > 0).length;
   const noteCount = rows.reduce((sum, row) => sum + row.noteCount, 0);
 
+  function content(): ReactNode {
+    if (rows.length === 0) return <EmptyState title={t(texts.none)} hint={t(texts.createFirst)} />;
+    if (loading) {
+      return (
+        <div
+          role="status"
+          aria-label={t('setting.memory-directory-loading', { scope })}
+          className="flex flex-col gap-ds-8"
+        >
+          {rows.slice(0, 5).map(({ scopeId }) => (
+            <Placeholder key={scopeId} className="h-16 w-full" />
+          ))}
+        </div>
+      );
+    }
+    if (shown.length === 0) {
+      const title = t('setting.memory-directory-no-match', { scope, search: search.trim() });
+      return <EmptyState title={title} />;
+    }
+    return (
+      <LongList items={shown} textOf={({ name }) => name} rowHeight={76}>
+        {(part) => (
+          <ul className="flex flex-col gap-ds-8 pb-ds-8">
+            {part.map((row) => (
+              <ScopeRow key={row.scopeId} row={row} />
+            ))}
+          </ul>
+        )}
+      </LongList>
+    );
+  }
+
   return (
     <SettingsSection
       title={t('setting.memory-directory-title', { scope })}
@@ -88,33 +120,7 @@ export function MemoryScopeDirectory({ scopeType }: { scopeType: DirectoryType }
           {t('setting.memory-directory-load-failed')}
         </p>
       )}
-      {rows.length === 0 ? (
-        <EmptyState title={t(texts.none)} hint={t(texts.createFirst)} />
-      ) : loading ? (
-        <div
-          role="status"
-          aria-label={t('setting.memory-directory-loading', { scope })}
-          className="flex flex-col gap-ds-8"
-        >
-          {rows.slice(0, 5).map(({ scopeId }) => (
-            <Placeholder key={scopeId} className="h-16 w-full" />
-          ))}
-        </div>
-      ) : shown.length === 0 ? (
-        <EmptyState
-          title={t('setting.memory-directory-no-match', { scope, search: search.trim() })}
-        />
-      ) : (
-        <LongList items={shown} textOf={({ name }) => name} rowHeight={76}>
-          {(part) => (
-            <ul className="flex flex-col gap-ds-8 pb-ds-8">
-              {part.map((row) => (
-                <ScopeRow key={row.scopeId} row={row} />
-              ))}
-            </ul>
-          )}
-        </LongList>
-      )}
+      {content()}
     </SettingsSection>
   );
 }
@@ -173,7 +179,8 @@ function useDirectory(scopeType: DirectoryType) {
     [scopeType, spaces, projectsBySpaceId],
   );
   const ids = JSON.stringify(scopes.map(({ scopeId }) => scopeId));
-  const [found, setFound] = useState<{ for: string; summaries: MemoryScopeSummary[] | null }>();
+  /** Null after a failure. */
+  const [summaries, setSummaries] = useState<MemoryScopeSummary[] | null>();
 
   useEffect(() => {
     const scopeIds: string[] = JSON.parse(ids);
@@ -181,7 +188,7 @@ function useDirectory(scopeType: DirectoryType) {
     let isCurrent = true;
     void loadScopeSummaries(scopeType, scopeIds)
       .catch(() => null)
-      .then((summaries) => isCurrent && setFound({ for: ids, summaries }));
+      .then((found) => isCurrent && setSummaries(found));
     return () => {
       isCurrent = false;
     };
@@ -189,7 +196,7 @@ function useDirectory(scopeType: DirectoryType) {
 
   const { t } = useTranslation();
   const rows = useMemo(() => {
-    const summaryOf = new Map(found?.summaries?.map((one) => [one.scope_id, one]));
+    const summaryOf = new Map(summaries?.map((one) => [one.scope_id, one]));
     return scopes.map((scope): DirectoryRow => {
       const { entry_count = 0, scope_state } = summaryOf.get(scope.scopeId) ?? {};
       const { name, parentName } = scope;
@@ -202,6 +209,6 @@ function useDirectory(scopeType: DirectoryType) {
         limit: scope_state?.token_limit ?? 0,
       };
     });
-  }, [scopes, found, scopeType, t]);
-  return { rows, loading: !found, hasFailed: found?.summaries === null };
+  }, [scopes, summaries, scopeType, t]);
+  return { rows, loading: summaries === undefined, hasFailed: summaries === null };
 }

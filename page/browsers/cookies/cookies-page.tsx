@@ -16,7 +16,7 @@ import {
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
 import { EntryList } from '../entry-list.tsx';
-import { groupCookies } from './cookie-groups.ts';
+import { type CookieGroup, groupCookies } from './cookie-groups.ts';
 import { useSavedCookies } from './use-saved-cookies.ts';
 
 export default function CookiesSettingsPage() {
@@ -74,28 +74,7 @@ export default function CookiesSettingsPage() {
             </div>
           }
         >
-          {isLoading && groups.length === 0 ? (
-            <SettingsSectionLoading label={t('setting.loading-cookies')} rows={2} />
-          ) : cookies.loadError ? (
-            <LoadFailure text={cookies.loadError} onRetry={cookies.reload} />
-          ) : groups.length > 0 ? (
-            <EntryList
-              entries={groups.map((group) => ({
-                id: group.mainDomain,
-                name: group.mainDomain,
-                detail: t('layout.cookie-count', { count: group.totalCookies }),
-                removeLabel: t('layout.delete-cookies-for-domain', { domain: group.mainDomain }),
-                isBeingRemoved: deleting === group.mainDomain,
-                onRemove: () => void cookies.removeGroup(group),
-              }))}
-            />
-          ) : (
-            <EmptyState
-              icon={Cookie}
-              title={t('layout.no-cookies-saved-yet')}
-              hint={t('layout.no-cookies-saved-yet-description')}
-            />
-          )}
+          <CookieList cookies={cookies} groups={groups} />
         </SettingsRow>
       </SettingsRowGroup>
       {privacyPolicy && (
@@ -117,5 +96,40 @@ export default function CookiesSettingsPage() {
         cancelText={t('layout.no-add-more')}
       />
     </SettingsSectionPage>
+  );
+}
+
+interface CookieListProps {
+  cookies: ReturnType<typeof useSavedCookies>;
+  groups: CookieGroup[];
+}
+
+function CookieList({ cookies, groups }: CookieListProps) {
+  const { t } = useTranslation();
+  const { isLoading, loadError, deleting } = cookies;
+  if (isLoading && groups.length === 0) {
+    return <SettingsSectionLoading label={t('setting.loading-cookies')} rows={2} />;
+  }
+  if (loadError) return <LoadFailure text={loadError} onRetry={cookies.reload} />;
+  if (groups.length === 0) {
+    return (
+      <EmptyState
+        icon={Cookie}
+        title={t('layout.no-cookies-saved-yet')}
+        hint={t('layout.no-cookies-saved-yet-description')}
+      />
+    );
+  }
+  return (
+    <EntryList
+      entries={groups.map((group) => ({
+        id: group.mainDomain,
+        name: group.mainDomain,
+        detail: t('layout.cookie-count', { count: group.totalCookies }),
+        removeLabel: t('layout.delete-cookies-for-domain', { domain: group.mainDomain }),
+        isBeingRemoved: deleting === group.mainDomain,
+        onRemove: () => void cookies.removeGroup(group),
+      }))}
+    />
   );
 }

@@ -67,34 +67,7 @@ export default function BrowserPoolSettingsPage() {
             </Button>
           }
         >
-          {isLoading ? (
-            <SettingsSectionLoading label={t('layout.loading-browser-connections')} rows={2} />
-          ) : pool.loadError ? (
-            <LoadFailure text={pool.loadError} onRetry={pool.reload} />
-          ) : browsers.length > 0 ? (
-            <EntryList
-              entries={browsers.map((browser) => ({
-                id: browser.id,
-                leading: (
-                  <span
-                    aria-hidden
-                    className="size-2 shrink-0 rounded-full bg-ds-bg-success-default-default"
-                  />
-                ),
-                name: nameOf(browser),
-                detail: `${t('layout.port')} ${browser.port}`,
-                removeLabel: t('layout.remove-browser'),
-                isBeingRemoved: pool.removingId === browser.id,
-                onRemove: () => setRemoved(browser),
-              }))}
-            />
-          ) : (
-            <EmptyState
-              icon={Globe}
-              title={t('layout.no-browsers-in-pool')}
-              hint={t('layout.add-browsers-hint')}
-            />
-          )}
+          <BrowserList pool={pool} nameOf={nameOf} onRemove={setRemoved} />
         </SettingsRow>
       </SettingsRowGroup>
       <ConnectDialog
@@ -117,6 +90,48 @@ export default function BrowserPoolSettingsPage() {
         confirmTone="error"
       />
     </SettingsSectionPage>
+  );
+}
+
+interface BrowserListProps {
+  pool: ReturnType<typeof useBrowserPool>;
+  nameOf: (browser: PoolBrowser) => string;
+  onRemove: (browser: PoolBrowser) => void;
+}
+
+function BrowserList({ pool, nameOf, onRemove }: BrowserListProps) {
+  const { t } = useTranslation();
+  const { browsers, isLoading, loadError, removingId } = pool;
+  if (isLoading) {
+    return <SettingsSectionLoading label={t('layout.loading-browser-connections')} rows={2} />;
+  }
+  if (loadError) return <LoadFailure text={loadError} onRetry={pool.reload} />;
+  if (browsers.length === 0) {
+    return (
+      <EmptyState
+        icon={Globe}
+        title={t('layout.no-browsers-in-pool')}
+        hint={t('layout.add-browsers-hint')}
+      />
+    );
+  }
+  return (
+    <EntryList
+      entries={browsers.map((browser) => ({
+        id: browser.id,
+        leading: (
+          <span
+            aria-hidden
+            className="size-2 shrink-0 rounded-full bg-ds-bg-success-default-default"
+          />
+        ),
+        name: nameOf(browser),
+        detail: `${t('layout.port')} ${browser.port}`,
+        removeLabel: t('layout.remove-browser'),
+        isBeingRemoved: removingId === browser.id,
+        onRemove: () => onRemove(browser),
+      }))}
+    />
   );
 }
 

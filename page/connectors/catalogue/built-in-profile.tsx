@@ -73,6 +73,7 @@ function BuiltInForm({
   const isComplete = env_vars.every(
     (variable) => values[variable]?.trim() || isGivenBySignIn(key, variable),
   );
+  const actionText = t(isInstalled(key, configs) ? 'connectors.save' : 'connectors.install');
   return (
     <form
       onSubmit={(event) => {
@@ -87,9 +88,7 @@ function BuiltInForm({
         facts={<ConnectorSourceBadge kind="builtin" />}
         action={
           <Button type="submit" disabled={isInstalling || !isComplete}>
-            {isInstalling
-              ? t('connectors.installing')
-              : t(isInstalled(key, configs) ? 'connectors.save' : 'connectors.install')}
+            {isInstalling ? t('connectors.installing') : actionText}
           </Button>
         }
       >

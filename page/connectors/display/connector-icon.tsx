@@ -21,7 +21,8 @@ export function ConnectorIcon({
   className = 'size-5',
 }: ConnectorIconProps) {
   const picture = builtInKey ? brandIconFor(builtInKey) : iconUrl;
-  const glyph = source === 'open' ? Plug : subtype === 'local' ? Laptop : Server;
+  const ownGlyph = subtype === 'local' ? Laptop : Server;
+  const glyph = source === 'open' ? Plug : ownGlyph;
   return (
     <FallbackPicture src={picture} className={joinClassNames('shrink-0 object-contain', className)}>
       <span className={joinClassNames('flex shrink-0 items-center justify-center', className)}>

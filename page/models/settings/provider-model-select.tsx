@@ -39,11 +39,11 @@ export function ProviderModelSelect({
   const current = value && !isListed ? [{ provider: t('setting.current'), models: [value] }] : [];
   const shown = [...current, ...groups];
   const names = { provider: providerName };
-  const hint = loading
-    ? 'setting.loading-models'
-    : disabled
-      ? 'setting.enter-api-key-first'
-      : 'setting.click-refresh-to-load-models';
+
+  function hint(): string {
+    if (loading) return t('setting.loading-models');
+    return t(disabled ? 'setting.enter-api-key-first' : 'setting.click-refresh-to-load-models');
+  }
   return (
     <div className="flex items-start gap-ds-8">
       <Select value={value} onValueChange={onChange} disabled={disabled || shown.length === 0}>
@@ -51,7 +51,7 @@ export function ProviderModelSelect({
           title={t('setting.model-type-setting')}
           aria-label={t('setting.provider-model-type-label', names)}
           state={error ? 'error' : undefined}
-          note={error || (shown.length === 0 && t(hint))}
+          note={error || (shown.length === 0 && hint())}
           disabled={disabled || shown.length === 0}
           wrapperClassName="min-w-0 flex-1"
         >

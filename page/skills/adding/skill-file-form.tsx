@@ -117,8 +117,13 @@ function DropZone({ file, isOtherType, isAdding, onChoose, onClear }: DropZonePr
   const { t } = useTranslation();
   const picker = useRef<HTMLInputElement>(null);
   const [isDragging, setIsDragging] = useState(false);
-  const Icon = isAdding ? LoaderCircle : file ? FileIcon : Upload;
-  const size = file && formatByteSize(file.size, 'kilobytes');
+  const ChosenIcon = file ? FileIcon : Upload;
+  const Icon = isAdding ? LoaderCircle : ChosenIcon;
+
+  function hintText(): string {
+    if (!file) return t('agents.or-click-to-browse');
+    return isOtherType ? t('agents.reupload-file') : formatByteSize(file.size, 'kilobytes');
+  }
 
   function drag(event: DragEvent, isOver: boolean): void {
     event.preventDefault();
@@ -165,9 +170,7 @@ function DropZone({ file, isOtherType, isAdding, onChoose, onClear }: DropZonePr
         <span dir="auto" className="max-w-full break-words px-6 font-medium text-ds-text-base">
           {file ? file.name : t('agents.drag-and-drop')}
         </span>
-        <span className="text-ds-ink-muted-default text-ds-text-meta">
-          {file ? (isOtherType ? t('agents.reupload-file') : size) : t('agents.or-click-to-browse')}
-        </span>
+        <span className="text-ds-ink-muted-default text-ds-text-meta">{hintText()}</span>
       </button>
       {file && !isAdding && (
         <IconButton label={t('layout.remove')} className="absolute end-2 top-2" onClick={onClear}>

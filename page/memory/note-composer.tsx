@@ -1,0 +1,65 @@
+import { Plus } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
+import { MEMORY_ENTRY_KINDS, type MemoryKind, type MemoryScope } from '#api/memory.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { ChoiceField } from '#page/kit/components/choice-field.tsx';
+import { Textarea } from '#page/kit/components/textarea.tsx';
+import { createMemoryEntry } from './memory-api.ts';
+import type { MemoryEditor } from './memory-editor.ts';
+import { kindLabel } from './visible-entries.ts';
+
+const MAX_NOTE_LENGTH = 8192;
+
+interface NoteComposerProps {
+  editor: MemoryEditor;
+  scope: MemoryScope;
+  placeholder: string;
+}
+
+/** A field for new notes. */
+export function NoteComposer({ editor, scope, placeholder }: NoteComposerProps) {
+  const { t } = useTranslation();
+  const [text, setText] = useState('');
+  const [kind, setKind] = useState<MemoryKind>('fact');
+  const field = useRef<HTMLTextAreaElement>(null);
+  const button = useRef<HTMLButtonElement>(null);
+
+  async function add(): Promise<void> {
+    const content = text.trim();
+    await editor.act(`add ${kind} ${content}`, async () => {
+      await createMemoryEntry(scope, { content, kind });
+      // Text that was typed meanwhile is the next note.
+      setText((now) => (now.trim() === content ? '' : now));
+      // The button is disabled while the field is empty, and would lose the focus.
+      if (document.activeElement === button.current) field.current?.focus();
+    });
+  }
+  return (
+    <div className="flex flex-col gap-ds-8">
+      <Textarea
+        ref={field}
+        aria-label={t('setting.memory-new')}
+        placeholder={placeholder}
+        maxLength={MAX_NOTE_LENGTH}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        className="resize-y bg-ds-neutral-subtle-default"
+      />
+      <div className="flex flex-wrap items-center justify-end gap-ds-8">
+        <ChoiceField
+          size="xs"
+          variant="secondary"
+          aria-label={t('setting.memory-type')}
+          value={kind}
+          options={MEMORY_ENTRY_KINDS.map((id) => ({ id, label: kindLabel(id, t) }))}
+          onChange={setKind}
+        />
+        <Button ref={button} size="sm" disabled={!text.trim()} onClick={() => void add()}>
+          <Plus aria-hidden />
+          {t('setting.add')}
+        </Button>
+      </div>
+    </div>
+  );
+}
