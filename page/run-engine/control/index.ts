@@ -1,13 +1,11 @@
 /** What a user can do to a run. Whatever fails is thrown, as a `Refusal` where its reason is known. */
+export { answerQuestion, isBeingAnswered, recordAnswer } from './answer-question.ts';
 export {
-  answerQuestion,
   type Decision,
   decideApproval,
   decideInteraction,
-  isBeingAnswered,
   isInteractionStillPending,
-  recordAnswer,
-} from './answers.ts';
+} from './decide-approval.ts';
 export { deleteSession } from './delete-session.ts';
 export { deleteSpace } from './delete-space.ts';
 export { deleteTask } from './delete-task.ts';

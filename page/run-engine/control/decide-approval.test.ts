@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal } from '#page/testing/services.ts';
-import { decideInteraction } from './answers.ts';
+import { decideInteraction } from './decide-approval.ts';
 
 let services: RunServices;
 

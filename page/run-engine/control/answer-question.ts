@@ -1,0 +1,83 @@
+import type { RunEvent } from '#api/run-stream.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { keepAnswer, postReply } from '../chat/task/replies.ts';
+import type { ChatMessage } from '../chat/task/task-types.ts';
+import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
+import { asRecord } from '../json-value.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
+import { Refusal } from './refusal.ts';
+
+/** The journal is a moment behind the answer. */
+const TOLD_AFTER_MS = 300;
+const ANSWERED = ['approval.decided', 'interaction.resolved'];
+
+/** By their messages' ids: a question gets one answer. */
+const questionsBeingAnswered = new Set<string>();
+
+export function isBeingAnswered(ask: ChatMessage): boolean {
+  return questionsBeingAnswered.has(ask.id);
+}
+
+/** Answers the task's question in words. The answer shows at once, and disappears again if it is refused. */
+export async function answerQuestion(
+  projectId: string,
+  taskId: string,
+  ask: ChatMessage,
+  text: string,
+): Promise<void> {
+  if (isBeingAnswered(ask)) return;
+  questionsBeingAnswered.add(ask.id);
+  try {
+    await keepAnswer(taskId, ask.id, text, { isUnsent: true });
+    await sendReply(projectId, taskId, ask, text);
+  } finally {
+    questionsBeingAnswered.delete(ask.id);
+  }
+}
+
+async function sendReply(
+  projectId: string,
+  taskId: string,
+  ask: ChatMessage,
+  text: string,
+): Promise<void> {
+  const id = ask.interaction?.interaction_id;
+  try {
+    const reply = { agent: ask.agent_name ?? '', text, interactionId: id };
+    const { answer, isRepeated } = await postReply(projectId, reply);
+    // After a first try has arrived, the question is no longer open.
+    if (answer.code !== 1 || isRepeated || (id && (await findAnswerInJournal(taskId, id)))) {
+      void keepAnswer(taskId, ask.id, text);
+      return;
+    }
+    void keepAnswer(taskId, ask.id, '');
+    throw new Error(answer.text || translate('chat.no-longer-waiting'));
+  } catch (error) {
+    const answers = getTaskRecord(taskId)?.answers ?? [];
+    // An answer without text has closed the question.
+    const left = answers.filter(({ askId, text: given }) => askId !== ask.id || !given);
+    void changeTaskRecord(taskId, { answers: left });
+    throw new Refusal(error, translate('chat.reply-failed'));
+  }
+}
+
+/**
+ * Looks up the question's answer in the journal. Browsers also repeat a request whose connection broke, and
+ * then the page only learns that the second one was refused.
+ */
+export async function findAnswerInJournal(
+  runId: string,
+  id: string,
+): Promise<RunEvent['payload'] | undefined> {
+  await new Promise((resolve) => setTimeout(resolve, TOLD_AFTER_MS));
+  const unread = await readJournalPage(runId, lastReadSequence(runId)).catch(() => null);
+  return [...journalAfter(runId, 0), ...(unread?.events ?? [])].find(
+    ({ event_type, payload }) =>
+      ANSWERED.includes(event_type) && asRecord(payload).interaction_id === id,
+  )?.payload;
+}
+
+/** Shows the answer with its question, and then the next question. */
+export function recordAnswer(taskId: string, interactionId: string, answer = ''): void {
+  void keepAnswer(taskId, `ask:${interactionId}`, answer);
+}
