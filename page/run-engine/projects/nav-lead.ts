@@ -1,5 +1,5 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
-import { collectAnsweredInteractionIds } from '../chat/task/interactions.ts';
+import { collectAnsweredInteractionIds } from '../chat/task/answered-questions.ts';
 import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
 import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task/task-phase.ts';
 import type { ChatTask, Subtask } from '../chat/task/task-types.ts';

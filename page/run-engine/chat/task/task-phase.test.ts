@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAskReply } from './interactions.ts';
+import { isAskReply } from './answered-questions.ts';
 import { newTask } from './task.ts';
 import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from './task-phase.ts';
 import type { ChatMessage, ChatTask } from './task-types.ts';

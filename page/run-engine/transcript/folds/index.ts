@@ -3,11 +3,11 @@ import type { ChatTask } from '../../chat/task/task-types.ts';
 import { asRecord } from '../../json-value.ts';
 import type { RunStep } from '../run-step.ts';
 import { agentFolds } from './agents.ts';
-import { answerFolds } from './answers.ts';
 import type { Folds } from './fold.ts';
 import { saidBy } from './messages.ts';
 import { planFolds } from './plan.ts';
 import { questionFolds } from './questions.ts';
+import { resultFolds } from './results.ts';
 import { runFolds } from './run-turns.ts';
 import { stepDisplayText } from './step-text.ts';
 import { todoFolds } from './todos.ts';
@@ -20,7 +20,7 @@ const folds: Partial<Folds> & typeof runFolds = {
   ...toolFolds,
   ...todoFolds,
   ...questionFolds,
-  ...answerFolds,
+  ...resultFolds,
 };
 
 /** What still counts for a task that has ended. */

@@ -5,8 +5,8 @@ import type {
   TaskFileEntry,
 } from '../../chat/task/task-types.ts';
 import type { RunStep, RunTurn } from '../run-step.ts';
-import { closeTask, withOutput } from './answers.ts';
 import { findPlan, withoutPlan } from './plan.ts';
+import { closeTask, withOutput } from './results.ts';
 
 export interface FoundFiles {
   files: TaskFileEntry[];

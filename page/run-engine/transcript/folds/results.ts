@@ -10,7 +10,7 @@ import { hasNotes } from './plan.ts';
 import { endStepText } from './step-text.ts';
 import { logEntry } from './tool-step.ts';
 
-export const answerFolds: Folds<
+export const resultFolds: Folds<
   | 'wait_confirm'
   | 'notice'
   | 'artifact_manifest'
