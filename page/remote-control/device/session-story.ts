@@ -2,9 +2,9 @@ import type { CloudRunEvent, RemoteStep } from '#api/remote-control.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { stepOfEvent } from '#page/run-engine/chat/stream/journal-steps.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskRecord } from '#page/run-engine/chat/transcript/task-record.ts';
+import { Transcript } from '#page/run-engine/chat/transcript/transcript.ts';
 import { asRecord, firstText } from '#page/run-engine/json-value.ts';
-import type { TaskRecord } from '#page/run-engine/transcript/task-record.ts';
-import { Transcript } from '#page/run-engine/transcript/transcript.ts';
 
 export interface ToldTask {
   runId: string;

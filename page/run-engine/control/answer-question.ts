@@ -2,9 +2,9 @@ import type { RunEvent } from '#api/run-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import type { ChatMessage } from '../chat/task/task-types.ts';
+import { changeTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
 import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
 import { asRecord } from '../json-value.ts';
-import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { Refusal } from './refusal.ts';
 
 /** The journal is a moment behind the answer. */

@@ -5,10 +5,10 @@ import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { ignoreGone, requireAccepted } from '#page/foundation/requests/service-response.ts';
+import { deleteTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetTask } from '../projects/shown-changes.ts';
-import { deleteTaskRecord } from '../transcript/task-records.ts';
 
 /** Stops the task if it is running, then removes it with its files. */
 export async function deleteTask(task: StoredHistory): Promise<void> {

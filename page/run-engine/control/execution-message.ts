@@ -1,5 +1,6 @@
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
+import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import {
   cancelFollowUpRequest,
@@ -7,7 +8,6 @@ import {
   listProjectFollowUps,
 } from '../follow-ups/follow-ups.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
-import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../transcript/task-records.ts';
 
 // The backend keeps an automation's task as a waiting message until a page has begun it or the user has
 // removed it. All of this happens in the session's turn, so that only one page does it.

@@ -1,10 +1,10 @@
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getNotices } from '../chat/neighbours.ts';
+import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { unloadOldTasks } from '../projects/old-tasks.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
-import { getTaskRecord } from '../transcript/task-records.ts';
 import {
   executionTaskId,
   isBegun,

@@ -1,7 +1,7 @@
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { postReply, type Reply } from '../chat/task/replies.ts';
+import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { projectStore } from '../projects/project-store.ts';
-import { getTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
 import { findQueued, keepWaiting, queueMessage } from './message-queue.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';

@@ -3,9 +3,9 @@ import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { untilAnswered } from '../chat/stream/lost-answers.ts';
+import { changeTaskRecord, isTaskDeleted } from '../chat/transcript/task-records.ts';
 import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-import { changeTaskRecord, isTaskDeleted } from '../transcript/task-records.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 

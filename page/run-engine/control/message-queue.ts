@@ -1,6 +1,11 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
 import {
+  deleteTaskRecord,
+  getTaskRecord,
+  saveTaskRecord,
+} from '../chat/transcript/task-records.ts';
+import {
   cancelFollowUpRequest,
   createFollowUpRequest,
   type NewFollowUpRequest,
@@ -9,7 +14,6 @@ import {
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
-import { deleteTaskRecord, getTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
 import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';

@@ -1,7 +1,7 @@
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import type { TaskRecord } from '../transcript/task-record.ts';
-import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
+import type { TaskRecord } from '../chat/transcript/task-record.ts';
+import { changeTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
 import type { ShownTask } from './stop-task.ts';
 
 /** The agents wait, and the user may take over. The task shows it at once. */

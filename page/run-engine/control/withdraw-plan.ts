@@ -2,8 +2,8 @@ import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { cancelAutoConfirm } from '../chat/task/plan-countdown.ts';
-import { findPlan } from '../transcript/folds/plan.ts';
-import { deleteTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
+import { findPlan } from '../chat/transcript/folds/plan.ts';
+import { deleteTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
 import { mergeAttachments } from './outgoing-message.ts';
 import type { ShownTask } from './stop-task.ts';
 

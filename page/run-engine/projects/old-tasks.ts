@@ -1,5 +1,5 @@
+import { releaseTaskRecord } from '../chat/transcript/task-records.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
-import { releaseTaskRecord } from '../transcript/task-records.ts';
 import { getProjectStore } from './project-store.ts';
 
 /** The agents are told about no more tasks than these. */

@@ -1,9 +1,13 @@
 import { onSharedChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { openRecorded, showTask } from '../chat/task/recorded-tasks.ts';
+import type { TaskRecord } from '../chat/transcript/task-record.ts';
+import {
+  onTaskDeleted,
+  onTaskRecord,
+  prepareTaskRecords,
+} from '../chat/transcript/task-records.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
-import type { TaskRecord } from '../transcript/task-record.ts';
-import { onTaskDeleted, onTaskRecord, prepareTaskRecords } from '../transcript/task-records.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 import type { QueuedMessage } from './project-types.ts';
 import { forgetSession, forgetSpace, forgetTask, showSessionName } from './shown-changes.ts';

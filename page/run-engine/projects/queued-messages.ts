@@ -2,8 +2,8 @@ import { shallow } from 'zustand/shallow';
 import type { FollowUpRequest } from '#api/backend.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
+import { getTaskRecord, loadTaskRecords } from '../chat/transcript/task-records.ts';
 import { invalidateFollowUpCache, readFollowUps } from '../follow-ups/follow-ups.ts';
-import { getTaskRecord, loadTaskRecords } from '../transcript/task-records.ts';
 import {
   changeProject,
   findProject,

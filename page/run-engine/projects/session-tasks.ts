@@ -15,10 +15,7 @@ import {
   showRecorded,
 } from '../chat/task/recorded-tasks.ts';
 import { TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
-import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
-import { journalAfter, readJournal } from '../events/run-journals.ts';
-import { firstText } from '../json-value.ts';
-import type { TaskRecord } from '../transcript/task-record.ts';
+import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import {
   changeTaskRecord,
   deleteTaskRecord,
@@ -26,7 +23,10 @@ import {
   isTaskDeleted,
   loadTaskRecords,
   saveTaskRecord,
-} from '../transcript/task-records.ts';
+} from '../chat/transcript/task-records.ts';
+import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
+import { journalAfter, readJournal } from '../events/run-journals.ts';
+import { firstText } from '../json-value.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
 
 /** What the services answer; null for one that can't be reached. */

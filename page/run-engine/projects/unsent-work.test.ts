@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, settle } from '#page/testing/services.ts';
 import { keepAnswer } from '../chat/task/replies.ts';
-import type { TaskRecord } from '../transcript/task-record.ts';
-import { getTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
+import type { TaskRecord } from '../chat/transcript/task-record.ts';
+import { getTaskRecord, saveTaskRecord } from '../chat/transcript/task-records.ts';
 import { sendUnsent } from './unsent-work.ts';
 
 const REPLY = `POST /chat/${PROJECT}/human-reply` as const;

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { loadTaskRecords } from '#page/run-engine/chat/transcript/task-records.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { loadTaskRecords } from '#page/run-engine/transcript/task-records.ts';
 import { openSession, stayAtStart } from '../session/open-session.ts';
 import { changeDraft, getDraft, onDraftsChange, unsentDrafts } from './session-drafts.ts';
 import {

@@ -5,7 +5,7 @@ import {
   type WorkspaceChatDraftRequest,
 } from '#page/foundation/tabs/page-tab-store.ts';
 import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
-import { onTaskKept } from '#page/run-engine/transcript/task-records.ts';
+import { onTaskKept } from '#page/run-engine/chat/transcript/task-records.ts';
 
 /** What the user is writing in a session. */
 export interface ComposerDraft {

@@ -7,9 +7,9 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { onTaskKept } from '#page/run-engine/chat/transcript/task-records.ts';
 import { deleteSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { onTaskKept } from '#page/run-engine/transcript/task-records.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 

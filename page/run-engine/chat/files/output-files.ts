@@ -1,7 +1,7 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
-import type { FoundFiles } from '../../transcript/folds/run-turns.ts';
 import { type RecordedTask, showTask } from '../task/recorded-tasks.ts';
+import type { FoundFiles } from '../transcript/folds/run-turns.ts';
 import { fetchTaskArtifactChanges } from './artifacts.ts';
 import { extractAnswerFiles } from './task-files.ts';
 

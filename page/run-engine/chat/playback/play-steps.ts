@@ -9,12 +9,12 @@ import { readJson } from '#page/foundation/requests/read-json.ts';
 import { listOf, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { asRecord, firstText } from '../../json-value.ts';
-import type { TaskRecord } from '../../transcript/task-record.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { requireEventStream } from '../stream/admission-error.ts';
 import { stepTimestampMs } from '../stream/journal-steps.ts';
 import { openRecorded, type RecordedTask, showRecorded, showTask } from '../task/recorded-tasks.ts';
 import type { DurableRunStatus } from '../task/task-types.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
 import { withRecordedViews } from './recorded-views.ts';
 
 /** Seconds between the steps of a shared task. */

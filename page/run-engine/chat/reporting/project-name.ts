@@ -1,8 +1,8 @@
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
-import { claimForTask, getTaskRecord } from '../../transcript/task-records.ts';
 import { getProjects, tasksOfProject } from '../neighbours.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
+import { claimForTask, getTaskRecord } from '../transcript/task-records.ts';
 
 /** The names that agents gave to sessions, by the id of the session's first task. */
 const givenNames = new Map<string, string>();

@@ -7,8 +7,6 @@ import {
   trackTaskFailed,
   trackTaskStopped,
 } from '#page/foundation/usage-events.ts';
-import { endStepText, truncateSummary } from '../../transcript/folds/step-text.ts';
-import { claimForTask } from '../../transcript/task-records.ts';
 import { findOutputFiles } from '../files/output-files.ts';
 import { uploadFilesOfTask } from '../files/task-uploads.ts';
 import { getProjects } from '../neighbours.ts';
@@ -17,6 +15,8 @@ import type { RecordedTask } from '../task/recorded-tasks.ts';
 import { TASK_STOPPED_SUMMARY } from '../task/run-status.ts';
 import { splitSummary } from '../task/task.ts';
 import type { ChatTask } from '../task/task-types.ts';
+import { endStepText, truncateSummary } from '../transcript/folds/step-text.ts';
+import { claimForTask } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
 import { updateHistory } from './run-history.ts';

@@ -2,9 +2,9 @@ import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
 import { getProjects } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 /** The requests of a task run one after the other: a change needs the record, and the last one counts. */
 const queues = new Map<string, Promise<unknown>>();

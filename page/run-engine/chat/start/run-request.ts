@@ -14,11 +14,11 @@ import {
 } from '../../models/remote-sub-agent.ts';
 import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
 import { buildSearchConfig, needsOwnSearchKeys } from '../../search-settings.ts';
-import { getTaskRecord } from '../../transcript/task-records.ts';
 import { getProjects } from '../neighbours.ts';
 import { hasEarlierTask } from '../reporting/project-name.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import type { RunStream } from '../stream/run-stream.ts';
+import { getTaskRecord } from '../transcript/task-records.ts';
 import { buildProjectContext } from './project-context.ts';
 import { needsBrowser, resolveRunBrowserTargets } from './run-browsers.ts';
 import {

@@ -9,7 +9,6 @@ import {
   trackTaskFailed,
   trackTaskSubmitted,
 } from '#page/foundation/usage-events.ts';
-import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
 import { inTurn } from '../stream/in-turn.ts';
@@ -18,6 +17,7 @@ import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
 import { beginTask, findRecorded, showTask } from '../task/recorded-tasks.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { assembleRun, resolveRunLanguage } from './run-request.ts';
 import { hasMcpTools, ownWorkers } from './run-workers.ts';
 import { settleSessionMode } from './settle-session-mode.ts';

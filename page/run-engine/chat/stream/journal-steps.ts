@@ -2,7 +2,7 @@ import type { RunEvent } from '#api/run-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { RUN_LIFECYCLE_STATUS_MAP } from '../../events/event-types.ts';
 import { asRecord } from '../../json-value.ts';
-import type { RunStep } from '../../transcript/run-step.ts';
+import type { RunStep } from '../transcript/run-step.ts';
 
 /** Returns null for events that don't change what the chat shows. */
 export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'at'> | null {

@@ -1,9 +1,9 @@
 import type { SessionMode } from '#api/backend.ts';
-import { getTaskRecord } from '../../transcript/task-records.ts';
 import type { ChatStore, TaskStart } from '../chat-state.ts';
 import { EMPTY_MODEL, type RunModel } from '../start/run-model.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import type { ChatTask } from '../task/task-types.ts';
+import { getTaskRecord } from '../transcript/task-records.ts';
 import { type TaskStream, taskStreams } from './task-streams.ts';
 
 /** A stream of steps and its current task. One stream serves several tasks, one after another. */

@@ -6,11 +6,11 @@ import { readJson } from '#page/foundation/requests/read-json.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../../events/index.ts';
 import { asRecord, firstText } from '../../json-value.ts';
-import { getTaskRecord } from '../../transcript/task-records.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import { beginTask, findRecorded } from '../task/recorded-tasks.ts';
 import { agentMessage } from '../task/task.ts';
+import { getTaskRecord } from '../transcript/task-records.ts';
 import { feedTask, type RunStream, releaseStream, taskOf } from './run-stream.ts';
 import { takeLiveStep } from './take-steps.ts';
 

@@ -1,7 +1,7 @@
 import { journalAfter, onRunJournal } from '../../events/run-journals.ts';
-import type { RunStep } from '../../transcript/run-step.ts';
 import { actOnStep } from '../reporting/run-effects.ts';
 import { findRecorded, type RecordedTask, showTask } from '../task/recorded-tasks.ts';
+import type { RunStep } from '../transcript/run-step.ts';
 import { stepOfEvent } from './journal-steps.ts';
 
 /** The plan is shown about sixty times a second while it is being written, however fast it comes. */

@@ -1,6 +1,6 @@
-import type { TaskRecord } from '../../transcript/task-record.ts';
-import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
 import { closeTaskStream } from '../stream/task-streams.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 /** Ends the task on this page only. Callers tell the backend, if they can reach it. */
 export function endTask(taskId: string): void {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
-import { findPlan } from '../../transcript/folds/plan.ts';
-import { changeTaskRecord } from '../../transcript/task-records.ts';
+import { findPlan } from '../transcript/folds/plan.ts';
+import { changeTaskRecord } from '../transcript/task-records.ts';
 
 let services: RunServices;
 

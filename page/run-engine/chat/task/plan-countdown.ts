@@ -1,6 +1,6 @@
-import { findPlan } from '../../transcript/folds/plan.ts';
-import { getTaskRecord } from '../../transcript/task-records.ts';
 import type { ChatStore } from '../chat-state.ts';
+import { findPlan } from '../transcript/folds/plan.ts';
+import { getTaskRecord } from '../transcript/task-records.ts';
 import type { ChatTask } from './task-types.ts';
 
 const AUTO_CONFIRM_DELAY_MS = 30_000;

@@ -1,8 +1,8 @@
-import { findPlan } from '../../transcript/folds/plan.ts';
-import type { TaskRecord } from '../../transcript/task-record.ts';
-import { getTaskRecord, onTaskRecord, saveTaskRecord } from '../../transcript/task-records.ts';
-import { Transcript } from '../../transcript/transcript.ts';
 import type { ChatStore } from '../chat-state.ts';
+import { findPlan } from '../transcript/folds/plan.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
+import { getTaskRecord, onTaskRecord, saveTaskRecord } from '../transcript/task-records.ts';
+import { Transcript } from '../transcript/transcript.ts';
 import type { ChatTask } from './task-types.ts';
 
 /** A task in a chat, with the transcript made from its record and its run. */

@@ -1,7 +1,7 @@
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { changeTaskRecord, getTaskRecord } from '../../transcript/task-records.ts';
 import { untilAnswered } from '../stream/lost-answers.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 export interface Reply {
   agent: string;

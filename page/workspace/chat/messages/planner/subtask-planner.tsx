@@ -4,7 +4,7 @@ import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { findPlan } from '#page/run-engine/transcript/folds/plan.ts';
+import { findPlan } from '#page/run-engine/chat/transcript/folds/plan.ts';
 import { PlanEditorOverlay } from './plan-editor-overlay.tsx';
 import { planEdits } from './plan-edits.ts';
 import { isWritingPlan } from './plan-state.ts';

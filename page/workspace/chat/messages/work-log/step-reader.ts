@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
-import { toDisplayText } from '#page/run-engine/transcript/folds/step-text.ts';
+import { toDisplayText } from '#page/run-engine/chat/transcript/folds/step-text.ts';
 import type {
   ActionBlock,
   MessageItem,

@@ -1,4 +1,4 @@
-import { changeAt, changeById } from '../../chat/task/subtasks.ts';
+import { changeAt, changeById } from '../../task/subtasks.ts';
 import type {
   AgentLogEntry,
   AgentStatus,
@@ -6,10 +6,10 @@ import type {
   Subtask,
   SubtaskStatus,
   TaskAgent,
-} from '../../chat/task/task-types.ts';
+} from '../../task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
 import { agentDisplayName } from './agent-names.ts';
-import type { Folds } from './fold.ts';
+import type { Folds } from './fold-types.ts';
 import { saidBy } from './messages.ts';
 import { beginWork } from './plan.ts';
 import { logEntry, normalizeToolkitStep } from './tool-step.ts';

@@ -3,7 +3,7 @@ import type {
   ChatTask,
   DurableRunStatus,
   TaskFileEntry,
-} from '../../chat/task/task-types.ts';
+} from '../../task/task-types.ts';
 import type { RunStep, RunTurn } from '../run-step.ts';
 import { findPlan, withoutPlan } from './plan.ts';
 import { closeTask, withOutput } from './results.ts';

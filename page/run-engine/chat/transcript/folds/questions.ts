@@ -1,5 +1,5 @@
-import type { ChatMessage, ChatTask, InteractionRequest } from '../../chat/task/task-types.ts';
-import type { Folds } from './fold.ts';
+import type { ChatMessage, ChatTask, InteractionRequest } from '../../task/task-types.ts';
+import type { Folds } from './fold-types.ts';
 import { answeredBy, saidBy } from './messages.ts';
 import { stepDisplayText } from './step-text.ts';
 

@@ -1,17 +1,17 @@
 import type { StepName } from '#api/run-stream.ts';
-import type { ChatTask } from '../../chat/task/task-types.ts';
 import { asRecord } from '../../json-value.ts';
-import type { RunStep } from '../run-step.ts';
-import { agentFolds } from './agents.ts';
-import type { Folds } from './fold.ts';
-import { saidBy } from './messages.ts';
-import { planFolds } from './plan.ts';
-import { questionFolds } from './questions.ts';
-import { resultFolds } from './results.ts';
-import { runFolds } from './run-turns.ts';
-import { stepDisplayText } from './step-text.ts';
-import { todoFolds } from './todos.ts';
-import { toolFolds } from './tools.ts';
+import type { ChatTask } from '../task/task-types.ts';
+import { agentFolds } from './folds/agents.ts';
+import type { Folds } from './folds/fold-types.ts';
+import { saidBy } from './folds/messages.ts';
+import { planFolds } from './folds/plan.ts';
+import { questionFolds } from './folds/questions.ts';
+import { resultFolds } from './folds/results.ts';
+import { runFolds } from './folds/run-turns.ts';
+import { stepDisplayText } from './folds/step-text.ts';
+import { todoFolds } from './folds/todos.ts';
+import { toolFolds } from './folds/tools.ts';
+import type { RunStep } from './run-step.ts';
 
 const folds: Partial<Folds> & typeof runFolds = {
   ...runFolds,

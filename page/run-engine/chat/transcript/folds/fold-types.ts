@@ -1,5 +1,5 @@
 import type { StepData, StepName } from '#api/run-stream.ts';
-import type { ChatTask } from '../../chat/task/task-types.ts';
+import type { ChatTask } from '../../task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
 
 /** The fields that a step has by its contract. Any of them may be missing. */

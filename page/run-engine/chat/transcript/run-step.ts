@@ -1,5 +1,5 @@
 import type { StepName } from '#api/run-stream.ts';
-import { asRecord } from '../json-value.ts';
+import { asRecord } from '../../json-value.ts';
 
 /** Things that happen to a run without a step in its chat stream. */
 export type RunTurn = 'attempt:begun' | 'attempt:ended' | 'files:found';

@@ -1,8 +1,8 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
-import { newTask, userMessage } from '../chat/task/task.ts';
-import { hasUnconfirmedPlan } from '../chat/task/task-phase.ts';
-import type { ChatAttachment, ChatTask, Subtask } from '../chat/task/task-types.ts';
+import { newTask, userMessage } from '../task/task.ts';
+import { hasUnconfirmedPlan } from '../task/task-phase.ts';
+import type { ChatAttachment, ChatTask, Subtask } from '../task/task-types.ts';
 
 /**
  * What this page knows about a task and no service does: what the user sent, attached, answered, saved and

@@ -1,10 +1,10 @@
 import { lastSegment } from '#page/foundation/file-names.ts';
-import { resolveEventSubtaskId } from '../../chat/task/event-subtask.ts';
-import { changeAt, changeById, changeSubtask, holdsSubtask } from '../../chat/task/subtasks.ts';
-import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../../chat/task/task-types.ts';
+import { resolveEventSubtaskId } from '../../task/event-subtask.ts';
+import { changeAt, changeById, changeSubtask, holdsSubtask } from '../../task/subtasks.ts';
+import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../../task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
 import { isSingleAgentName, lastPart } from './agent-names.ts';
-import type { Folds, Given } from './fold.ts';
+import type { Folds, Given } from './fold-types.ts';
 import { newSingleAgent } from './todos.ts';
 import { logEntry, normalizeToolkitStep } from './tool-step.ts';
 

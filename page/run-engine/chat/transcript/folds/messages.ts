@@ -1,5 +1,5 @@
-import { agentMessage, failureMessage, userMessage } from '../../chat/task/task.ts';
-import type { ChatMessage } from '../../chat/task/task-types.ts';
+import { agentMessage, failureMessage, userMessage } from '../../task/task.ts';
+import type { ChatMessage } from '../../task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
 
 /** A message is named after the step that brought it, so its id stays the same when the task is rebuilt. */

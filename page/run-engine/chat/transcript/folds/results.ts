@@ -1,10 +1,10 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { readAssetRef, readManifest } from '../../chat/files/artifacts.ts';
-import { mergeTaskFileLists } from '../../chat/files/task-files.ts';
-import { TASK_STOPPED_SUMMARY } from '../../chat/task/run-status.ts';
-import { changeSubtask, closeSubtasks } from '../../chat/task/subtasks.ts';
-import type { ChatTask, TaskAgent, TaskFileEntry } from '../../chat/task/task-types.ts';
-import type { Folds } from './fold.ts';
+import { readAssetRef, readManifest } from '../../files/artifacts.ts';
+import { mergeTaskFileLists } from '../../files/task-files.ts';
+import { TASK_STOPPED_SUMMARY } from '../../task/run-status.ts';
+import { changeSubtask, closeSubtasks } from '../../task/subtasks.ts';
+import type { ChatTask, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
+import type { Folds } from './fold-types.ts';
 import { answeredBy, failedBy, saidBy } from './messages.ts';
 import { hasNotes } from './plan.ts';
 import { endStepText } from './step-text.ts';

@@ -1,6 +1,6 @@
-import type { ChatTask } from '../chat/task/task-types.ts';
-import { isSameJson } from '../json-value.ts';
-import { foldStep } from './folds/index.ts';
+import { isSameJson } from '../../json-value.ts';
+import type { ChatTask } from '../task/task-types.ts';
+import { foldStep } from './fold-step.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
 import { createStepNamer, interactionIdOfAsk, type RunStep } from './run-step.ts';
 import { presentTask, type TaskRecord, taskOfRecord } from './task-record.ts';

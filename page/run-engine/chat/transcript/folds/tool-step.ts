@@ -1,6 +1,6 @@
 import type { StepName } from '#api/run-stream.ts';
-import type { AgentLogEntry } from '../../chat/task/task-types.ts';
-import { asRecord, type JsonRecord } from '../../json-value.ts';
+import { asRecord, type JsonRecord } from '../../../json-value.ts';
+import type { AgentLogEntry } from '../../task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
 import { toDisplayText } from './step-text.ts';
 
