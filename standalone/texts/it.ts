@@ -12,7 +12,7 @@ export const texts: Translation = {
   'There are more than {count} files in it': 'Contiene più di {count} file',
   'There is no such connector': 'Questo connettore non esiste',
   'The agent backend that comes with Quelix has no such integration.':
-    'Il backend degli agenti incluso in Quelix non offre questa integrazione.',
+    'Il backend incluso in Quelix non offre questa integrazione.',
   'A skill that comes with Quelix stays':
     'Le competenze incluse in Quelix non si possono eliminare',
   'Skill not found': 'Competenza non trovata',
@@ -97,7 +97,7 @@ export const texts: Translation = {
   'That folder is already used by another Space.':
     'Quella cartella è già usata da un altro Spazio.',
   'The permissions were changed meanwhile. Look at them again.':
-    'I permessi sono cambiati nel frattempo. Ricontrollali.',
+    'Le autorizzazioni sono cambiate nel frattempo. Ricontrollale.',
   'This folder cannot be reached.': 'Questa cartella non è raggiungibile.',
   'This file is too large to be shown': 'Questo file è troppo grande per essere mostrato',
   'This Git command is not allowed here': 'Questo comando Git non è consentito qui',
@@ -114,8 +114,8 @@ export const texts: Translation = {
   'This folder is the inside of a Git repository.':
     'Questa cartella è l’interno di un repository Git.',
   'A merge or another Git operation is not finished here.':
-    'Qui c’è un merge o un’altra operazione Git non ancora conclusa.',
-  'No branch is checked out in this folder.': 'In questa cartella non è attivo alcun branch.',
+    'Qui c’è un’unione o un’altra operazione Git non ancora conclusa.',
+  'No branch is checked out in this folder.': 'In questa cartella non è attivo alcun ramo.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'L’impostazione Git «{setting}» di questa cartella impedisce a Quelix di salvarne i file.',
   'Git is not installed.': 'Git non è installato.',
@@ -289,8 +289,8 @@ export const texts: Translation = {
   'The steps of this task are not on this service':
     'I passaggi di questa attività non si trovano su questo servizio',
   'Space not found': 'Spazio non trovato',
-  'Project not found': 'Progetto non trovato',
-  'The desktop is not connected': 'Il computer non è connesso',
+  'Project not found': 'Sessione non trovata',
+  'The desktop is not connected': 'Il desktop non è connesso',
   'This link leads to another session': 'Questo link porta a un’altra sessione',
   'Nothing has begun yet': 'Non è ancora iniziato nulla',
   'This link was revoked or has expired': 'Questo link è stato revocato o è scaduto',
