@@ -12,7 +12,7 @@ export const texts: Translation = {
   'There are more than {count} files in it': 'Файлов в архиве больше {count}',
   'There is no such connector': 'Такого коннектора нет',
   'The agent backend that comes with Quelix has no such integration.':
-    'Сервер агентов, который поставляется с Quelix, не поддерживает эту интеграцию.',
+    'Серверная часть, которая поставляется с Quelix, не поддерживает эту интеграцию.',
   'A skill that comes with Quelix stays': 'Навыки, которые поставляются с Quelix, удалить нельзя',
   'Skill not found': 'Навык не найден',
   'File not found': 'Файл не найден',
@@ -280,7 +280,7 @@ export const texts: Translation = {
   'This link is invalid': 'Эта ссылка недействительна',
   'The steps of this task are not on this service': 'На этом сервисе нет шагов этой задачи',
   'Space not found': 'Пространство не найдено',
-  'Project not found': 'Проект не найден',
+  'Project not found': 'Сессия не найдена',
   'The desktop is not connected': 'Компьютер не подключён',
   'This link leads to another session': 'Эта ссылка ведёт в другую сессию',
   'Nothing has begun yet': 'Ещё ничего не начато',
