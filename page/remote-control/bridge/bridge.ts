@@ -13,7 +13,7 @@ interface BridgeOptions {
   commands: CommandHandler;
   outbox: Pick<ResultOutbox, 'flush'>;
   inbox: Pick<CommandInbox, 'pending'>;
-  /** Takes up the messages that an earlier page has left with the backend. */
+  /** Queues the messages that an earlier page has left with the backend. */
   restoreMessages(): Promise<void>;
   openSocket?: typeof openLiveSocket;
 }
@@ -26,7 +26,10 @@ const LAST_RETRY_MS = 30_000;
 const SPREAD_MS = 1000;
 const LONGEST_REASON = 120;
 
-/** Registers this desktop with the cloud, and takes the commands of other devices. Returns a function that stops it. */
+/**
+ * Registers this desktop with the cloud, and carries out the commands of other devices. Returns a function that
+ * stops it.
+ */
 export function startBridge({
   token,
   commands,
@@ -36,9 +39,10 @@ export function startBridge({
   openSocket = openLiveSocket,
 }: BridgeOptions): () => void {
   let instanceId = '';
-  /** While there are any, whatever arrives has waited for the desktop. Each connection begins one. */
+  /** Each connection begins one. Until it ends, arriving commands count as ones that waited for the desktop. */
   let catchUps = 0;
   let backlog = Promise.resolve();
+  let isStopped = false;
 
   setBridgeReady(false, null);
   const socket = openSocket({
@@ -113,6 +117,7 @@ export function startBridge({
     }
     await backlog;
     catchUps -= 1;
+    if (isStopped) return;
     await restoreMessages().catch((error) =>
       console.error('[RemoteControlBridge] Durable follow-up reconciliation failed', error),
     );
@@ -120,7 +125,10 @@ export function startBridge({
 
   /** In the order in which they were sent. */
   function carryOutLater(command: RemoteCommand): void {
-    backlog = backlog.then(() => carryOut(command, true));
+    backlog = backlog.then(async () => {
+      // Another user may have signed in. The cloud delivers the command again.
+      if (!isStopped) await carryOut(command, true);
+    });
   }
 
   async function carryOut(command: RemoteCommand, isBacklog = false): Promise<void> {
@@ -134,6 +142,7 @@ export function startBridge({
   }
 
   return () => {
+    isStopped = true;
     socket.close();
     setBridgeReady(false);
   };

@@ -6,14 +6,14 @@ import type { CommandInbox } from './command-inbox.ts';
 import { RateLimit } from './rate-limit.ts';
 import type { ResultOutbox } from './result-outbox.ts';
 
-interface Surroundings {
+interface Dependencies {
   inbox: CommandInbox;
   outbox: ResultOutbox;
   /** Carries the command out, and returns the result for its sender. */
   execute(command: RemoteCommand): Promise<Record<string, unknown> | undefined>;
   /** The message that a command has left with the backend. Fails as not found without one. */
   findMessage(commandId: string): Promise<FollowUpRequest>;
-  /** The user's other windows wait in the meantime. */
+  /** Keeps the user's other windows from acting under the same name in the meantime. */
   inTurn<Value>(name: string, act: () => Promise<Value>): Promise<Value>;
 }
 
@@ -37,7 +37,7 @@ export class CommandHandler {
   private readonly states = new Map<string, CommandState>();
   private readonly limit = new RateLimit();
 
-  constructor(private readonly surroundings: Surroundings) {}
+  constructor(private readonly dependencies: Dependencies) {}
 
   /** Never throws: the sender gets any error in the answer. */
   async handle(command: RemoteCommand, delivery: Delivery): Promise<CommandAck> {
@@ -45,7 +45,7 @@ export class CommandHandler {
     if (known?.ack) return replayed(known.ack);
     if (known) return known.outcome;
     const state: CommandState = {
-      outcome: this.surroundings.inTurn(`quelix:remote-command:${command.id}`, () =>
+      outcome: this.dependencies.inTurn(`quelix:remote-command:${command.id}`, () =>
         this.process(command, delivery),
       ),
     };
@@ -56,7 +56,7 @@ export class CommandHandler {
   }
 
   private async process(command: RemoteCommand, delivery: Delivery): Promise<CommandAck> {
-    const { inbox } = this.surroundings;
+    const { inbox } = this.dependencies;
     const event_id = `${command.id}:admission`;
     let hasRoom: boolean;
     try {
@@ -96,7 +96,7 @@ export class CommandHandler {
       const isCompleted = told.event_type === 'execution.completed';
       return replayed(isCompleted ? success(result) : failure(error_code, error));
     }
-    const kept = this.surroundings.outbox.find(command.id);
+    const kept = this.dependencies.outbox.find(command.id);
     if (kept) {
       const { status, result, error_code, error } = kept;
       const ack = status === 'completed' ? success(result) : failure(error_code, error);
@@ -126,7 +126,7 @@ export class CommandHandler {
     );
     if (command.type === 'user_message') {
       try {
-        const message = await this.surroundings.findMessage(command.id);
+        const message = await this.dependencies.findMessage(command.id);
         const ack = success(describeMessage(message));
         return replayed(await this.settle(command, ack, `${command.id}:result`));
       } catch (error) {
@@ -140,7 +140,7 @@ export class CommandHandler {
   private async execute(command: RemoteCommand): Promise<CommandAck> {
     markAsBegun(command.id);
     try {
-      return success(await this.surroundings.execute(command));
+      return success(await this.dependencies.execute(command));
     } catch (error) {
       return failureOf(error);
     }
@@ -154,7 +154,7 @@ export class CommandHandler {
   ): Promise<CommandAck> {
     const { status, result = {}, error_code, error } = ack;
     const outcome = status === 'acknowledged' ? 'completed' : 'failed';
-    await this.surroundings.outbox
+    await this.dependencies.outbox
       .post(command, { status: outcome, event_id, result, error_code, error })
       .catch((reason) =>
         console.warn('[RemoteControlBridge] Command result queued for retry', command.id, reason),

@@ -4,6 +4,7 @@ import type {
   ReceivedCommand,
   RemoteCommand,
 } from '#api/remote-control.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
@@ -17,7 +18,7 @@ export interface CommandInbox {
   /** Fails with the status 409 when another page was admitted before. */
   admit(command: RemoteCommand, admission: CommandAdmission): Promise<unknown>;
   report(command: RemoteCommand, result: CommandResult): Promise<unknown>;
-  /** Commands without a known outcome. */
+  /** The user's commands without a known outcome. */
   pending(): Promise<RemoteCommand[]>;
 }
 
@@ -43,10 +44,15 @@ export const backendInbox: CommandInbox = {
       limit: MOST_PENDING,
     });
     return listOf<{ payload?: RemoteCommand }>(answer).flatMap(({ payload }) =>
-      payload?.id ? payload : [],
+      payload?.id && isOwn(payload) ? payload : [],
     );
   },
 };
+
+/** The backend also remembers the commands of the computer's other users. */
+function isOwn({ user_id }: RemoteCommand): boolean {
+  return user_id === undefined || String(user_id) === String(getAuthStore().user_id);
+}
 
 function headersOf(command: RemoteCommand): Record<string, string> {
   return {

@@ -5,7 +5,7 @@ const WINDOW_MS = 1000;
 export class RateLimit {
   private times: number[] = [];
 
-  /** Returns false when there were too many, unless the command `mayWait` until there is room. */
+  /** Resolves to false if there were too many commands. One that `mayWait` passes once there is room. */
   async pass(mayWait: boolean): Promise<boolean> {
     for (;;) {
       const now = Date.now();

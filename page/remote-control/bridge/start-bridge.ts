@@ -1,16 +1,11 @@
 import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
-import {
-  getRemoteFollowUpByCommandId,
-  listPendingFollowUps,
-} from '#page/run-engine/follow-ups/follow-ups.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getRemoteFollowUpByCommandId } from '#page/run-engine/follow-ups/follow-ups.ts';
 import { executeCommand } from '../commands/execute-command.ts';
-import { ensureRemoteProject } from '../commands/remote-project.ts';
-// At the user's sign-out it takes back the links to this desktop.
-import '../dispatch/active-links.ts';
+import { retryRevocations } from '../dispatch/active-links.ts';
 import { startBridge } from './bridge.ts';
 import { CommandHandler } from './command-handler.ts';
 import { backendInbox } from './command-inbox.ts';
+import { restoreMessages } from './restore-messages.ts';
 import { ResultOutbox } from './result-outbox.ts';
 
 const outbox = new ResultOutbox(backendInbox);
@@ -25,15 +20,6 @@ const commands = new CommandHandler({
 
 /** Returns a function that stops it. */
 export function startRemoteControl(token: string): () => void {
+  void retryRevocations();
   return startBridge({ token, commands, outbox, inbox: backendInbox, restoreMessages });
-}
-
-/** Their session may have been begun by another device, so that no list has it yet. */
-async function restoreMessages(): Promise<void> {
-  const waiting = await listPendingFollowUps('remote_control');
-  for (const { source_command_id: id, project_id } of waiting) {
-    if (!id) continue;
-    ensureRemoteProject({ id, type: 'user_message', target_project_id: project_id });
-    await getProjectStore().reconcileQueuedMessages(project_id);
-  }
 }
