@@ -1,4 +1,4 @@
-/** The secret of a link: in the fragment, which browsers send to nobody, or else in the query. */
+/** Returns a link's secret, from its fragment, which browsers never send, or else from its query. */
 export function parseRemoteControlLinkToken(url: string): string {
   const [address = '', fragment = ''] = url.split('#');
   const query = address.slice(address.indexOf('?') + 1);

@@ -7,7 +7,9 @@ import { cloudBaseUrl, cloudDelete, cloudGet, cloudPost } from '#page/foundation
 import { at } from '#page/foundation/requests/paths.ts';
 import { settings } from '#page/foundation/settings.ts';
 
-/** Where a link leads, and the secret that opens it. */
+const EVENTS_PER_PAGE = 1000;
+
+/** The session that a link leads to, and the secret that opens it. */
 export interface LinkAccess {
   sessionId: string;
   linkToken: string;
@@ -37,22 +39,28 @@ export function extendRemoteControlSession({ sessionId, linkToken }: LinkAccess,
   return cloudPost(path, { extend_seconds: seconds }, headersFor(linkToken));
 }
 
-export function revokeRemoteControlSession({ sessionId, linkToken }: LinkAccess) {
+/** Also succeeds if the link has ended already. */
+export async function revokeRemoteControlSession({
+  sessionId,
+  linkToken,
+}: LinkAccess): Promise<void> {
   const path = at('/api/v1/remote-control/sessions/{sessionId}', { sessionId });
-  return cloudDelete(path, undefined, headersFor(linkToken));
+  try {
+    await cloudDelete(path, undefined, headersFor(linkToken));
+  } catch (error) {
+    if (!isRevokedSessionError(error)) throw error;
+  }
 }
 
-export function listRemoteControlSteps(
-  { sessionId, linkToken }: LinkAccess,
-  { since = 0, limit = 200 } = {},
-) {
+/** The first steps of the session. */
+export function listRemoteControlSteps({ sessionId, linkToken }: LinkAccess, limit: number) {
   const path = at('/api/v1/remote-control/sessions/{sessionId}/steps', { sessionId });
-  return cloudGet(path, { since, limit, order: 'asc' }, headersFor(linkToken));
+  return cloudGet(path, { since: 0, limit, order: 'asc' }, headersFor(linkToken));
 }
 
 export function getRemoteControlSnapshot(
   { sessionId, linkToken }: LinkAccess,
-  { projectId, eventLimit = 1000 }: { projectId?: string; eventLimit?: number },
+  { projectId, eventLimit }: { projectId: string; eventLimit: number },
 ) {
   const path = at('/api/v1/remote-control/sessions/{sessionId}/snapshot', { sessionId });
   const query = { project_id: projectId || undefined, event_limit: eventLimit };
@@ -61,14 +69,14 @@ export function getRemoteControlSnapshot(
 
 export function listRemoteControlEvents(
   { sessionId, linkToken }: LinkAccess,
-  {
-    projectId,
-    afterCursor,
-    limit = 1000,
-  }: { projectId: string; afterCursor: number; limit?: number },
+  { projectId, afterCursor }: { projectId: string; afterCursor: number },
 ) {
   const path = at('/api/v1/remote-control/sessions/{sessionId}/events', { sessionId });
-  const query = { project_id: projectId || undefined, after_cursor: afterCursor, limit };
+  const query = {
+    project_id: projectId || undefined,
+    after_cursor: afterCursor,
+    limit: EVENTS_PER_PAGE,
+  };
   return cloudGet(path, query, headersFor(linkToken));
 }
 

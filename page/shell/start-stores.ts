@@ -9,6 +9,7 @@ import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { registerSourceCodeViewer } from '#page/kit/markdown/lazy-source-code-viewer.tsx';
+import { loadActiveLinks } from '#page/remote-control/index.ts';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { startSending } from '#page/run-engine/control/index.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
@@ -26,6 +27,7 @@ export function startStores(): void {
   markWrittenFiles();
   // Their code is large, and the first screen doesn't need it.
   registerUserCache(async () => (await import('#page/skills/index.ts')).forgetSkills());
+  registerUserCache(async () => (await loadActiveLinks()).revokeAllLinks());
   registerSourceCodeViewer(async () =>
     (await import('#page/files/index.ts')).loadSourceCodeViewer(),
   );

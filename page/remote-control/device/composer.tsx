@@ -30,7 +30,7 @@ export function Composer({ session, isOnline }: Props) {
   const { t } = useTranslation();
   const tasks = useStore(session.store, (state) => state.tasks);
   const trouble = useStore(session.store, (state) => findTrouble(state.commands));
-  const [text, setText] = useDraft();
+  const [text, setText] = useDraft(session.id);
   const [isSending, setIsSending] = useState(false);
   // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
@@ -211,13 +211,14 @@ function describeTrouble({ status, content, error }: RemoteCommandEntry): string
   return translate('layout.remote-control-send-error', { error: reason });
 }
 
-/** Phones reload pages that were in the background. */
-function useDraft(): [string, (text: string) => void] {
-  const [text, setText] = useState(() => sessionStorage.getItem(DRAFT_KEY) ?? '');
+/** Keeps the text across reloads: phones reload pages that were in the background. */
+function useDraft(sessionId: string): [string, (text: string) => void] {
+  const key = `${DRAFT_KEY}:${sessionId}`;
+  const [text, setText] = useState(() => sessionStorage.getItem(key) ?? '');
   return [
     text,
     (next) => {
-      sessionStorage.setItem(DRAFT_KEY, next);
+      sessionStorage.setItem(key, next);
       setText(next);
     },
   ];

@@ -11,7 +11,7 @@ import { openRemoteSession, type RemoteSession } from './remote-session.ts';
 import { SessionHeader } from './session-header.tsx';
 import { TaskList } from './task-list.tsx';
 
-/** What another device shows of a session whose link it has. It needs no account. */
+/** Shows a desktop's session on a device that has its link. Needs no account. */
 export default function RemoteControlPage() {
   const { t } = useTranslation();
   const { sessionId = '' } = useParams();
@@ -40,7 +40,7 @@ export default function RemoteControlPage() {
   if (!sessionId || !linkToken) {
     return <Unavailable>{t('layout.remote-control-missing-token')}</Unavailable>;
   }
-  return session && <Session session={session} />;
+  return session && <Session key={session.id} session={session} />;
 }
 
 function Session({ session }: { session: RemoteSession }) {

@@ -2,7 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloudRunEvent } from '#api/remote-control.ts';
 import { journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
-import { refusal, type Services, settle, startServices } from '#page/testing/services.ts';
+import {
+  heldAnswer,
+  refusal,
+  type Services,
+  settle,
+  startServices,
+} from '#page/testing/services.ts';
 import { openRemoteSession, type RemoteSession } from './remote-session.ts';
 
 const SESSION = 'GET /api/v1/remote-control/sessions/{sessionId}';
@@ -155,4 +161,17 @@ test.each<[string, () => unknown]>([
     commands: [],
     problem: 'This link was revoked or has expired.',
   });
+});
+
+test('answers that arrive after the end of the link are ignored', async () => {
+  const [sending, checking] = [heldAnswer(), heldAnswer()];
+  services.answer(COMMANDS, () => sending.promise);
+  services.answer(SESSION, () => checking.promise);
+  const late = [session.say('Add prices'), session.check()];
+  await settle();
+  await receive({ type: 'session_revoked' });
+  sending.give({ command_id: 'c', status: 'sent' });
+  checking.give({ title: 'Alpha', status: 'active' });
+  await Promise.all(late);
+  expect(session.store.getState()).toMatchObject({ session: null, commands: [] });
 });

@@ -65,7 +65,7 @@ const LONGEST_DELAY_MS = 2 ** 31 - 1;
 
 export type RemoteSession = ReturnType<typeof openRemoteSession>;
 
-/** Follows and steers a desktop's session with nothing but its link. */
+/** Follows and steers a desktop's session, for which only its link is needed. */
 export function openRemoteSession(access: LinkAccess) {
   const store = createStore<RemoteSessionState>()(() => NOTHING);
   const { getState: get, setState: set } = store;
@@ -73,7 +73,7 @@ export function openRemoteSession(access: LinkAccess) {
   const answered = new Map<string, { runId: string; askId: string; text: string }>();
   let story: SessionStory | null = null;
   let recovery: Promise<void> | null = null;
-  /** The last event that this device has heard of. */
+  /** The cursor of the last event that the cloud has announced. */
   let newest = 0;
   let expiry: ReturnType<typeof setTimeout> | undefined;
   let isLost = false;
@@ -94,7 +94,7 @@ export function openRemoteSession(access: LinkAccess) {
     onFrame: take,
     onClose({ code }) {
       if (code === REFUSED) end();
-      // It may be back at once.
+      // The first loss isn't shown, because the connection may be back at once.
       else if (isLost) setOnline(false);
       isLost = true;
       return code === REFUSED;
@@ -132,7 +132,7 @@ export function openRemoteSession(access: LinkAccess) {
     } catch (error) {
       if (isRevokedSessionError(error)) throw error;
       console.warn('[RemoteControl] canonical snapshot unavailable; using legacy importer', error);
-      const { items, has_more } = await listRemoteControlSteps(access, { limit: STEPS_AT_OPENING });
+      const { items, has_more } = await listRemoteControlSteps(access, STEPS_AT_OPENING);
       loaded = new SessionStory(projectId);
       for (const step of items) loaded.takeStep(step);
       isCut = has_more;
@@ -236,7 +236,6 @@ export function openRemoteSession(access: LinkAccess) {
     publish();
   }
 
-  /** As far as this device can know. */
   function hasFailed(commandId: string): boolean {
     const command = get().commands.find(({ id }) => id === commandId);
     return command !== undefined && isSettled(command) && command.status !== 'completed';
@@ -255,7 +254,7 @@ export function openRemoteSession(access: LinkAccess) {
     socket.close();
   }
 
-  /** The cloud says so too, but a device may have slept or lost it. */
+  /** The cloud reports the expiry too, but a sleeping device may have missed that. */
   function watchExpiry(): void {
     clearTimeout(expiry);
     const { session } = get();
@@ -263,11 +262,13 @@ export function openRemoteSession(access: LinkAccess) {
     if (!isOver && left > 0) expiry = setTimeout(check, Math.min(left, LONGEST_DELAY_MS));
   }
 
-  /** For a page that comes back into view, among others. */
+  /** Call this when the page comes back into view, because it may have missed the end of the link. */
   async function check(): Promise<void> {
     if (isOver || !get().session) return;
     try {
-      set({ session: await getRemoteControlSession(access) });
+      const session = await getRemoteControlSession(access);
+      if (isOver) return;
+      set({ session });
       watchExpiry();
       await recover();
     } catch (error) {
@@ -284,6 +285,7 @@ export function openRemoteSession(access: LinkAccess) {
     const tasksBefore = get().tasks.length;
     try {
       const { command_id: id, status } = await sendRemoteControlCommand(access, type, payload);
+      if (isOver) return;
       // The command may have come further since, and that is known already.
       const known = { id, status, content, type, tasksBefore };
       set({ commands: mergeRemoteCommand(get().commands, known) });
@@ -300,6 +302,7 @@ export function openRemoteSession(access: LinkAccess) {
   }
 
   return {
+    id: access.sessionId,
     store,
     check,
     close,
@@ -327,9 +330,7 @@ export function openRemoteSession(access: LinkAccess) {
       watchExpiry();
     },
     async revoke(): Promise<void> {
-      await revokeRemoteControlSession(access).catch((error) => {
-        if (!isRevokedSessionError(error)) throw error;
-      });
+      await revokeRemoteControlSession(access);
       end();
     },
   };

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
-import { refusal, type Services, settle, startServices } from '#page/testing/services.ts';
+import { refusal, type Services, startServices } from '#page/testing/services.ts';
 
 const SESSION = 'GET /api/v1/remote-control/sessions/{sessionId}';
 const REVOCATION = 'DELETE /api/v1/remote-control/sessions/{sessionId}';
@@ -38,14 +37,27 @@ test.each<[string, number, unknown, string | undefined, string[]]>([
   expect(logs.map(({ status }) => status)).toEqual(log);
 });
 
-test('a link stays in reach while the cloud is away, and goes with its user', async () => {
+test('a link stays listed while the cloud is away, and is revoked when its user signs out', async () => {
   const link = add(-1);
   services.answer(SESSION, () => refusal('Busy', 503));
   await links.checkLink(link);
   expect(links.linkStore.getState().activeRemoteControlSessions).toHaveLength(1);
 
-  clearCachedUserData(1);
-  await settle();
+  await links.revokeAllLinks();
   expect(services.requestsTo(REVOCATION)).toHaveLength(1);
   expect(links.linkStore.getState().activeRemoteControlSessions).toEqual([]);
+});
+
+test('a link that could not be revoked at sign-out is revoked later', async () => {
+  add(1);
+  services.answer(REVOCATION, () => {
+    throw new TypeError('Failed to fetch');
+  });
+  await links.revokeAllLinks();
+  expect(links.linkStore.getState().activeRemoteControlSessions).toEqual([]);
+
+  services.answer(REVOCATION, {});
+  await links.retryRevocations();
+  await links.retryRevocations();
+  expect(services.requestsTo(REVOCATION)).toHaveLength(2);
 });

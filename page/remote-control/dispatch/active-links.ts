@@ -1,7 +1,6 @@
 import { useStore } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
-import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import {
   getRemoteControlSession,
@@ -9,7 +8,7 @@ import {
   revokeRemoteControlSession,
 } from '../sessions-api.ts';
 
-/** A link that was created here and is still good, as far as is known. */
+/** A link that was created here and hasn't ended as far as this page knows. */
 export interface ActiveLink {
   sessionId: string;
   url: string;
@@ -32,14 +31,21 @@ interface LinkStore {
   activeRemoteControlSessions: ActiveLink[];
   /** The oldest first. */
   remoteControlLogs: RemoteControlLogEntry[];
+  /** Links of users who have signed out, until the cloud has revoked them. */
+  linksToRevoke: ActiveLink[];
 }
 
 const RECORD_NAME = 'quelix:remote-control-links';
 const MOST_LOGGED = 200;
-const NONE: LinkStore = { activeRemoteControlSessions: [], remoteControlLogs: [] };
+const NONE: Omit<LinkStore, 'linksToRevoke'> = {
+  activeRemoteControlSessions: [],
+  remoteControlLogs: [],
+};
 
-/** Outlasts the page: a link that leads to this desktop must never be out of its user's reach. */
-export const linkStore = createStore<LinkStore>()(persist(() => NONE, { name: RECORD_NAME }));
+/** Persisted, because the user must always be able to revoke a link to this desktop. */
+export const linkStore = createStore<LinkStore>()(
+  persist((): LinkStore => ({ ...NONE, linksToRevoke: [] }), { name: RECORD_NAME }),
+);
 
 export function useLinkStore<Selected>(select: (state: LinkStore) => Selected): Selected {
   return useStore(linkStore, select);
@@ -52,7 +58,7 @@ export function addLink(link: ActiveLink): void {
   log(link.title, 'created');
 }
 
-/** Does nothing for a link that another window has removed. */
+/** Does nothing if another window has already removed the link. */
 export function removeLink({ sessionId, title }: ActiveLink, status: 'stopped' | 'expired'): void {
   const { activeRemoteControlSessions: links } = linkStore.getState();
   const left = links.filter((one) => one.sessionId !== sessionId);
@@ -69,8 +75,8 @@ function log(name: string, status: RemoteControlLogEntry['status']): void {
 }
 
 /**
- * Learns whether the link is still good, and until when: other devices can extend and revoke it. Without an
- * answer it stays as it is.
+ * Updates the link's expiry, or removes the link if it has ended: other devices can extend and revoke it.
+ * Changes nothing if the cloud can't be reached.
  */
 export async function checkLink(link: ActiveLink): Promise<void> {
   try {
@@ -97,9 +103,32 @@ if (typeof window !== 'undefined') {
   });
 }
 
-// Signing out revokes the links to this desktop, for which their own tokens are enough.
-registerUserCache(async () => {
+/** Call this when the user signs out. The links' own tokens are enough to revoke them. */
+export async function revokeAllLinks(): Promise<void> {
   const { activeRemoteControlSessions: links } = linkStore.getState();
   linkStore.setState(NONE);
-  await Promise.allSettled(links.map(revokeRemoteControlSession));
-});
+  await revokeForgotten(links);
+}
+
+/** Revokes links that no user can see any more, now or when the cloud is back. */
+export async function revokeForgotten(links: ActiveLink[]): Promise<void> {
+  linkStore.setState(({ linksToRevoke }) => ({ linksToRevoke: [...linksToRevoke, ...links] }));
+  await retryRevocations();
+}
+
+/** Revokes the links that couldn't be revoked when their user signed out. Never fails. */
+export async function retryRevocations(): Promise<void> {
+  await Promise.all(
+    linkStore.getState().linksToRevoke.map(async (link) => {
+      const isOver = Date.parse(link.expiresAt) <= Date.now();
+      const isRevoked = await revokeRemoteControlSession(link).then(
+        () => true,
+        () => false,
+      );
+      if (!isRevoked && !isOver) return;
+      linkStore.setState(({ linksToRevoke }) => ({
+        linksToRevoke: linksToRevoke.filter(({ sessionId }) => sessionId !== link.sessionId),
+      }));
+    }),
+  );
+}

@@ -1,3 +1,4 @@
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
@@ -11,7 +12,7 @@ import { getLastBridgeError, waitForRemoteControlBridge } from '../bridge/readin
 import { resolveDesktopInstanceId } from '../desktop-instance-id.ts';
 import { parseRemoteControlLinkToken } from '../link-token.ts';
 import { createRemoteControlSession } from '../sessions-api.ts';
-import { addLink } from './active-links.ts';
+import { addLink, revokeForgotten } from './active-links.ts';
 
 const LONGEST_TITLE = 80;
 const NOTICE_MS = 10_000;
@@ -26,6 +27,7 @@ export async function createLink(): Promise<void> {
       ? translate('layout.remote-control-open-space-first')
       : !isNonLegacySpace(space) && translate('layout.remote-control-legacy-space-unsupported');
   if (obstacle || !space) return void toast.error(obstacle);
+  const { sessionNumber } = getAuthStore();
   try {
     if (!(await waitForRemoteControlBridge())) return reportMissingBridge();
     const { activeProjectId } = getProjectStore();
@@ -39,7 +41,11 @@ export async function createLink(): Promise<void> {
       title,
     });
     const { session_id: sessionId, url, expires_at: expiresAt } = created;
-    addLink({ sessionId, url, title, expiresAt, linkToken: parseRemoteControlLinkToken(url) });
+    const linkToken = parseRemoteControlLinkToken(url);
+    const link = { sessionId, url, title, expiresAt, linkToken };
+    // The user has signed out since, which revokes all of their links.
+    if (getAuthStore().sessionNumber !== sessionNumber) return revokeForgotten([link]);
+    addLink(link);
     const isCopied = await copyText(url);
     const notice = isCopied
       ? translate('layout.remote-control-link-copied')

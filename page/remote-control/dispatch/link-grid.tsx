@@ -12,8 +12,7 @@ import { formatUtcTime } from '#page/kit/components/time.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { copyText } from '#page/kit/copying.ts';
 import { useListFocus } from '#page/kit/use-list-focus.ts';
-import { parseRemoteControlLinkToken } from '../link-token.ts';
-import { isRevokedSessionError, revokeRemoteControlSession } from '../sessions-api.ts';
+import { revokeRemoteControlSession } from '../sessions-api.ts';
 import {
   type ActiveLink,
   type RemoteControlLogEntry,
@@ -21,7 +20,7 @@ import {
   useLinkStore,
 } from './active-links.ts';
 
-/** One card for each link that is still good. */
+/** One card for each link that hasn't ended. */
 export function LinkGrid() {
   const links = useLinkStore((state) => state.activeRemoteControlSessions);
   const grid = useRef<HTMLDivElement>(null);
@@ -96,12 +95,9 @@ function LinkCard({ link, onFocus }: { link: ActiveLink; onFocus: () => void }) 
 }
 
 async function revokeLink(link: ActiveLink): Promise<void> {
-  const linkToken = link.linkToken || parseRemoteControlLinkToken(link.url);
   try {
-    if (!linkToken) throw new Error(translate('layout.remote-control-link-token-missing'));
-    await revokeRemoteControlSession({ ...link, linkToken }).catch((error) => {
-      if (!isRevokedSessionError(error)) throw error;
-    });
+    if (!link.linkToken) throw new Error(translate('layout.remote-control-link-token-missing'));
+    await revokeRemoteControlSession(link);
     removeLink(link, 'stopped');
     toast.success(translate('layout.remote-control-link-revoked'));
   } catch (error) {
