@@ -5,7 +5,7 @@ const DESKTOP_INSTANCE_ID_KEY = 'quelix_desktop_instance_id';
 
 let resolving: Promise<string> | undefined;
 
-/** By this id the cloud knows the installation. Empty where there is no host. */
+/** Returns the id by which the cloud identifies this installation; empty where there is no host. */
 export async function resolveDesktopInstanceId(): Promise<string> {
   const ask = getHost().desktopApi?.getDesktopInstanceId;
   if (!ask) return '';

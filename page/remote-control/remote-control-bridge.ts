@@ -3,7 +3,7 @@ import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useInstallationStore } from '#page/foundation/installation/installation-store.ts';
 import { settings } from '#page/foundation/settings.ts';
 
-/** Lets other devices steer this desktop, as long as it has a user and a backend. */
+/** Lets other devices steer this desktop while a user is signed in and the backend is ready. */
 export function RemoteControlBridge() {
   const token = useAuthStore((session) => session.token);
   const isBackendReady = useInstallationStore((installation) => installation.isBackendReady);

@@ -180,7 +180,7 @@ class Chain {
     return found;
   }
 
-  /** As the browser's locks: whoever goes leaves them. */
+  /** Like the browser's locks, which a page releases when it closes. */
   async inTurn<Value>(
     window: DesktopWindow,
     name: string,
@@ -307,7 +307,7 @@ const MISHAPS = {
 
 type Happening = { type: RemoteCommand['type']; tries: number } | keyof typeof MISHAPS | number;
 
-test('each command acts at most once, and its sender hears the truth', async () => {
+test('each command takes effect at most once, and its sender gets the right status', async () => {
   const command = fc.record({
     type: fc.constantFrom<RemoteCommand['type']>('user_message', 'skip_task'),
     tries: fc.integer({ min: 1, max: 2 }),

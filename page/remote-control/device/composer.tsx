@@ -25,7 +25,7 @@ interface Props {
   isOnline: boolean;
 }
 
-/** Takes the user's words: the answer to an open question, or else the next message. */
+/** Sends what the user types: the answer to an open question, or else the next message. */
 export function Composer({ session, isOnline }: Props) {
   const { t } = useTranslation();
   const tasks = useStore(session.store, (state) => state.tasks);
@@ -58,11 +58,11 @@ export function Composer({ session, isOnline }: Props) {
     });
   };
 
-  const placeholder = !isOnline
-    ? t('layout.remote-control-desktop-offline')
-    : question && !isApproval
+  const prompt =
+    question && !isApproval
       ? question.ask.content || t('layout.remote-control-reply-placeholder')
       : t('layout.remote-control-follow-up-placeholder');
+  const placeholder = isOnline ? prompt : t('layout.remote-control-desktop-offline');
   return (
     <footer className="flex shrink-0 flex-col gap-2 border-ds-hairline-subtle-default border-t border-solid px-4 pt-3 pb-[max(12px,env(safe-area-inset-bottom))]">
       {trouble && (
@@ -202,13 +202,10 @@ function describeTrouble({ status, content, error }: RemoteCommandEntry): string
   if (status === 'outcome_unknown') {
     return translate('layout.remote-control-outcome-unknown', { command: content });
   }
-  const reason =
-    status === 'expired'
-      ? translate('layout.remote-control-error-expired')
-      : error
-        ? remoteControlErrorText(error)
-        : content;
-  return translate('layout.remote-control-send-error', { error: reason });
+  const reason = error ? remoteControlErrorText(error) : content;
+  return translate('layout.remote-control-send-error', {
+    error: status === 'expired' ? translate('layout.remote-control-error-expired') : reason,
+  });
 }
 
 /** Keeps the text across reloads: phones reload pages that were in the background. */

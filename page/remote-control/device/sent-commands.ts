@@ -36,7 +36,7 @@ const RANKS: Record<string, number> = {
 
 type CommandUpdate = Pick<RemoteCommandEntry, 'id' | 'status'> & Partial<RemoteCommandEntry>;
 
-/** News may arrive late or twice: a final status never changes, and none goes back. */
+/** Updates may arrive late or twice, so a final status never changes and no other goes back. */
 export function mergeRemoteCommand(
   commands: readonly RemoteCommandEntry[],
   update: CommandUpdate,
@@ -65,7 +65,7 @@ export function isSettled({ status }: RemoteCommandEntry): boolean {
   return RANKS[status] === FINAL_RANK;
 }
 
-/** What the user should know of: the newest command, unless all went well. */
+/** Returns the newest command that has ended, if it went wrong. */
 export function findTrouble(
   commands: readonly RemoteCommandEntry[],
 ): RemoteCommandEntry | undefined {

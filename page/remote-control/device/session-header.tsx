@@ -35,7 +35,7 @@ interface Props {
   record: RemoteControlSession;
 }
 
-/** Which session this is, whether its desktop is there, and what can be done to the link. */
+/** The session's title, whether its desktop is online, and the actions for the session and its link. */
 export function SessionHeader({ session, record }: Props) {
   const { t } = useTranslation();
   const [asked, setAsked] = useState<Action | null>(null);

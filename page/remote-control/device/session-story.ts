@@ -18,14 +18,14 @@ interface ToldRun {
 
 type StepEvent = Pick<RunEvent, 'run_id' | 'event_type' | 'payload' | 'legacy_step' | 'created_at'>;
 
-/** The tasks of a session as the desktop's chat tells them, from what the cloud passes on. */
+/** The tasks of a session as the desktop's chat shows them, made from the events that the cloud forwards. */
 export class SessionStory {
   private readonly runs = new Map<string, ToldRun>();
   private lastCursor = 0;
 
   constructor(readonly projectId: string) {}
 
-  /** Where this device has arrived in the cloud's order of events. */
+  /** The cloud's number of the last event that is included. */
   get cursor(): number {
     return this.lastCursor;
   }
@@ -34,7 +34,7 @@ export class SessionStory {
     return [...this.runs].map(([runId, { transcript }]) => ({ runId, task: transcript.task }));
   }
 
-  /** False when something is missing before the event, which is left out then. */
+  /** Leaves the event out and returns false if events before it are missing. */
   take(event: CloudRunEvent): boolean {
     const { cloud_cursor: cursor } = event;
     if (cursor <= this.lastCursor) return true;
@@ -44,12 +44,12 @@ export class SessionStory {
     return true;
   }
 
-  /** There is nothing before this to wait for. */
+  /** Call this when the events up to the cursor won't come. */
   skipTo(cursor: number): void {
     this.lastCursor = Math.max(this.lastCursor, cursor);
   }
 
-  /** From a cloud that has steps only. */
+  /** For a cloud that has no events, only steps. */
   takeStep({ task_id: run_id, step, data, timestamp: created_at }: RemoteStep): void {
     const payload = typeof data === 'string' ? { message: data } : { ...asRecord(data) };
     this.tell({ run_id, event_type: `legacy.${step}`, legacy_step: step, payload, created_at });

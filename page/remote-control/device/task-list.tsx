@@ -13,7 +13,7 @@ import { TaskWork } from './task-work.tsx';
 const TASKS_SHOWN = 10;
 const END_SLACK_PX = 80;
 
-/** What was said and done in the session. Its end stays in view while the user is there. */
+/** The session's messages and work. Follows the end while the user is there. */
 export function TaskList({ session }: { session: RemoteSession }) {
   const { t } = useTranslation();
   const tasks = useStore(session.store, (state) => state.tasks);
@@ -86,7 +86,7 @@ function Task({ task }: { task: ChatTask }) {
 }
 
 function Message({ message: { role, content, isFailure } }: { message: ChatMessage }) {
-  // The plan stands with the agents' work.
+  // The message of a plan has no text, because `TaskWork` shows the plan.
   if (!content.trim()) return null;
   if (role === 'user') return <Said text={content} />;
   return (

@@ -1,14 +1,14 @@
-import { Check, ChevronDown, Circle, LoaderCircle, X } from 'lucide-react';
+import { Check, ChevronDown, Circle, LoaderCircle, type LucideIcon, X } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ChatTask, Subtask } from '#page/run-engine/chat/task/task-types.ts';
 import { isTaskAtWork, type WorkStep, workStepsOf } from './work-steps.ts';
 
-/** How many of the last steps of a running task are shown without a tap. */
+/** The steps of a running task that are shown without a tap. */
 const LAST_STEPS = 3;
 
-/** The plan and what the agents do. Of a task that has ended, only on demand. */
+/** The plan and the agents' steps, which are folded up once the task has ended. */
 export function TaskWork({ task }: { task: ChatTask }) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
@@ -17,7 +17,8 @@ export function TaskWork({ task }: { task: ChatTask }) {
   const isAtWork = isTaskAtWork(task);
   const isWaiting = task.activeAsk !== '';
   if (steps.length + plan.length === 0 && (!isAtWork || isWaiting)) return null;
-  const shown = isOpen ? steps : isAtWork ? steps.slice(-LAST_STEPS) : [];
+  const lastSteps = isAtWork ? steps.slice(-LAST_STEPS) : [];
+  const shown = isOpen ? steps : lastSteps;
   return (
     <div className="flex flex-col gap-2 text-ds-text-body-large">
       <div className="flex items-center gap-2 text-ds-ink-muted-default">
@@ -63,15 +64,14 @@ export function TaskWork({ task }: { task: ChatTask }) {
   );
 }
 
+const SUBTASK_ICONS: Partial<Record<NonNullable<Subtask['status']>, LucideIcon>> = {
+  completed: Check,
+  failed: X,
+  running: LoaderCircle,
+};
+
 function PlanRow({ subtask: { content, status } }: { subtask: Subtask }) {
-  const Icon =
-    status === 'completed'
-      ? Check
-      : status === 'failed'
-        ? X
-        : status === 'running'
-          ? LoaderCircle
-          : Circle;
+  const Icon = (status && SUBTASK_ICONS[status]) || Circle;
   return (
     <li className="flex items-start gap-2">
       <Icon

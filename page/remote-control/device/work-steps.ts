@@ -18,7 +18,7 @@ export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>):
       const tool = [toolkit, method].filter(Boolean).join(' · ');
       const detail = String(message ?? '').trim();
       const isTool = step === 'activate_toolkit' && tool !== '';
-      // Preparing an agent is told as a call of a tool.
+      // Preparing an agent is reported as a call of a tool.
       if (!detail || (isTool && method === 'register agent')) return [];
       const id = `${agent_id}:${timelineSequence ?? index}`;
       return { id, title: isTool ? tool : name, detail };

@@ -21,12 +21,13 @@ const NOTICE_MS = 10_000;
 export async function createLink(): Promise<void> {
   const { activeSpaceId, getSpaceById } = getSpaceStore();
   const space = getSpaceById(activeSpaceId);
-  const obstacle = !settings.isRemoteControlAndPluginImportEnabled
-    ? translate('layout.remote-control-desktop-required')
-    : !activeSpaceId
-      ? translate('layout.remote-control-open-space-first')
-      : !isNonLegacySpace(space) && translate('layout.remote-control-legacy-space-unsupported');
-  if (obstacle || !space) return void toast.error(obstacle);
+  if (!settings.isRemoteControlAndPluginImportEnabled) {
+    return void toast.error(translate('layout.remote-control-desktop-required'));
+  }
+  if (!activeSpaceId) return void toast.error(translate('layout.remote-control-open-space-first'));
+  if (!space || !isNonLegacySpace(space)) {
+    return void toast.error(translate('layout.remote-control-legacy-space-unsupported'));
+  }
   const { sessionNumber } = getAuthStore();
   try {
     if (!(await waitForRemoteControlBridge())) return reportMissingBridge();

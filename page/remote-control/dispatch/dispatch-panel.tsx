@@ -17,14 +17,14 @@ const FADE = {
 const DISPATCH_PANEL_SPRING = { type: 'spring', stiffness: 380, damping: 36, mass: 1 } as const;
 const SLIDE_PX = 40;
 
-/** Hands the Space to other devices. */
+/** Creates and lists the links by which other devices steer the Space. */
 export default function DispatchPanel() {
   const { t } = useTranslation();
   const hasLinks = useLinkStore((state) => state.activeRemoteControlSessions.length > 0);
   const slide = useReducedMotionPreference() ? 0 : SLIDE_PX;
   useLinkChecks();
   const wasShown = useRef(false);
-  // The button that brought this about, and had the keyboard's focus, went with what was there before.
+  // The button that caused the change had the keyboard's focus, and is gone.
   const keepFocus = useCallback((content: HTMLElement | null) => {
     if (!content) return;
     const isLost = wasShown.current && document.activeElement === document.body;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { checkLink, linkStore, useLinkStore } from './active-links.ts';
 
-/** For a link that should have ended, while the cloud doesn't say so. */
+/** For a link that should have expired, but that the cloud can't confirm as ended. */
 const RETRY_MS = 30_000;
 /** Browsers treat longer delays as zero. */
 const LONGEST_DELAY_MS = 2 ** 31 - 1;
