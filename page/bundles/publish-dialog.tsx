@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { User } from '#api/user.ts';
@@ -15,7 +15,7 @@ import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
 import { FailureNotice } from './failure-notice.tsx';
 import { createBundlePublish } from './publish.ts';
 import { PublishReview } from './publish-review.tsx';
-import { isReadyToPublish } from './publish-state.ts';
+import { isReadyToPublish, type PublishState } from './publish-state.ts';
 import { PublishedHandle } from './published-handle.tsx';
 
 interface BundlePublishDialogProps {
@@ -24,7 +24,7 @@ interface BundlePublishDialogProps {
   spaceId: string;
   user: User;
   draft: WorkspaceConfigurationDraft;
-  /** The user takes over what the review found missing. */
+  /** Adds the requirements that the review found missing to the profile. */
   onApplyRequirements: (requirements: BundleReview['requirements']) => void;
   /** Once the dialog is closed: the backend has moved the draft on. */
   onPublished: () => void;
@@ -35,24 +35,30 @@ export default function BundlePublishDialog(props: BundlePublishDialogProps) {
   const { open, onOpenChange, draft, onPublished } = props;
   const [isBusy, setIsBusy] = useState(false);
   const isPublished = useRef(false);
-  // What fades out stays as it was.
+  /** Kept while the dialog is closed, until the bundle is published. */
+  const chosenFiles = useRef<PublishState['files']>(new Map());
+  // The content must not change while it fades out.
   const [shown, setShown] = useState(draft);
   if (open && shown !== draft) setShown(draft);
 
   function change(isOpen: boolean): void {
     if (isBusy) return;
     onOpenChange(isOpen);
-    if (!isOpen && isPublished.current) onPublished();
+    if (!isOpen && isPublished.current) {
+      chosenFiles.current = new Map();
+      onPublished();
+    }
     isPublished.current = false;
   }
   return (
     <Dialog open={open} onOpenChange={change}>
       <DialogContent size="lg" overlayVariant="dimmed" showCloseButton={!isBusy}>
-        {/* Of another draft there is another review. */}
+        {/* Each version has a review of its own. */}
         <Publishing
           key={shown.version}
           {...props}
           draft={shown}
+          chosenFiles={chosenFiles}
           onOpenChange={change}
           onBusyChange={setIsBusy}
           onPublished={() => {
@@ -65,18 +71,24 @@ export default function BundlePublishDialog(props: BundlePublishDialogProps) {
 }
 
 interface PublishingProps extends BundlePublishDialogProps {
+  chosenFiles: RefObject<PublishState['files']>;
   onBusyChange: (isBusy: boolean) => void;
 }
 
 function Publishing(props: PublishingProps) {
-  const { spaceId, user, draft, onOpenChange, onApplyRequirements, onPublished, onBusyChange } =
-    props;
+  const { spaceId, user, draft, chosenFiles } = props;
+  const { onOpenChange, onApplyRequirements, onPublished, onBusyChange } = props;
   const { t } = useTranslation();
-  const [publish] = useState(() => createBundlePublish({ spaceId, user, draft }));
+  const [publish] = useState(() =>
+    createBundlePublish({ spaceId, user, draft, chosenFiles: chosenFiles.current }),
+  );
   const state = useStore(publish.store);
-  const { review, isBusy, publishedHandle, alreadyPublished } = state;
+  const { review, files, isBusy, publishedHandle, alreadyPublished } = state;
   useEffect(() => void publish.loadReview(), [publish]);
   useEffect(() => onBusyChange(isBusy), [isBusy, onBusyChange]);
+  useEffect(() => {
+    chosenFiles.current = files;
+  }, [files, chosenFiles]);
   useEffect(() => {
     if (publishedHandle) onPublished();
   });

@@ -151,3 +151,14 @@ test.each<[string, object]>([
   await publish.loadReview();
   expect(state()).toMatchObject({ review: null, error: expect.stringContaining(message) });
 });
+
+test('files that were chosen earlier are kept if the version still needs them', async () => {
+  const tea = new File(['Tea'], 'my tea.md');
+  const chosenFiles = new Map([
+    ['bundle://tea.md', tea],
+    ['bundle://gone.md', new File([''], 'gone.md')],
+  ]);
+  publish = createBundlePublish({ spaceId: 's1', user, draft, chosenFiles });
+  await publish.loadReview();
+  expect([...state().files]).toEqual([['bundle://tea.md', tea]]);
+});

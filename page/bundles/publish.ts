@@ -35,12 +35,22 @@ interface PublishOptions {
   spaceId: string;
   user: User;
   draft: WorkspaceConfigurationDraft;
+  /** Files that the author chose earlier, by the references of the review. */
+  chosenFiles?: PublishState['files'];
 }
 
 export type BundlePublish = ReturnType<typeof createBundlePublish>;
 
-/** Makes one version of a Space's profile a bundle for others. Whatever is cut off goes on when repeated. */
-export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
+/**
+ * Publishes one version of a Space's profile as a bundle. After an interruption, publishing again continues where
+ * it stopped.
+ */
+export function createBundlePublish({
+  spaceId,
+  user,
+  draft,
+  chosenFiles = new Map(),
+}: PublishOptions) {
   const store = createStore<PublishState>(() => ({
     review: null,
     isLoading: true,
@@ -50,7 +60,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
     existingBundle: null,
     alreadyPublished: null,
     hasConcurrentEdits: false,
-    files: new Map(),
+    files: chosenFiles,
     isPackageConfirmed: false,
     isReviewConfirmed: false,
     publishedHandle: null,
@@ -73,7 +83,11 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
       }
       const { review } = answer;
       const bundle = await resolveWorkspaceBundle(review.slug);
-      setState({ ...(bundle && (await readBundle(bundle, review))), review });
+      const wanted = manualAssetsOf(review);
+      const files = new Map(
+        [...getState().files].filter(([reference]) => wanted.includes(reference)),
+      );
+      setState({ ...(bundle && (await readBundle(bundle, review))), review, files });
     } catch (error) {
       fail(error);
     } finally {
@@ -108,7 +122,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
     return latest.revision === number ? latest : null;
   }
 
-  /** Lets this computer know of the published version, and the user of its handle. */
+  /** Records the published version on this computer, and shows its handle. */
   async function record(
     bundle: WorkspaceBundle,
     revision: Pick<BundleRevision, 'id' | 'revision'>,
@@ -145,7 +159,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
     const manual = manualAssetsOf(review).map((reference) => {
       const file = files.get(reference);
       if (file) return { reference, file };
-      throw told('select-asset-for-path', { path: reference });
+      throw failure('select-asset-for-path', { path: reference });
     });
     const known = await preflight(manual);
     const prepared = await preflightPrepared(review);
@@ -156,7 +170,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
     setState({ existingBundle: bundle });
     const published = await findPublished(bundle);
     if (published) {
-      if (!isPublishedRevisionFor(published, review)) throw told('cloud-revision-mismatch');
+      if (!isPublishedRevisionFor(published, review)) throw failure('cloud-revision-mismatch');
       return record(bundle, published, published.manifest_digest);
     }
 
@@ -166,7 +180,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
       { manifest: document },
     );
     if (validated.revision !== number || validated.manifest_digest !== review.manifest_digest) {
-      throw told('cloud-validation-mismatch');
+      throw failure('cloud-validation-mismatch');
     }
     if (validated.status === 'published') {
       return record(bundle, validated, validated.manifest_digest);
@@ -190,11 +204,11 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
         author_review,
       },
     );
-    const isRight =
+    const isExpected =
       receipt.status === 'published' &&
       receipt.id === validated.id &&
       receipt.manifest_digest === review.manifest_digest;
-    if (!isRight) throw told('invalid-publish-receipt');
+    if (!isExpected) throw failure('invalid-publish-receipt');
     await record(bundle, receipt, review.manifest_digest);
   }
 
@@ -204,7 +218,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
   }
   type KnownFile = ChosenFile & Pick<BundleAsset, 'logical_path' | 'size_bytes' | 'content_digest'>;
 
-  /** One after the other, like the uploads below, because the files may be large. */
+  /** Sends one file at a time, like the uploads below, because they may be large. */
   async function preflight(chosen: ChosenFile[]): Promise<KnownFile[]> {
     const known: KnownFile[] = [];
     const path = at('/spaces/{spaceId}/workspace-configuration/asset-preflight', { spaceId }, user);
@@ -213,9 +227,9 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
       form.set('logical_path', reference);
       form.set('file', file);
       const receipt = await localMultipartPost(path, form);
-      const isRight =
+      const isExpected =
         receipt.logical_path === stripBundleScheme(reference) && receipt.size_bytes === file.size;
-      if (!isRight) throw told('local-preflight-mismatch', { path: reference });
+      if (!isExpected) throw failure('local-preflight-mismatch', { path: reference });
       known.push({ reference, file, ...receipt });
     }
     return known;
@@ -242,7 +256,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
       answer.manifest_digest === review.manifest_digest &&
       answer.review_digest === review.review_digest &&
       identities(answer.assets) === identities(expected);
-    if (!isSame) throw told('prepared-assets-changed');
+    if (!isSame) throw failure('prepared-assets-changed');
     return answer.assets;
   }
 
@@ -256,13 +270,13 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
       const expectedOldDigest = digestAt(revision, logical_path);
       const upload = { bundleId, revisionId: revision.id, reference, file, expectedOldDigest };
       const receipt = await uploadBundleAsset(upload);
-      const isRight =
+      const isExpected =
         receipt.logical_path === logical_path &&
         receipt.content_digest === content_digest &&
         receipt.size_bytes === size_bytes &&
         receipt.provenance === 'bundle_author' &&
         receipt.executable === false;
-      if (!isRight) throw told('cloud-asset-receipt-mismatch', { path: reference });
+      if (!isExpected) throw failure('cloud-asset-receipt-mismatch', { path: reference });
       receipts.push(receiptOf(receipt));
     }
     return receipts;
@@ -286,9 +300,10 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
           ...(oldDigest && { expected_old_digest: oldDigest }),
         },
       );
-      const isRight =
+      const isExpected =
         !asset.logical_path.startsWith('bundle://') && assetIdentity(asset) === assetIdentity(one);
-      if (!isRight) throw told('cloud-prepared-asset-receipt-mismatch', { path: logical_path });
+      if (!isExpected)
+        throw failure('cloud-prepared-asset-receipt-mismatch', { path: logical_path });
       receipts.push(receiptOf(asset));
     }
     return receipts;
@@ -313,7 +328,9 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
       const isTooLarge = file.size > MAX_BUNDLE_ASSET_BYTES;
       if (isTooLarge) files.delete(reference);
       else files.set(reference, file);
-      const error = isTooLarge ? told('file-exceeds-limit', { fileName: file.name }).message : null;
+      const error = isTooLarge
+        ? failure('file-exceeds-limit', { fileName: file.name }).message
+        : null;
       setState({ files, error, isReviewConfirmed: false });
     },
     setVisibility(visibility: PublishableVisibility): void {
@@ -326,7 +343,7 @@ export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
   };
 }
 
-type Mismatch =
+type FailureText =
   | 'select-asset-for-path'
   | 'file-exceeds-limit'
   | 'local-preflight-mismatch'
@@ -337,15 +354,15 @@ type Mismatch =
   | 'cloud-prepared-asset-receipt-mismatch'
   | 'invalid-publish-receipt';
 
-function told(what: Mismatch, values: { path?: string; fileName?: string } = {}): Error {
-  return new Error(translate(`layout.workspace-bundle-save-${what}`, values));
+function failure(text: FailureText, values: { path?: string; fileName?: string } = {}): Error {
+  return new Error(translate(`layout.workspace-bundle-save-${text}`, values));
 }
 
 function digestAt({ assets }: BundleRevision, path: string): string | undefined {
   return assets.find(({ logical_path }) => logical_path === path)?.content_digest;
 }
 
-/** Drops any other fields that a service may send. */
+/** Keeps only the fields that the author's review may contain. */
 function receiptOf(asset: BundleAsset): BundleAsset {
   const { logical_path, content_digest, media_type, size_bytes, provenance, executable } = asset;
   return { logical_path, content_digest, media_type, size_bytes, provenance, executable };
