@@ -17,7 +17,7 @@ interface AssetChoiceProps {
   isFixed: boolean;
 }
 
-/** The files that go into the bundle: the author chooses each, or agrees to those of a plugin. */
+/** The bundle's files. The author chooses each one, or confirms those of an imported plugin. */
 export function AssetChoice({ publish, review, isFixed }: AssetChoiceProps) {
   const { t } = useTranslation();
   const { alreadyPublished, files } = useStore(publish.store);
@@ -79,7 +79,7 @@ function FileRow({ path, file, isFixed, onChoose }: FileRowProps) {
         onChange={({ target }) => {
           const [chosen] = target.files ?? [];
           if (chosen) onChoose(chosen);
-          // The same file can be chosen again, after it was changed.
+          // Otherwise choosing the same file again, after a change, would have no effect.
           target.value = '';
         }}
       />

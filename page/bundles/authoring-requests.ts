@@ -14,7 +14,7 @@ import {
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { sha256Hex } from './sha256.ts';
+import { sha256Hex } from './digests.ts';
 
 export type PublishableVisibility = AuthorReview['visibility'];
 
@@ -31,11 +31,11 @@ interface WantedBundle {
   spaceId: string;
   name: string;
   visibility: PublishableVisibility;
-  /** As it was found; null when there was none. */
+  /** The bundle as the cloud has it, if it exists. */
   existing: WorkspaceBundle | null;
 }
 
-/** Makes the bundle that versions are published in, or changes it to what is wanted. */
+/** Creates the bundle, or updates its name and visibility. */
 export async function ensureWorkspaceBundle(wanted: WantedBundle): Promise<WorkspaceBundle> {
   const { slug, spaceId: workspace_id, name, visibility, existing } = wanted;
   if (!existing) {
@@ -79,7 +79,7 @@ export function uploadBundleAsset(upload: AssetUpload): Promise<BundleAsset> {
   return cloudMultipartPost(at(path, { bundleId, revisionId }), form);
 }
 
-/** Seals what the author saw and agreed to. */
+/** Adds a digest of everything that the author saw and agreed to. */
 export async function buildAuthorReview(
   reviewed: Omit<AuthorReview, 'review_digest'>,
 ): Promise<AuthorReview> {

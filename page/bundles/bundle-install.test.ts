@@ -12,12 +12,10 @@ import {
   settle,
   startServices,
 } from '#page/testing/services.ts';
+import { parseBundleCoordinate } from './bundle-coordinate.ts';
 import { createBundleInstall } from './bundle-install.ts';
-import {
-  accountScopeDigest,
-  parseBundleCoordinate,
-  runtimeIssueTexts,
-} from './install-requests.ts';
+import { accountScopeDigest } from './digests.ts';
+import { runtimeIssueTexts } from './runtime-issues.ts';
 
 vi.hoisted(() => {
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
@@ -205,13 +203,13 @@ const VALUES = `PUT ${INSTALLS}/{proposalId}/local-values`;
 test.each<[string, unknown, unknown, kept: boolean]>([
   ['is refused', refusal('Changed', 409), () => viewOf(4), false],
   [
-    'is bound, but nobody hears of it',
+    'is bound, but the answer is lost',
     () => Promise.reject(new TypeError()),
     () => viewOf(5, 'approved', [bound]),
     true,
   ],
   ['may be bound', () => Promise.reject(new TypeError()), refusal('Down'), true],
-  ['is refused, and then the backend goes', refusal('Changed', 409), refusal('Down'), false],
+  ['is refused before the backend stops', refusal('Changed', 409), refusal('Down'), false],
 ])('a secret that %s', async (_, reply, fresh, isKept) => {
   const workspaceSecretPut = vi.fn(async () => ({ secret_ref: 'wsvault_1' }));
   const workspaceSecretDelete = vi.fn(async () => ({}));
@@ -259,7 +257,7 @@ test('an account has one digest, however its id is written', async () => {
   );
 });
 
-test('issues are told in words, each once', () => {
+test('each issue is described once', () => {
   const texts = runtimeIssueTexts(['x', 'y', 1, 'local_setup_incomplete'], i18n.t);
   expect(texts).toEqual([
     'An additional runtime requirement needs attention.',

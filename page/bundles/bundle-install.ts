@@ -11,18 +11,18 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
+  type BundleCoordinate,
+  fetchPublishedRevision,
+  parseBundleCoordinate,
+} from './bundle-coordinate.ts';
+import { accountScopeDigest } from './digests.ts';
+import {
   clearInstallSeed,
   type InstallSeed,
   readActiveInstall,
   readInstallSeed,
   writeActiveInstall,
 } from './install-records.ts';
-import {
-  accountScopeDigest,
-  type BundleCoordinate,
-  fetchPublishedRevision,
-  parseBundleCoordinate,
-} from './install-requests.ts';
 import { discardSpace, prepareSpace } from './install-space.ts';
 
 type RetryAction = 'review' | 'resume' | 'start' | 'materialize';
@@ -54,8 +54,8 @@ const PROPOSALS = '/workspace-bundles/install-proposals';
 export type BundleInstall = ReturnType<typeof createBundleInstall>;
 
 /**
- * From the handle of a bundle to a Space that works by it. The backend keeps how far it has come, so that it
- * goes on after the dialog was closed.
+ * Installs a bundle in a new Space, starting from its handle. The backend stores the progress, so the installation
+ * continues after the dialog was closed.
  */
 export function createBundleInstall({
   initialHandle = '',
@@ -76,7 +76,7 @@ export function createBundleInstall({
   const { getState, setState } = store;
   const { email, user_id } = getAuthStore();
   const actor = String(user_id ?? email ?? '');
-  /** Increases when the user starts over, so that late answers for the last bundle are dropped. */
+  /** Increases when the user starts over, so that late answers about the last bundle are ignored. */
   let generation = 0;
   let lastProposalId = initialProposalId;
 
@@ -97,7 +97,7 @@ export function createBundleInstall({
     reloads?: boolean;
   }
 
-  /** Resolves to whether it went well. The same thing is never under way twice. */
+  /** Resolves to whether the work succeeded. Does nothing while work with the same key is in progress. */
   async function run(key: string, work: () => Promise<void>, options: Work = {}): Promise<boolean> {
     if (getState().busy.has(key)) return false;
     const started = generation;
@@ -219,7 +219,7 @@ export function createBundleInstall({
     await run('materialize', install, { retry: 'materialize', reloads: true });
   }
 
-  /** The value goes to the host's vault only; all others get a reference to it. */
+  /** Stores the value in the host's vault. The backend only gets a reference to it. */
   async function saveLocalValue(requirement: ValueRequirement, value: string): Promise<boolean> {
     const { view } = getState();
     const { workspaceSecretPut, workspaceSecretDelete } = desktopApi ?? {};
@@ -280,11 +280,11 @@ export function createBundleInstall({
     saveLocalValue,
     setHandle: (handle: string) => setState({ handle }),
 
-    /** Goes on where the user was, unless something else is asked for. */
+    /** Continues the last installation, unless another one is requested. */
     async open(): Promise<void> {
       if (initialProposalId) return resume(initialProposalId);
       const active = readActiveInstall(actor);
-      // An address may still ask for the bundle that is being installed.
+      // The page's address may name the bundle that is already being installed.
       if (initialHandle && active?.handle !== initialHandle.trim()) return review(initialHandle);
       if (!active) return;
       setState({ handle: active.handle });
@@ -326,7 +326,7 @@ export function createBundleInstall({
       const { retryAction } = getState();
       if (retryAction) await again[retryAction]();
     },
-    /** The user goes to the installed Space. */
+    /** Call this when the user opens the installed Space. */
     finish: () => writeActiveInstall(actor, null),
     importAnother(): void {
       const { view, seed, coordinate } = getState();
@@ -343,12 +343,12 @@ export function createBundleInstall({
   };
 }
 
-/** Whether the user may give it what it needs. */
+/** Whether the user can enter values, folders, connections and approvals. */
 export function isOpenForSetup({ proposal }: InstallProposalView): boolean {
   return ['approved', 'needs_attention', 'materialized'].includes(proposal.state);
 }
 
-/** The service of this name, if the user has connected it. */
+/** Returns the connected service with this name. */
 export function findProvider(
   providers: readonly GatewayProvider[],
   connector: string,

@@ -6,7 +6,7 @@ interface FailureNoticeProps {
   children?: ReactNode;
 }
 
-/** Stands at the top of a long dialog, and comes into view: the button that failed may be far below. */
+/** Scrolls itself into view, because the button that failed may be far below in the dialog. */
 export function FailureNotice({ text, children }: FailureNoticeProps) {
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -5,7 +5,7 @@ import { useStore } from 'zustand';
 import { Button } from '#page/kit/components/button.tsx';
 import type { BundleInstall } from './bundle-install.ts';
 
-/** Leads away from a bundle that the user doesn't want after all. */
+/** Cancels the installation and asks for another handle. */
 export function ImportAnother({ install }: { install: BundleInstall }) {
   const { t } = useTranslation();
   const isBusy = useStore(install.store, ({ busy }) => busy.size > 0);
@@ -24,11 +24,11 @@ export function ImportAnother({ install }: { install: BundleInstall }) {
 
 interface BusyButtonProps extends ComponentProps<typeof Button> {
   install: BundleInstall;
-  /** What it starts. */
+  /** The key of the work that it starts. */
   busyKey: string;
 }
 
-/** Can't be pressed again before its own request is answered. */
+/** Ignores presses while its own work is in progress. */
 export function BusyButton({ install, busyKey, onClick, children, ...button }: BusyButtonProps) {
   const isBusy = useStore(install.store, ({ busy }) => busy.has(busyKey));
   return (

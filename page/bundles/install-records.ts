@@ -1,14 +1,14 @@
 import { isRecord } from '#api/json.ts';
-import { parseBundleCoordinate } from './install-requests.ts';
+import { parseBundleCoordinate } from './bundle-coordinate.ts';
 
-/** An installation that was begun, for going on with the same Space. */
+/** An installation that was started, so that the next attempt uses the same Space. */
 export interface InstallSeed {
   proposalId: string;
   requestId: string;
   spaceId: string;
 }
 
-/** What the user was at when the dialog was closed. */
+/** The installation that was open when the dialog was closed. */
 interface ActiveInstall {
   /** Empty while the bundle was only looked at. */
   proposalId: string;
@@ -38,7 +38,7 @@ export function readInstallSeed(actor: string, handle: string): InstallSeed | nu
   return isWhole ? ({ proposalId, requestId, spaceId } as InstallSeed) : null;
 }
 
-/** Fails where the browser keeps nothing. */
+/** Throws if the browser stores nothing. */
 export function writeInstallSeed(actor: string, handle: string, seed: InstallSeed): void {
   localStorage.setItem(seedKey(actor, handle), JSON.stringify(seed));
 }

@@ -14,7 +14,7 @@ interface InstallReviewProps {
   revision: CatalogRevision;
 }
 
-/** Everything that the user should know before a Space is made for the bundle. */
+/** What the user should know before a Space is created for the bundle. */
 export function InstallReview({ install, revision }: InstallReviewProps) {
   const { t } = useTranslation();
   const email = useAuthStore((state) => state.email);
@@ -124,7 +124,7 @@ function Details({ revision }: { revision: CatalogRevision }) {
   );
 }
 
-/** What the user will have to give or to allow. */
+/** Lists what the user will have to provide or approve. */
 function requiredSetupItems({ spec }: WorkspaceConfiguration, t: Translate): string[] {
   const items = [
     ...(spec.environment?.variables ?? []).map(({ name, required }) =>

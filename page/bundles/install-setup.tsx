@@ -21,7 +21,7 @@ interface InstallSetupProps {
   onLeave: () => void;
 }
 
-/** What only the user can give: values, folders, connections, approvals. */
+/** Asks for what only the user can provide: values, folders, connections and approvals. */
 export function InstallSetup({ install, view, onLeave }: InstallSetupProps) {
   const { t } = useTranslation();
   const { install_plan: plan } = view.proposal;
@@ -118,7 +118,7 @@ function ConnectorRow({ install, slot, isBound, onLeave }: ConnectorRowProps) {
           variant="secondary"
           size="sm"
           onClick={() => {
-            // The installation goes on when the dialog is opened again.
+            // The installation continues when the dialog is opened again.
             onLeave();
             openSettingsSection('connectors');
           }}
@@ -133,7 +133,7 @@ function ConnectorRow({ install, slot, isBound, onLeave }: ConnectorRowProps) {
 interface ActionsProps {
   install: BundleInstall;
   view: InstallProposalView;
-  /** Folders, connections and approvals that are given. */
+  /** The slots and actions that have a folder, a connection or an approval. */
   bound: ReadonlySet<string>;
 }
 

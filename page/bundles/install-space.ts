@@ -4,17 +4,17 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { toHex } from './digests.ts';
 import {
   clearInstallSeed,
   type InstallSeed,
   readInstallSeed,
   writeInstallSeed,
 } from './install-records.ts';
-import { newPrefixedId } from './install-requests.ts';
 
 /**
- * Makes the Space that a bundle is installed in, or finds the one that an earlier attempt made. What fails
- * leaves none behind.
+ * Creates the Space that a bundle is installed in, or finds the one that an earlier attempt created. A failed
+ * attempt deletes its Space.
  */
 export async function prepareSpace(
   actor: string,
@@ -35,7 +35,7 @@ export async function prepareSpace(
     spaceId: newPrefixedId('space'),
   };
   try {
-    // Before the Space: whatever happens next, it can be found again.
+    // Stored before the Space is created, so that the next attempt can find it.
     writeInstallSeed(actor, coordinate, made);
   } catch {
     throw new Error(translate('layout.workspace-bundle-save-intent-failed'));
@@ -71,7 +71,7 @@ async function provideFolder(actor: string, handle: string, spaceId: string): Pr
   throw new Error(translate('layout.workspace-bundle-create-folder-failed'));
 }
 
-/** Deletes the Space of an installation that the user has given up, unless it is in use already. */
+/** Deletes the Space of a cancelled installation, unless it is in use. */
 export async function discardSpace(spaceId: string): Promise<void> {
   if (getSpaceStore().activeSpaceId === spaceId) return;
   try {
@@ -82,7 +82,7 @@ export async function discardSpace(spaceId: string): Promise<void> {
   }
 }
 
-/** A Space that can't be deleted now is found again by the next attempt. */
+/** If the Space can't be deleted now, the next attempt uses it. */
 async function undo(actor: string, handle: string, spaceId: string): Promise<void> {
   await getSpaceStore()
     .deleteSpaceOnServer(spaceId)
@@ -90,4 +90,9 @@ async function undo(actor: string, handle: string, spaceId: string): Promise<voi
       () => clearInstallSeed(actor, handle),
       () => {},
     );
+}
+
+/** Returns the prefix, "_" and 32 random hexadecimal digits. */
+function newPrefixedId(prefix: string): string {
+  return `${prefix}_${toHex(crypto.getRandomValues(new Uint8Array(16)))}`;
 }

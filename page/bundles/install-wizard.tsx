@@ -21,11 +21,11 @@ import { RuntimeReadiness } from './runtime-readiness.tsx';
 interface InstallWizardProps {
   initialHandle?: string;
   initialProposalId?: string;
-  /** The user goes on elsewhere. */
+  /** Called when the user leaves for another screen. */
   onLeave: () => void;
 }
 
-/** Leads from a bundle's handle to a Space that works by it. */
+/** Guides the user from a bundle's handle to an installed Space. */
 export default function WorkspaceBundleInstallWizard(props: InstallWizardProps) {
   const userId = useAuthStore((state) => state.user_id);
   const { initialHandle, initialProposalId } = props;

@@ -6,14 +6,13 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import type { BundleInstall } from './bundle-install.ts';
 import { BusyButton } from './install-controls.tsx';
-import { valueRequirementLabel } from './install-requests.ts';
 
 interface LocalValueFormProps {
   install: BundleInstall;
   item: ValueRequirement;
 }
 
-/** Takes a value that stays on this computer. Only the field itself ever holds it. */
+/** Saves a value that stays on this computer. The page keeps it nowhere but in the field. */
 export function LocalValueForm({ install, item }: LocalValueFormProps) {
   const { t } = useTranslation();
   const { requirement_kind, requirement_key, mcp_id, description, required, configured } = item;
@@ -73,4 +72,12 @@ export function LocalValueForm({ install, item }: LocalValueFormProps) {
       </div>
     </form>
   );
+}
+
+function valueRequirementLabel(requirement: ValueRequirement): string {
+  const { requirement_kind, requirement_key, name, slot_id } = requirement;
+  if (requirement_kind === 'environment') {
+    return name || requirement_key.replace(/^environment:/, '');
+  }
+  return slot_id || requirement_key.split(':').at(-1) || requirement_key;
 }

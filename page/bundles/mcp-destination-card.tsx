@@ -14,7 +14,7 @@ interface McpDestinationCardProps {
   missingSecretSlots: string[];
 }
 
-/** Everything that an MCP server runs or reaches and gets, for the user to approve its start. */
+/** Shows what an MCP server runs, reaches and receives, and asks the user to approve its start. */
 export function McpDestinationCard(props: McpDestinationCardProps) {
   const { install, destination, isApproved, missingSecretSlots } = props;
   const { t } = useTranslation();
@@ -70,9 +70,9 @@ export function McpDestinationCard(props: McpDestinationCardProps) {
 /** Only fully described servers can be approved. */
 function isApprovable(destination: McpDestination): boolean {
   const { destination_kind: kind, executable_command, endpoint_url } = destination;
-  const isTold = destination.definition_digest !== '' && destination.attestation_digest !== '';
+  const isDescribed = destination.definition_digest !== '' && destination.attestation_digest !== '';
   const hasPlace = kind === 'stdio' ? executable_command : kind === 'http' && endpoint_url;
-  return isTold && Boolean(hasPlace);
+  return isDescribed && Boolean(hasPlace);
 }
 
 function obstacleOf(kind: string) {

@@ -10,7 +10,7 @@ interface ProposedPlanProps {
   plan: InstallPlan;
 }
 
-/** What the installation may do, for the user to allow it. */
+/** Asks the user to approve what the installation will do. */
 export function ProposedPlan({ install, plan }: ProposedPlanProps) {
   const { t } = useTranslation();
   const { asset_count: count, asset_bytes: bytes, mcp_destinations = [] } = plan;

@@ -18,7 +18,7 @@ interface PublishReviewProps {
   onApplyRequirements: () => void;
 }
 
-/** Everything that the author should know before others get the version. */
+/** What the author should know and decide before the version is published. */
 export function PublishReview({ publish, review, onApplyRequirements }: PublishReviewProps) {
   const { t } = useTranslation();
   const { isBusy, publishedHandle, alreadyPublished, isReviewConfirmed } = useStore(publish.store);

@@ -18,7 +18,7 @@ export interface PublishState {
   error: string | null;
   visibility: PublishableVisibility;
   existingBundle: WorkspaceBundle | null;
-  /** The cloud has this version, but this computer doesn't know it. */
+  /** The cloud has this version, but this computer hasn't recorded it. */
   alreadyPublished: BundleRevision | null;
   /** The published version is older than what the user sees. */
   hasConcurrentEdits: boolean;
@@ -26,11 +26,11 @@ export interface PublishState {
   files: ReadonlyMap<string, File>;
   isPackageConfirmed: boolean;
   isReviewConfirmed: boolean;
-  /** Under which others can install the new version. */
+  /** With this handle others can install the new version. */
   publishedHandle: string | null;
 }
 
-/** The files that the author has to choose. */
+/** Returns the references for which the author has to choose a file. */
 export function manualAssetsOf({ assets, prepared_assets = [] }: BundleReview): string[] {
   const prepared = new Set(
     prepared_assets.map(({ logical_path }) => stripBundleScheme(logical_path)),
@@ -46,7 +46,7 @@ export function assetCountOf(review: BundleReview): number {
   return manualAssetsOf(review).length + (review.prepared_assets?.length ?? 0);
 }
 
-/** Why there are too many or too large files; null when there aren't. */
+/** Returns which limit the files exceed, in the user's language, or null. */
 export function limitMessage({ review, files }: PublishState): string | null {
   if (!review) return null;
   const sizes = [...files.values()].map(({ size }) => size);

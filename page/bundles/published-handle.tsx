@@ -10,7 +10,7 @@ interface PublishedHandleProps {
   hasConcurrentEdits: boolean;
 }
 
-/** What the author gives to whoever should install the version. */
+/** Shows the handle with which others install the version. */
 export function PublishedHandle({ handle, hasConcurrentEdits }: PublishedHandleProps) {
   const { t } = useTranslation();
   const [isCopied, setIsCopied] = useState(false);

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Notice } from '#page/kit/components/notice.tsx';
-import { runtimeIssueTexts } from './install-requests.ts';
+import { runtimeIssueTexts } from './runtime-issues.ts';
 
 const BOXES = {
   ready: { tone: 'success', title: 'runtime-ready', text: 'runtime-ready-description' },
@@ -26,7 +26,7 @@ interface RuntimeReadinessProps {
   issues: unknown;
 }
 
-/** Tells whether tasks can begin in the installed Space. */
+/** Shows whether tasks can run in the installed Space. */
 export function RuntimeReadiness({ status, issues }: RuntimeReadinessProps) {
   const { t } = useTranslation();
   const known = Object.keys(BOXES).find((one) => one === status) as keyof typeof BOXES | undefined;

@@ -1,0 +1,40 @@
+import type { CatalogRevision } from '#api/workspace-bundles.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { at } from '#page/foundation/requests/paths.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+
+/** Names one published version: "@publisher/slug@version". Users know it as the handle. */
+export interface BundleCoordinate {
+  publisher: string;
+  slug: string;
+  version: number;
+  coordinate: string;
+}
+
+const NAME = '[a-z0-9][a-z0-9._-]{0,79}';
+const COORDINATE = new RegExp(`^@(${NAME})/(${NAME})@([1-9][0-9]*)$`);
+
+/** Returns null if the text isn't a valid handle. */
+export function parseBundleCoordinate(text: string): BundleCoordinate | null {
+  const coordinate = text.trim();
+  const [, publisher, slug, version] = COORDINATE.exec(coordinate) ?? [];
+  if (!publisher || !slug) return null;
+  return { publisher, slug, version: Number(version), coordinate };
+}
+
+/** Fails if the cloud answers with anything but the requested version. */
+export async function fetchPublishedRevision(asked: BundleCoordinate): Promise<CatalogRevision> {
+  const { publisher, slug, version, coordinate } = asked;
+  const path = '/api/v1/workspace-bundles/catalog/{publisher}/{slug}/revisions/{version}';
+  const revision = await cloudGet(at(path, { publisher, slug, version }));
+  if (revision.status !== 'published') {
+    throw new Error(translate('layout.space-profile-published-only'));
+  }
+  const isAsked =
+    revision.publisher_namespace === publisher &&
+    revision.slug === slug &&
+    revision.version === version &&
+    revision.coordinate === coordinate;
+  if (!isAsked) throw new Error(translate('layout.space-profile-version-mismatch'));
+  return revision;
+}
