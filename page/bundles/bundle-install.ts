@@ -54,8 +54,8 @@ const PROPOSALS = '/workspace-bundles/install-proposals';
 export type BundleInstall = ReturnType<typeof createBundleInstall>;
 
 /**
- * Installs a bundle in a new Space, starting from its handle. The backend stores the progress, so the installation
- * continues after the dialog was closed.
+ * Installs a bundle in a new Space, starting from its handle. The backend stores the progress, so the
+ * installation continues after the dialog was closed.
  */
 export function createBundleInstall({
   initialHandle = '',

@@ -42,8 +42,8 @@ interface PublishOptions {
 export type BundlePublish = ReturnType<typeof createBundlePublish>;
 
 /**
- * Publishes one version of a Space's profile as a bundle. After an interruption, publishing again continues where
- * it stopped.
+ * Publishes one version of a Space's profile as a bundle. After an interruption, publishing again continues
+ * where it stopped.
  */
 export function createBundlePublish({
   spaceId,

@@ -28,7 +28,7 @@ interface CollectionSectionProps {
   editing: ProfileEditing;
 }
 
-/** Everything of one kind in a profile. */
+/** Lists all entries of one kind in a profile. */
 export function CollectionSection({ id, kind, editing }: CollectionSectionProps) {
   const { t } = useTranslation();
   const items: Resources[ResourceKind][] = useStore(editing.draft.store, ({ document }) =>

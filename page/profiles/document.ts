@@ -9,7 +9,7 @@ import type {
   WorkspaceConfiguration,
 } from '#api/workspace-configuration.ts';
 
-/** The file with the instructions of everybody who has a role. */
+/** The file with the instructions for all agents of a role. */
 interface Instruction {
   role: string;
   ref: string;
@@ -36,7 +36,7 @@ const FIELDS = {
 } as const;
 
 const NO_VARIABLES: VariableDeclaration[] = [];
-/** Keeps the same list for the same record, so that subscribers only see real changes. */
+/** Returning the same list for the same record spares subscribers an update. */
 const instructionLists = new WeakMap<Record<string, string>, Instruction[]>();
 
 function listInstructions(instructions: Record<string, string>): Instruction[] {
@@ -60,8 +60,8 @@ export function resourcesOf<Kind extends ResourceKind>(
 }
 
 /**
- * Like every change of a profile, it returns a new document that shares all the rest with the last one, also
- * what only other programs know.
+ * Returns a new document that shares everything else with the given one, including fields that only other
+ * programs know. All changes of a profile work this way.
  */
 export function withResources<Kind extends ResourceKind>(
   document: WorkspaceConfiguration,

@@ -25,7 +25,7 @@ const CHOICE_LOOK = {
 
 type Spec = WorkspaceConfiguration['spec'];
 
-/** The profile's name, and what its agents may do. */
+/** The profile's name, and the permissions of its agents. */
 export function IdentitySection({ editing }: { editing: ProfileEditing }) {
   const { t } = useTranslation();
   const { store } = editing.draft;

@@ -2,11 +2,11 @@ import { isRecord } from '#api/json.ts';
 
 interface Merged<Value> {
   value: Value;
-  /** Both sides have changed the same thing; the result has ours. */
+  /** Both sides have changed the same value, and the result has ours. */
   hasConflict: boolean;
 }
 
-/** Joins what was changed here and elsewhere since both sides had the same value. */
+/** Three-way merge: `base` is the last value that both sides had. */
 export function mergeChanges<Value>(base: Value, ours: Value, theirs: Value): Merged<Value> {
   let hasConflict = false;
 
@@ -33,7 +33,7 @@ function isSame(one: unknown, other: unknown): boolean {
   return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
-/** The entries of a list go by their names, because others may have moved them. */
+/** Entries of a list are matched by name, because the other side may have moved them. */
 function entriesOf(value: unknown): Map<string, unknown> {
   if (!Array.isArray(value)) return new Map(Object.entries(Object(value)));
   const entries = new Map<string, unknown>();

@@ -1,7 +1,7 @@
 import type { ModelProfile, WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { nextIndexedId } from './document.ts';
 
-/** The profile of agents without one of their own. It can't be removed or renamed. */
+/** Used by agents that have no profile of their own. It can't be removed or renamed. */
 export const DEFAULT_PROFILE = 'default';
 
 export function addModelProfile(document: WorkspaceConfiguration): WorkspaceConfiguration {
@@ -23,7 +23,7 @@ export function changeModelProfile(
   );
 }
 
-/** It keeps its place, so that the row in which the user types stays where it is. */
+/** Keeps the profile's position, so that the row in which the user types doesn't move. */
 export function renameModelProfile(
   document: WorkspaceConfiguration,
   name: string,

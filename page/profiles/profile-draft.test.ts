@@ -57,7 +57,7 @@ test('changes are saved together, once the user pauses', async () => {
   expect(saves()).toHaveLength(1);
 });
 
-test('a refusal is told and not repeated by itself, and the next change is sent', async () => {
+test('a refused save is shown and not repeated, and the next change is sent', async () => {
   const reply = services.replyTo(`PUT ${PATH}` as never);
   services.answer(`PUT ${PATH}` as never, refusal('Full disk') as never);
   rename('A');
@@ -109,7 +109,7 @@ test('what another window has saved is never overwritten, and nothing typed is l
   expect(stored.document.metadata.name).toBe('Ours');
 });
 
-test('changes to other parts of the profile in two windows are joined', async () => {
+test('changes of two windows to different parts of the profile are merged', async () => {
   const agent = (id: string) => ({ id, role: 'worker' });
   const withAgents = (name: string, ...ids: string[]) =>
     ({ metadata: { name }, spec: { agents: ids.map(agent) } }) as never;
@@ -125,7 +125,7 @@ test('changes to other parts of the profile in two windows are joined', async ()
   expect(state()).toMatchObject({ document: stored.document, saveState: 'saved', error: null });
 });
 
-test('the handle that the backend chooses is taken over, also after a lost answer', async () => {
+test('the id that the backend chooses is adopted, also after a lost answer', async () => {
   const reply = services.replyTo(`PUT ${PATH}` as never);
   const choose = (request: { body: typeof stored }) => {
     const { metadata } = request.body.document;
@@ -160,7 +160,7 @@ test('a change that is undone while it is being saved is saved once more', async
   expect(stored.document.metadata.name).toBe('Kitchen');
 });
 
-test('what could not be saved when the user left is there again', async () => {
+test('changes that could not be saved when the user left are restored', async () => {
   const reply = services.replyTo(`PUT ${PATH}` as never);
   services.answer(`PUT ${PATH}` as never, (() => refusal('Full disk')) as never);
   rename('A');

@@ -13,13 +13,13 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { mergeChanges } from './merge.ts';
 
 const AUTOSAVE_DELAY_MS = 700;
-/** A save without an answer must not hold up the user for ever. */
+/** A save without an answer must not block the editor forever. */
 const SAVE_LIMIT_MS = 30_000;
 
 export type DraftSaveState = 'idle' | 'loading' | 'saving' | 'saved' | 'needs_attention';
 
 interface DraftState {
-  /** As the backend last told it. */
+  /** As the backend last returned it. */
   draft: WorkspaceConfigurationDraft | null;
   /** With the user's changes. */
   document: WorkspaceConfiguration | null;
@@ -30,19 +30,21 @@ interface DraftState {
 
 interface DraftOptions {
   spaceId: string;
-  /** For a profile that has none of its own yet. */
+  /** The name of a profile that was never saved. */
   spaceName: string;
   user: User;
 }
 
 export type ProfileDraft = ReturnType<typeof createProfileDraft>;
 
-/** The saves that other drafts of a Space still have in progress, by Space. */
+/** Saves that are still in progress after their editor was closed, by Space. */
 const leaving = new Map<string, Promise<unknown>>();
-/** What couldn't be saved when the user left, by user and Space. The next draft goes on with it. */
+/**
+ * Changes that couldn't be saved when the user left, by user and Space. The next draft continues with them.
+ */
 const unsaved = new Map<string, Pick<DraftState, 'draft' | 'document'>>();
 
-/** The profile of one Space while the user changes it. It saves itself. */
+/** A Space's profile while the user edits it. Saves changes automatically. */
 export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   const store = createStore<DraftState>(() => ({
     draft: null,
@@ -58,7 +60,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   /** Increases with each reload that discards changes, so that their late answers are ignored. */
   let generation = 0;
   let savedText = '';
-  /** Sent without an answer, so the backend may have it. */
+  /** A document whose save got no answer, so the backend may have stored it. */
   let unanswered: string | null = null;
   let isSending = false;
 
@@ -129,7 +131,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     return { ...answer, document: withId(document, answer.document.metadata.id) };
   }
 
-  /** Resolves to the draft that is stored then: it may also have the changes of others. */
+  /** Resolves to the draft as it was stored, which may include changes of other windows. */
   async function send(
     document: WorkspaceConfiguration,
     base: WorkspaceConfigurationDraft,
@@ -142,7 +144,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       if (status === undefined) unanswered = JSON.stringify(document);
       if (status !== 409) throw error;
       const stored = await fetchWorkspaceConfiguration(spaceId, user);
-      // What is there now may be our own, of which only the answer was lost.
+      // The conflict may be with our own last save, of which only the answer was lost.
       const sameId = withId(stored.document, document.metadata.id);
       const isOurs = JSON.stringify(sameId) === unanswered;
       const known = isOurs ? stored.document : base.document;
@@ -153,8 +155,8 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   }
 
   /**
-   * Resolves to whether the backend has what the document was at that moment. What another window has
-   * changed too is only replaced once the user has decided so.
+   * Resolves to whether the backend has the document as it was at the start of the save. Conflicting
+   * changes of another window are only replaced if `isDecided`.
    */
   function save(isDecided = false): Promise<boolean> {
     clearTimeout(timer);
@@ -171,7 +173,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
         savedText = JSON.stringify(saved.document);
         unanswered = null;
         const latest = getState().document ?? document;
-        // The user may have gone on. The same object marks the document as unchanged.
+        // The user may have typed meanwhile. `isChanged` takes the same object for an unchanged document.
         const shown =
           latest === document
             ? saved.document
@@ -203,7 +205,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     store,
     reload,
     flushSave: () => flushSave(),
-    /** The user has seen why the last save failed. */
+    /** Replaces conflicting changes of other windows: the user has seen why the last save failed. */
     retry: () => flushSave(true),
     hasPendingChanges,
 
@@ -216,13 +218,13 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       timer = setTimeout(() => void save(), AUTOSAVE_DELAY_MS);
     },
 
-    /** A profile that was never saved is named after its Space. */
+    /** Renames a profile that was never saved, because it is named after its Space. */
     async renameSpace(newName: string): Promise<void> {
       if (newName === name) return;
       name = newName;
       if (!(await flushSave()) || getState().draft?.persisted !== false) return;
       const draft = await fetchWorkspaceConfiguration(spaceId, user, name).catch(() => null);
-      // The user may have gone on.
+      // The user may have typed or renamed the Space again meanwhile.
       if (draft && name === newName && !hasPendingChanges()) adopt(draft);
     },
 
@@ -232,7 +234,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       generation += 1;
     },
 
-    /** To be called when nobody sees it any more. Resolves to whether nothing was lost. */
+    /** Call this when the editor is closed. Resolves to whether all changes were saved. */
     async leave(): Promise<boolean> {
       if (!hasPendingChanges()) return true;
       const saving = flushSave().then((isSaved) => {
@@ -250,7 +252,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   };
 }
 
-/** The backend chooses it. The same document marks that it hasn't changed. */
+/** Takes over the id that the backend has chosen. Returns the same document if it has the id already. */
 function withId(document: WorkspaceConfiguration, id: string): WorkspaceConfiguration {
   const { metadata } = document;
   return metadata.id === id ? document : { ...document, metadata: { ...metadata, id } };

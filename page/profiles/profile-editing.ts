@@ -12,7 +12,7 @@ import {
 
 export type ProfileEditing = ReturnType<typeof createProfileEditing>;
 
-/** What the user does to a profile. At most one of its entries is open. */
+/** The user's actions on a profile. At most one of its entries is open. */
 export function createProfileEditing(draft: ProfileDraft) {
   const store = createStore<{ editor: ResourceEditor | null }>(() => ({ editor: null }));
   const documentNow = () => draft.store.getState().document;
@@ -24,12 +24,12 @@ export function createProfileEditing(draft: ProfileDraft) {
     if (editor?.index == null || state.draft === before.draft) return;
     const entryOf = ({ document }: typeof state) =>
       JSON.stringify(document && resourcesOf(document, editor.kind)[editor.index ?? 0]);
-    // Changes from another window have come in, and something else is in its place.
+    // Changes of another window have put something else in the open entry's place.
     if (entryOf(state) !== entryOf(before)) close();
   });
 
   function change(edit: (document: WorkspaceConfiguration) => WorkspaceConfiguration): void {
-    // An open entry would write back what it knows of the rest. Its own changes are there already.
+    // The open entry is outdated after the change. What was typed in it is in the document already.
     if (store.getState().editor?.index != null) close();
     draft.change(edit);
   }
@@ -53,7 +53,7 @@ export function createProfileEditing(draft: ProfileDraft) {
     removeAll: (kind: ResourceKind) =>
       change((document) => withoutResources(document, kind, () => true)),
 
-    /** An entry that exists is changed with each letter, a new one when it is saved. */
+    /** Applies each keystroke to an existing entry. A new one is only added by `save`. */
     type(editor: ResourceEditor): void {
       open(editor);
       if (editor.index !== null) draft.change((document) => applyEditor(document, editor));

@@ -59,7 +59,7 @@ function type<Kind extends 'agent' | 'instruction'>(
   return current;
 }
 
-test('an agent takes its assignments to a new id, and leaves those of others on the way', () => {
+test('an agent keeps its assignments under a new id, and typing it changes no other agent', () => {
   const editor = type<'agent'>(editResource(document, 'agent', 0), 'id', 'chef2');
   expect(document.spec.agents.map(({ id }) => id)).toEqual(['chef2', 'chef']);
   expect(document.spec.skills[0]?.assignTo).toEqual(['chef2', 'chef']);
@@ -72,7 +72,7 @@ test('an agent takes its assignments to a new id, and leaves those of others on 
   expect(document.spec.skills[0]?.assignTo).toEqual(['cook', 'chef']);
 });
 
-test('instructions go with the role of their only agent, past those of others', () => {
+test('instructions follow their only agent to another role, without replacing others', () => {
   type<'agent'>(editResource(document, 'agent', 0), 'role', 'leader');
   expect(document.spec.instructions).toEqual({
     leader: 'bundle://worker.md',
@@ -86,7 +86,7 @@ test('instructions go with the role of their only agent, past those of others', 
   expect(document.spec.instructions.lead).toBe('bundle://lead.md');
 });
 
-test('a role that has instructions gets no second ones', () => {
+test('a role has only one set of instructions', () => {
   const editor = type<'instruction'>(editResource(document, 'instruction', 0), 'role', 'lead');
   expect(isResourceEditorValid(editor, document)).toBe(false);
   expect(Object.keys(document.spec.instructions)).toEqual(['worker', 'lead']);

@@ -15,19 +15,19 @@ interface Editing<Kind extends ResourceKind> {
   kind: Kind;
   /** Its place in the profile; null for a new one, which isn't in the profile yet. */
   index: number | null;
-  /** First the user may choose what sort of thing a new one is. */
+  /** For some kinds, the user first picks a template for a new entry. */
   step: 'picker' | 'editor';
   /** As typed. */
   item: Resources[Kind];
-  /** As it was before the user changed it. */
+  /** As it was when it was opened. */
   opened: Resources[Kind];
-  /** The agent's instructions are for nobody else, and go with it to another role. */
+  /** No other agent has the role, so its instructions follow the agent to another role. */
   ownsInstructions?: boolean;
   queryText?: string;
   queryError?: string;
 }
 
-/** Something that the user adds to a profile, or changes in it. */
+/** An entry that the user adds to a profile or edits. */
 export type ResourceEditor = { [Kind in ResourceKind]: Editing<Kind> }[ResourceKind];
 export type EditorOf<Kind extends ResourceKind> = Extract<ResourceEditor, { kind: Kind }>;
 
@@ -93,7 +93,7 @@ export function editResource(
   return { ...editor, ownsInstructions: hasInstructions && holders.length === 1 };
 }
 
-/** Another sort of context begins anew. */
+/** Discards the content, because each kind has its own. */
 export function withContextKind(
   editor: EditorOf<'context'>,
   kind: ContextKind,
@@ -102,7 +102,7 @@ export function withContextKind(
   return { ...editor, item, queryText: '{}', queryError: undefined };
 }
 
-/** Text that is no JSON object stays in the field only. */
+/** Text that isn't a JSON object stays in the field, and the item keeps its last query. */
 export function withQueryText(editor: EditorOf<'context'>, queryText: string): EditorOf<'context'> {
   try {
     const query: unknown = JSON.parse(queryText);
@@ -122,7 +122,7 @@ export function isVariableName(name: string): boolean {
   return VARIABLE_NAME.test(name);
 }
 
-/** Whether something else in the profile has the name by which this one is known. */
+/** Whether another entry has the same identifying name. */
 export function isNameTaken(
   { kind, index, item, opened }: ResourceEditor,
   document: WorkspaceConfiguration,
@@ -167,7 +167,7 @@ export function isResourceEditorValid(
   }
 }
 
-/** Puts what the user has typed into the profile; something new comes to the end of its list. */
+/** Applies the entry to the profile. A new one is added at the end of its list. */
 export function applyEditor(
   document: WorkspaceConfiguration,
   editor: ResourceEditor,
@@ -187,8 +187,8 @@ export function applyEditor(
 }
 
 /**
- * The name that an entry gets while the user types: only a free one takes effect, so that a name on the way
- * to another doesn't touch the entry that has it.
+ * Returns the name that an entry gets while the user types. A name that another entry has doesn't take
+ * effect, because the user may be on the way to a longer one.
  */
 export function applicableName(
   typed: string,

@@ -76,11 +76,12 @@ function VariableForm({ editor, document, type }: FormProps<'environment'>) {
     type({ ...editor, item: next });
   };
   const label = item.name || t('layout.workspace-resource-environment-variable');
-  const fault = !isVariableName(item.name)
-    ? t('layout.workspace-resource-portable-variable-name')
-    : isNameTaken(editor, document)
-      ? t('layout.workspace-resource-variable-names-unique')
-      : undefined;
+  const takenFault = isNameTaken(editor, document)
+    ? t('layout.workspace-resource-variable-names-unique')
+    : undefined;
+  const fault = isVariableName(item.name)
+    ? takenFault
+    : t('layout.workspace-resource-portable-variable-name');
   return (
     <>
       <TextField
@@ -279,7 +280,7 @@ interface PlainFormProps<Item> {
   onItem: (item: Item) => void;
 }
 
-/** For something that has only texts and lists, none of which needs a look at the rest of the profile. */
+/** For entries that have only texts and lists, which don't depend on the rest of the profile. */
 function PlainForm<Item extends object>({ fields, item, onItem }: PlainFormProps<Item>) {
   const { t } = useTranslation();
   return fields.map(({ name, title, note, ...look }) => {

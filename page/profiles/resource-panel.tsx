@@ -25,7 +25,7 @@ const KIND_TEXTS = {
   mcp: 'layout.workspace-resource-mcp-server',
 } as const;
 
-/** Where the user adds an entry to the profile, or changes one. */
+/** The panel in which the user adds or edits an entry of the profile. */
 export function ResourcePanel({ editing }: { editing: ProfileEditing }) {
   const editor = useStore(editing.store, (state) => state.editor);
   return (
@@ -56,7 +56,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
   const title = t(`layout.workspace-resource-${isNew ? 'add' : 'edit'}-title`, { resourceName });
   const place = `${kind} ${index} ${step}`;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that it shows something else.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that the panel shows something else.
   useEffect(() => {
     body.current?.querySelector<HTMLElement>('input, textarea, button')?.focus({
       preventScroll: true,
@@ -64,7 +64,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
   }, [place]);
 
   // Once the panel has faded out, the focus would be nowhere.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it is that of the opening.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the function from the opening is the right one.
   useEffect(() => {
     if (isPresent) return;
     const { activeElement } = document;

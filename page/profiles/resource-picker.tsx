@@ -94,7 +94,7 @@ const OPTIONS = {
   ],
 };
 
-/** Whether there are several sorts of it to choose from. */
+/** Whether a new entry of this kind starts from one of several templates. */
 export function canPick(kind: ResourceKind): kind is keyof typeof OPTIONS {
   return kind in OPTIONS;
 }

@@ -23,7 +23,7 @@ interface ResourceRowProps {
   editing: ProfileEditing;
 }
 
-/** One entry of a profile: a press opens it. */
+/** One entry of a profile. A click opens it. */
 export const ResourceRow = memo(ShownResource, (before, after) => {
   const { item, ...rest } = after;
   return shallow({ ...before, item }, { ...rest, item }) && shallow(before.item, item);
@@ -96,7 +96,7 @@ const SHARINGS = {
   authorized_artifact: 'authorized-artifact',
 } as const;
 
-interface Surroundings {
+interface DescriptionContext {
   t: Translate;
   /** Its place, from 1. */
   number: number;
@@ -107,14 +107,14 @@ interface Description {
   title: string;
   subtitle: string;
   meta: string;
-  /** By which the buttons call it. */
+  /** Used in the labels of the row's buttons. */
   name: string;
 }
 
 function describeResource(
   kind: ResourceKind,
   item: Resources[ResourceKind],
-  { t, number, assignedCount }: Surroundings,
+  { t, number, assignedCount }: DescriptionContext,
 ): Description {
   // The kind and the item belong together.
   const entry = { kind, item } as {
@@ -149,9 +149,9 @@ function describeResource(
       return { title: humanizeReference(role), subtitle: ref, meta, name: role };
     }
     case 'context': {
-      const { id, kind: sort, sharing = 'reference_only' } = entry.item;
+      const { id, kind: contextKind, sharing = 'reference_only' } = entry.item;
       const subtitle = t('layout.workspace-configuration-context-item-summary', {
-        kind: t(`layout.workspace-configuration-context-kind-${CONTEXT_KINDS[sort]}`),
+        kind: t(`layout.workspace-configuration-context-kind-${CONTEXT_KINDS[contextKind]}`),
         sharing: t(`layout.workspace-configuration-context-sharing-${SHARINGS[sharing]}`),
       });
       return { title: humanizeReference(id), subtitle, meta: t('layout.context'), name: id };
@@ -173,10 +173,11 @@ function describeResource(
     }
     case 'skill': {
       const { ref, assignTo } = entry.item;
-      const sort = referenceVersionLabel(ref) ?? t('layout.workspace-configuration-profile-skill');
+      const source =
+        referenceVersionLabel(ref) ?? t('layout.workspace-configuration-profile-skill');
       return {
         title: humanizeReference(ref),
-        subtitle: withAssignment(sort, assignTo),
+        subtitle: withAssignment(source, assignTo),
         meta: t('layout.workspace-configuration-agent-count', { count: assignTo.length }),
         name: ref,
       };

@@ -9,7 +9,7 @@ import { resourcesOf } from './document.ts';
 import type { ProfileEditing } from './profile-editing.ts';
 import { SPACE_SETTINGS_SECTIONS } from './sections.ts';
 
-/** Leads through the page, and shows where the user is. */
+/** Links to the page's sections, and marks the one that the user is at. */
 export function SectionNavigation({ editing }: { editing: ProfileEditing }) {
   const { t } = useTranslation();
   const isMotionReduced = useReducedMotionPreference();

@@ -11,7 +11,7 @@ import {
 import type { ResourceKind } from './document.ts';
 
 interface Section {
-  /** That of its element too. */
+  /** Also the id of its element. */
   id: string;
   name:
     | 'identity'
@@ -23,7 +23,7 @@ interface Section {
     | 'skills'
     | 'connectors'
     | 'mcp-servers';
-  /** What it lists. */
+  /** The kind of resource that it lists, if any. */
   kind?: ResourceKind;
 }
 
@@ -40,7 +40,7 @@ export const SPACE_SETTINGS_SECTIONS: Section[] = [
   { id: 'space-settings-mcp-servers', name: 'mcp-servers', kind: 'mcp' },
 ];
 
-/** The words of each list, as the keys of its texts have them. */
+/** Each list's icon, and the words in the keys of its texts. */
 export const COLLECTIONS = {
   environment: { plural: 'environment', single: 'variable', Icon: KeyRound },
   instruction: { plural: 'instructions', single: 'instruction', Icon: ScrollText },

@@ -20,7 +20,7 @@ import { SectionNavigation } from './section-navigation.tsx';
 import { SPACE_SETTINGS_SECTIONS } from './sections.ts';
 import { StatusRows } from './status-rows.tsx';
 
-/** How the agents of one Space work. */
+/** The settings of a Space's agents. */
 export default function SpaceProfile({ spaceId }: { spaceId: string }) {
   const { t } = useTranslation();
   const name = useSpaceStore(({ spaces }) => spaces[spaceId]?.name);
@@ -125,7 +125,8 @@ function useProfileEditing({ spaceId, name, email }: ProfileEditorProps): Profil
     return () => {
       stopGuarding();
       window.removeEventListener('beforeunload', keepPage);
-      // After a log-out there are no Spaces either, but theirs are still to be saved.
+      // A deleted Space needs no save. After a sign-out the Spaces are missing too, but changes must be
+      // saved.
       const isSameUser = getAuthStore().email === draft.user.email;
       if (isSameUser && !getSpaceStore().getSpaceById(draft.spaceId)) return draft.abandon();
       // The browser's back button can't be held up.

@@ -12,13 +12,13 @@ import { withSuggestedSecretSlots, withSuggestedVariables } from './suggestions.
 
 const BundlePublishDialog = shownWhenLoaded(loadBundlePublishDialog);
 
-/** As the keys of its texts have it. */
+/** The word for the state in the keys of its texts. */
 export function saveStateWord(saveState: DraftSaveState) {
   if (saveState === 'needs_attention') return 'needs-attention';
   return saveState === 'saving' || saveState === 'saved' ? saveState : 'local-draft';
 }
 
-/** Tells whether the profile is saved, and leads to its publication. */
+/** Shows whether the profile is saved, and opens the dialog that publishes it. */
 export function StatusRows({ editing }: { editing: ProfileEditing }) {
   const { t } = useTranslation();
   const { draft } = editing;

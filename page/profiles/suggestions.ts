@@ -1,7 +1,7 @@
 import type { VariableDeclaration, WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { resourcesOf, withResources } from './document.ts';
 
-/** Declares variables that the review found to be needed. One that was secret stays so. */
+/** Adds the variables that the review found missing. A sensitive one stays sensitive. */
 export function withSuggestedVariables(
   document: WorkspaceConfiguration,
   suggested: readonly VariableDeclaration[],

@@ -49,8 +49,8 @@ export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth
 }
 
 /**
- * Returns the schedule as the cloud stores it, in UTC. A repeating one is converted with the UTC offset of its
- * next run, so its local hour shifts when summer time begins or ends.
+ * Returns the schedule as the cloud stores it, in UTC. A repeating one is converted with the UTC offset of
+ * its next run, so its local hour shifts when summer time begins or ends.
  */
 export function writeSchedule(schedule: Schedule, now = new Date()): Required<Stored> {
   const { frequency, date, expirationDate, maxFailures } = schedule;

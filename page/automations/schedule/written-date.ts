@@ -10,7 +10,10 @@ export function writeDate(date: string): string {
   return date && dateFormat().format(new Date(date));
 }
 
-/** Parses a date written in the order of the page's language. Returns "yyyy-MM-dd", or an empty text if it is invalid. */
+/**
+ * Parses a date written in the order of the page's language. Returns "yyyy-MM-dd", or an empty text if it
+ * is invalid.
+ */
 export function readDate(text: string): string {
   const numbers = text.match(/\d+/g) ?? [];
   if (numbers.length !== 3) return '';

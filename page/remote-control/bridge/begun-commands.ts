@@ -1,7 +1,10 @@
 const KEY = 'quelix:remote-commands-begun:v1';
 const MOST = 200;
 
-/** Call this right before the command is carried out, because the page may close before it can report the outcome. */
+/**
+ * Call this right before the command is carried out, because the page may close before it can report the
+ * outcome.
+ */
 export function markAsBegun(commandId: string): void {
   try {
     localStorage.setItem(KEY, JSON.stringify([...read(), commandId].slice(-MOST)));

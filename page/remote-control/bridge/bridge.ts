@@ -27,8 +27,8 @@ const SPREAD_MS = 1000;
 const LONGEST_REASON = 120;
 
 /**
- * Registers this desktop with the cloud, and carries out the commands of other devices. Returns a function that
- * stops it.
+ * Registers this desktop with the cloud, and carries out the commands of other devices. Returns a function
+ * that stops it.
  */
 export function startBridge({
   token,
@@ -39,7 +39,9 @@ export function startBridge({
   openSocket = openLiveSocket,
 }: BridgeOptions): () => void {
   let instanceId = '';
-  /** Each connection begins one. Until it ends, arriving commands count as ones that waited for the desktop. */
+  /**
+   * Each connection begins one. Until it ends, arriving commands count as ones that waited for the desktop.
+   */
   let catchUps = 0;
   let backlog = Promise.resolve();
   let isStopped = false;
