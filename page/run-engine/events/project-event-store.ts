@@ -1,7 +1,7 @@
 import { scheduleNextTask } from '#page/foundation/next-task.ts';
 import { adoptSnapshot } from './adopt-snapshot.ts';
 import { interactionRecordBytes } from './interactions/projection.ts';
-import { eventBytes, ProjectFold, type ProjectRecords } from './project-fold.ts';
+import { eventBytes, ProjectProjections, type ProjectRecords } from './project-projections.ts';
 import { type CanonicalRunEvent, toCanonicalEvent } from './run-event.ts';
 import { forgetJournals } from './run-journals.ts';
 import type { ProjectRunSnapshot } from './run-view.ts';
@@ -39,7 +39,7 @@ const MAX_OPEN_INTERACTION_BYTES = 2 * KIBIBYTE * KIBIBYTE;
  * its history must be reloaded.
  */
 export class ProjectEventStore {
-  private fold: ProjectFold;
+  private projections: ProjectProjections;
   private snapshot: ProjectEventSnapshot;
   private incarnation = 0;
   private isDisposed = false;
@@ -56,8 +56,12 @@ export class ProjectEventStore {
     private readonly scheduleFlush: typeof scheduleNextTask = scheduleNextTask,
   ) {
     if (!projectId) throw new Error('ProjectEventStore requires a project id');
-    this.fold = new ProjectFold(projectId);
-    this.snapshot = { ...this.fold.publish(), hasHydratedSnapshot: false, overflowed: false };
+    this.projections = new ProjectProjections(projectId);
+    this.snapshot = {
+      ...this.projections.publish(),
+      hasHydratedSnapshot: false,
+      overflowed: false,
+    };
   }
 
   getSnapshot(): ProjectEventSnapshot {
@@ -103,13 +107,13 @@ export class ProjectEventStore {
     const start = performance.now();
     for (const { event, bytes } of this.queue.values()) {
       this.drop(event.eventId);
-      this.fold.apply(event, bytes);
+      this.projections.apply(event, bytes);
       count += 1;
       if (count >= batch || performance.now() - start >= MAX_SLICE_MS) break;
     }
     if (count === 0) return;
 
-    const records = this.fold.publish();
+    const records = this.projections.publish();
     const problem = openInteractionProblem(records, this.snapshot);
     if (problem) {
       this.overflow(problem);
@@ -138,9 +142,9 @@ export class ProjectEventStore {
       if (snapshot.project_id !== this.projectId) {
         throw new Error('Project snapshot does not match event store scope');
       }
-      const fold = await this.foldSnapshot(snapshot);
+      const projections = await this.projectSnapshot(snapshot);
       const isWanted = this.replacement?.token === token && !this.replacement.isInvalid;
-      return isWanted && this.replace(fold);
+      return isWanted && this.replace(projections);
     } finally {
       this.cancelSnapshotReplacement(token);
     }
@@ -157,8 +161,8 @@ export class ProjectEventStore {
     if (this.isDisposed) return;
     this.clear();
     this.incarnation += 1;
-    this.fold = new ProjectFold(this.projectId);
-    this.publish({ ...this.fold.publish(), hasHydratedSnapshot: false, overflowed: false });
+    this.projections = new ProjectProjections(this.projectId);
+    this.publish({ ...this.projections.publish(), hasHydratedSnapshot: false, overflowed: false });
   }
 
   dispose(): void {
@@ -167,35 +171,36 @@ export class ProjectEventStore {
     this.listeners.clear();
   }
 
-  private async foldSnapshot(snapshot: ProjectRunSnapshot): Promise<ProjectFold> {
-    const fold = new ProjectFold(this.projectId, 'rehydrate');
+  private async projectSnapshot(snapshot: ProjectRunSnapshot): Promise<ProjectProjections> {
+    const projections = new ProjectProjections(this.projectId, 'rehydrate');
     let start = performance.now();
     for (const event of snapshot.recent_events) {
-      fold.apply(toCanonicalEvent(event));
+      projections.apply(toCanonicalEvent(event));
       if (performance.now() - start < MAX_SLICE_MS) continue;
       await new Promise<void>((resolve) => this.scheduleFlush(resolve));
       start = performance.now();
     }
-    adoptSnapshot(fold.runs, snapshot);
-    fold.runs.change({ mode: 'live' });
-    return fold;
+    adoptSnapshot(projections.runs, snapshot);
+    projections.runs.change({ mode: 'live' });
+    return projections;
   }
 
-  private replace(fold: ProjectFold): boolean {
-    const records = fold.publish();
+  private replace(projections: ProjectProjections): boolean {
+    const records = projections.publish();
     const problem = openInteractionProblem(records);
     if (problem) return this.overflow(problem);
 
-    this.fold = fold;
+    this.projections = projections;
     for (const { event } of this.queue.values()) {
-      if (fold.runs.hasSeen(event.eventId) || fold.runs.covers(event)) this.drop(event.eventId);
+      if (projections.runs.hasSeen(event.eventId) || projections.runs.covers(event))
+        this.drop(event.eventId);
     }
     this.publish({ ...records, hasHydratedSnapshot: true, overflowed: false });
     return true;
   }
 
   private isKnown(event: CanonicalRunEvent): boolean {
-    const { runs } = this.fold;
+    const { runs } = this.projections;
     return this.queue.has(event.eventId) || runs.hasSeen(event.eventId) || runs.covers(event);
   }
 
@@ -231,7 +236,7 @@ export class ProjectEventStore {
     this.queue.clear();
     this.queuedBytes = 0;
     // Unpublished changes are dropped with the queue.
-    this.fold = new ProjectFold(this.projectId);
+    this.projections = new ProjectProjections(this.projectId);
     const { view } = this.snapshot;
     this.publish({
       ...this.snapshot,

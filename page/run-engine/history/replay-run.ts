@@ -1,6 +1,6 @@
 import type { RunEventPage, RunRecord } from '#api/backend.ts';
 import { MAX_EVENT_BYTES } from '../events/project-event-store.ts';
-import { eventBytes } from '../events/project-fold.ts';
+import { eventBytes } from '../events/project-projections.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
 import { JOURNAL_PAGE_SIZE, keepEvent, readJournalPage } from '../events/run-journals.ts';
 import { HydrationError } from './hydration-error.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
-import { ProjectFold } from '#page/run-engine/events/project-fold.ts';
+import { ProjectProjections } from '#page/run-engine/events/project-projections.ts';
 import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { findOpenableFiles } from './files.ts';
@@ -15,14 +15,16 @@ interface Given {
 
 /** The panel after these runs, the oldest first. */
 function panelOf(runs: Happening[][], { scope = 'all', connectors = [] }: Given = {}) {
-  const fold = new ProjectFold(PROJECT);
+  const projections = new ProjectProjections(PROJECT);
   runs.forEach((happenings, index) => {
     const events = journalOf(`r${index + 1}`, happenings);
     for (const event of events) {
-      fold.apply(normalizeRunEvent({ ...event, created_at: event.created_at + index * 100 }));
+      projections.apply(
+        normalizeRunEvent({ ...event, created_at: event.created_at + index * 100 }),
+      );
     }
   });
-  const listed = listSessionRuns(fold.publish(), scope);
+  const listed = listSessionRuns(projections.publish(), scope);
   return buildSessionPanelModel(listed, [{ name: 'PDF Forms' }], connectors);
 }
 

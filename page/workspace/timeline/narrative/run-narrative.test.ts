@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ProjectFold } from '#page/run-engine/events/project-fold.ts';
+import { ProjectProjections } from '#page/run-engine/events/project-projections.ts';
 import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { TimelineReader } from '../runs/timeline-reader.ts';
@@ -8,9 +8,9 @@ import type { NarrativeItem } from './narrative-item.ts';
 import { buildRunNarrative } from './run-narrative.ts';
 
 function narrate(happenings: Happening[], openPlan?: string): NarrativeItem[] {
-  const fold = new ProjectFold(PROJECT);
-  for (const event of journalOf('r', happenings)) fold.apply(normalizeRunEvent(event));
-  const [run] = new TimelineReader().buildTimelineRuns(fold.publish().chat.nodes);
+  const projections = new ProjectProjections(PROJECT);
+  for (const event of journalOf('r', happenings)) projections.apply(normalizeRunEvent(event));
+  const [run] = new TimelineReader().buildTimelineRuns(projections.publish().chat.nodes);
   return run ? buildRunNarrative(run, openPlan) : [];
 }
 

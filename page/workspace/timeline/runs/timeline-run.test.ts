@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest';
-import { ProjectFold } from '#page/run-engine/events/project-fold.ts';
+import { ProjectProjections } from '#page/run-engine/events/project-projections.ts';
 import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { limitTimelineNodes } from './node-window.ts';
 import { TimelineReader } from './timeline-reader.ts';
 
-function foldOf(runs: Record<string, Happening[]>) {
-  const fold = new ProjectFold(PROJECT);
+function projectionsOf(runs: Record<string, Happening[]>) {
+  const projections = new ProjectProjections(PROJECT);
   for (const [runId, happenings] of Object.entries(runs)) {
-    for (const event of journalOf(runId, happenings)) fold.apply(normalizeRunEvent(event));
+    for (const event of journalOf(runId, happenings)) projections.apply(normalizeRunEvent(event));
   }
-  return fold;
+  return projections;
 }
 
 function runsOf(runs: Record<string, Happening[]>) {
-  const { chat, view } = foldOf(runs).publish();
+  const { chat, view } = projectionsOf(runs).publish();
   return new TimelineReader().buildTimelineRuns(chat.nodes, view.runs);
 }
 
@@ -182,18 +182,18 @@ test.each([
 });
 
 test('runs stay the same objects until something happens in them', () => {
-  const fold = foldOf({
+  const projections = projectionsOf({
     a: [event('user.message', { content: 'One' }), event('run.completed')],
     b: [event('user.message', { content: 'Two' })],
   });
   const reader = new TimelineReader();
   const read = () => {
-    const { chat, view } = fold.publish();
+    const { chat, view } = projections.publish();
     return reader.buildTimelineRuns(chat.nodes, view.runs);
   };
   const [a, b] = read();
   const more = journalOf('b', [event('user.message'), event('assistant.final', { content: 'Ok' })]);
-  fold.apply(normalizeRunEvent(more[1]));
+  projections.apply(normalizeRunEvent(more[1]));
   const next = read();
   expect(next[0]).toBe(a);
   expect(next[1]).not.toBe(b);

@@ -19,7 +19,7 @@ const TIMELINE_LIMITS = { nodes: { count: 2000, bytes: 8 * MEBIBYTE }, unknown: 
 const MAX_RESOLVED_INTERACTIONS = 200;
 
 /** Applies each event of a project to all of its projections. */
-export class ProjectFold {
+export class ProjectProjections {
   readonly runs: RunViewDraft;
   private readonly timeline: TimelineDraft;
   private readonly interactions: InteractionDraft;
