@@ -1,10 +1,10 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { showTrigger, triggerKeys } from '../trigger-queries.ts';
 import { createTrigger, fetchTriggers, updateTrigger } from '../triggers-api.ts';

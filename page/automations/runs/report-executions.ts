@@ -2,7 +2,7 @@ import type { ExecutionChange } from '#api/automations.ts';
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
-import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
+import { inTurn } from '#page/run-engine/in-turn.ts';
 import { onRunReport, type RunReport } from '#page/run-engine/reports.ts';
 import { changeTriggerTask, findTriggerTask, listTriggerTasks } from './trigger-task-store.ts';
 import { watchUnseenEnds } from './unseen-ends.ts';

@@ -1,14 +1,14 @@
 import type { CreatedExecution } from '#api/automations.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
+import { isLostConnection, untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
-import { isLostConnection, untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
 import { createFollowUpRequest } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { inTurn } from '#page/run-engine/in-turn.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
 import { findTrigger } from '../trigger-queries.ts';

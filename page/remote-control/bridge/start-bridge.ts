@@ -1,5 +1,5 @@
-import { inTurn } from '#page/run-engine/chat/stream/in-turn.ts';
 import { getRemoteFollowUpByCommandId } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { inTurn } from '#page/run-engine/in-turn.ts';
 import { executeCommand } from '../commands/execute-command.ts';
 import { retryRevocations } from '../dispatch/active-links.ts';
 import { startBridge } from './bridge.ts';

@@ -3,7 +3,7 @@ import type { RemoteCommandType } from '#api/remote-control.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/run-engine/chat/stream/lost-answers.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { headersFor, type LinkAccess } from '../sessions-api.ts';
 
 /** Remembers the id of a command in case it is sent again. */

@@ -1,9 +1,9 @@
 import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { keepAnswer } from '../chat/task/replies.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
 import { isSameJson } from '../json-value.ts';

@@ -1,5 +1,5 @@
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
-import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import {

@@ -1,5 +1,4 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
 import {
   deleteTaskRecord,
   getTaskRecord,
@@ -11,6 +10,7 @@ import {
   type NewFollowUpRequest,
   prioritizeFollowUpRequest,
 } from '../follow-ups/follow-ups.ts';
+import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';

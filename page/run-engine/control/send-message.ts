@@ -1,6 +1,7 @@
 import { generateId } from '#page/foundation/ids.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import {
   isNotFound,
   reasonOf,
@@ -10,14 +11,13 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { buildProjectContext } from '../chat/start/project-context.ts';
 import { settingsOf } from '../chat/start/start-task.ts';
-import { inTurn, sendingTo } from '../chat/stream/in-turn.ts';
-import { untilAnswered } from '../chat/stream/lost-answers.ts';
 import { findSessionStream, hasTaskStream } from '../chat/stream/task-streams.ts';
 import { endUnstartedTask } from '../chat/task/end-task.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
+import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reopenSession } from './end-session.ts';

@@ -1,12 +1,12 @@
 import type { ChatStore } from '../chat/chat-state.ts';
 import { beginningOf } from '../chat/start/start-task.ts';
-import { inTurn } from '../chat/stream/in-turn.ts';
 import { sendStart } from '../chat/task/plan-confirmation.ts';
 import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import { interactionIdOfAsk } from '../chat/transcript/run-step.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { changeTaskRecord, readTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, runProjectionStore } from '../events/index.ts';
+import { inTurn } from '../in-turn.ts';
 
 /** This soon after sending a message, the user still expects it to start. */
 const STILL_WANTED_MS = 10 * 60_000;

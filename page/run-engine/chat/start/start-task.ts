@@ -2,6 +2,7 @@ import type { SessionMode } from '#api/backend.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
@@ -9,10 +10,9 @@ import {
   trackTaskFailed,
   trackTaskSubmitted,
 } from '#page/foundation/usage-events.ts';
+import { inTurn } from '../../in-turn.ts';
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
-import { inTurn } from '../stream/in-turn.ts';
-import { untilAnswered } from '../stream/lost-answers.ts';
 import { openStream, waitForStream } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';

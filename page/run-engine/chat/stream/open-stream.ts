@@ -1,6 +1,7 @@
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { RunStatus } from '#api/run-stream.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
+import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchProjectRuns, runEventIngressRegistry } from '../../events/index.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
@@ -8,7 +9,6 @@ import { endUnstartedTask } from '../task/end-task.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
-import { isLostConnection } from './lost-answers.ts';
 import { type RunStream, releaseStream, startOver, taskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
 import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.ts';

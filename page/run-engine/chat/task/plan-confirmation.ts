@@ -1,10 +1,10 @@
 import { localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { inTurn } from '../../in-turn.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
-import { inTurn } from '../stream/in-turn.ts';
-import { untilAnswered } from '../stream/lost-answers.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { changeTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
 import {

@@ -1,6 +1,6 @@
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '../stream/lost-answers.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 export interface Reply {
