@@ -1,23 +1,16 @@
 import type { ChatRunRequest } from '#api/backend.ts';
-import type { RunStatus } from '#api/run-stream.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { fetchProjectRuns, runEventIngressRegistry } from '../../events/index.ts';
+import { runEventIngressRegistry } from '../../events/index.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
-import { findPlan } from '../transcript/folds/plan.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
+import { keepOpen } from './reopen-lost-stream.ts';
 import { type RunStream, releaseStream, startOver, taskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
 import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.ts';
-
-/** A task that hasn't started after this time is given up, because the user has no way to stop it. */
-const GIVE_UP_AFTER_MS = 60_000;
-const RETRY_MS = 1000;
-
-const WAITING_TO_GO_ON: readonly RunStatus[] = ['interrupted', 'pending'];
 
 /** Returns a promise that settles when the stream ends. */
 export function openStream(run: RunStream, body: ChatRunRequest): Promise<void> {
@@ -53,33 +46,12 @@ export async function waitForStream(
   ended.catch((error) => console.error(`SSE stream failed for task ${taskId}:`, error));
 }
 
-/** Keeps the stream open until the backend has ended it, or the rest can be read from the run's journal. */
+/** Carries the stream to its end, and ends a task that was refused or got no answer. */
 async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
   const { entry } = run;
-  const { signal } = entry.controller;
-  let lostSince: number | undefined;
   try {
-    while (!signal.aborted) {
-      try {
-        // If a run that has already begun were requested again, it might start twice or be refused.
-        if (lostSince && (await hasBegun(run))) return followJournal(run);
-        await connect(run, body, () => {
-          lostSince = undefined;
-        });
-        if (signal.aborted || isOver(run)) return;
-        if (await hasBegun(run)) return followJournal(run);
-        endUnanswered(run, translate('chat.run-no-final-response'));
-        return;
-      } catch (error) {
-        if (signal.aborted || isOver(run)) return;
-        if (!isLostConnection(error)) throw error;
-        lostSince ??= Date.now();
-        const isHopeless = Date.now() - lostSince > GIVE_UP_AFTER_MS;
-        if (isHopeless && isWaitingForSteps(run)) throw error;
-        console.warn(`The stream of task ${run.taskId} was lost:`, error);
-      }
-      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    }
+    const isAnswered = await keepOpen(run, (onOpen) => connect(run, body, onOpen));
+    if (!isAnswered) endUnanswered(run, translate('chat.run-no-final-response'));
   } catch (error) {
     run.admission.reject(error);
     if (isLostConnection(error)) endUnanswered(run, translate('chat.backend-not-ready'));
@@ -119,42 +91,6 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
       throw error;
     },
   });
-}
-
-/**
- * Fails only while the backend is unreachable. If it has no list of runs, the run is simply requested again.
- */
-async function hasBegun(given: RunStream): Promise<boolean> {
-  const { projectId, taskId } = given;
-  const { runs } = await fetchProjectRuns(projectId).catch((error) => {
-    if (isLostConnection(error)) throw error;
-    return { runs: [] };
-  });
-  const run = Array.isArray(runs) ? runs.find(({ run_id }) => run_id === taskId) : undefined;
-  // A resumed run was in the list all along, and continues only once its stream has been requested.
-  return run !== undefined && !(isResuming(given) && WAITING_TO_GO_ON.includes(run.status));
-}
-
-/** Whether nothing is left to wait for. A removed task must not be requested again either. */
-function isOver(run: RunStream): boolean {
-  const task = taskOf(run);
-  return !task || (task.status === 'finished' && !isResuming(run));
-}
-
-/** Until its next attempt begins, the task may look as the last one left it. */
-function isResuming({ taskId, resumedTaskId, entry }: RunStream): boolean {
-  return taskId === resumedTaskId && !entry.isOpen;
-}
-
-function followJournal(run: RunStream): void {
-  run.admission.resolve();
-  runEventIngressRegistry.ensureLocal(run.projectId, run.taskId, { reconnect: true });
-}
-
-/** The user can't stop a task that is neither running nor waiting for them. */
-function isWaitingForSteps(run: RunStream): boolean {
-  const task = taskOf(run);
-  return task?.status === 'pending' && !task.hasWaitConfirm && !findPlan(task);
 }
 
 function endUnanswered(run: RunStream, text: string): void {
