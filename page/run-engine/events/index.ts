@@ -1,10 +1,10 @@
 export { isUnfinishedRun } from './event-types.ts';
+export { runEventIngressRegistry } from './follow-active-runs.ts';
 export {
   disposeProjectEventStore,
   getProjectEventStore,
   type ProjectEventSnapshot,
 } from './project-event-store.ts';
-export { runEventIngressRegistry } from './run-event-streams.ts';
 export { fetchProjectRuns, fetchUnfinishedRuns } from './run-list.ts';
 export { runProjectionStore } from './run-projection-store.ts';
 export type { ProjectedArtifact, RunSummary } from './run-view.ts';

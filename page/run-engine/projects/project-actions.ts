@@ -3,6 +3,7 @@ import { toProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
+import { closeProjectStreams } from './close-project-streams.ts';
 import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './effort-choice.ts';
 import {
   AUTO_CREATED_DESCRIPTION,
@@ -19,7 +20,6 @@ import {
   syncProjectMeta,
   without,
 } from './project-state.ts';
-import { closeProjectStreams } from './project-streams.ts';
 import type { ProjectRuntime } from './project-types.ts';
 
 export function projectActions(store: ProjectStoreApi): ProjectActions {

@@ -8,6 +8,7 @@ import type { ChatState } from '../chat/chat-state.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
+import { closeProjectStreams } from './close-project-streams.ts';
 import { forgetAllEfforts, thinkingEffortActions } from './effort-choice.ts';
 import { historyActions } from './history-loading.ts';
 import { navLeadForHistoryProject } from './nav-lead.ts';
@@ -17,7 +18,6 @@ import { projectActions } from './project-actions.ts';
 import { projectChatActions } from './project-chats.ts';
 import { modelActions } from './project-model.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
-import { closeProjectStreams } from './project-streams.ts';
 import { queueActions } from './queued-messages.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 

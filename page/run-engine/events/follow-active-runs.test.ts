@@ -8,9 +8,9 @@ import {
   runEventMessage,
   startJournals,
 } from '#page/testing/journal.ts';
+import { RunEventIngressRegistry } from './follow-active-runs.ts';
 import { disposeProjectEventStore, getProjectEventStore } from './project-event-store.ts';
 import { runDomainEventHub } from './run-event-hub.ts';
-import { RunEventIngressRegistry } from './run-event-streams.ts';
 import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
