@@ -7,7 +7,7 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { createFollowUpRequest } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { createFollowUpRequest } from '#page/run-engine/follow-up-requests.ts';
 import { inTurn } from '#page/run-engine/in-turn.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';

@@ -7,7 +7,7 @@ import { fetchProjectRuns } from '#page/run-engine/events/index.ts';
 import {
   cancelFollowUpRequest,
   listProjectFollowUps,
-} from '#page/run-engine/follow-ups/follow-ups.ts';
+} from '#page/run-engine/follow-up-requests.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { findTrigger } from '../trigger-queries.ts';
 import { followUpIdOf, listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';

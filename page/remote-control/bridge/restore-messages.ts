@@ -1,6 +1,6 @@
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { listPendingFollowUps } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { listPendingFollowUps } from '#page/run-engine/follow-up-requests.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 const SYNC_CONCURRENCY = 2;

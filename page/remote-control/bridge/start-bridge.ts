@@ -1,4 +1,4 @@
-import { getRemoteFollowUpByCommandId } from '#page/run-engine/follow-ups/follow-ups.ts';
+import { getRemoteFollowUpByCommandId } from '#page/run-engine/follow-up-requests.ts';
 import { inTurn } from '#page/run-engine/in-turn.ts';
 import { executeCommand } from '../commands/execute-command.ts';
 import { retryRevocations } from '../dispatch/active-links.ts';

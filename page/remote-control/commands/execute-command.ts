@@ -15,7 +15,7 @@ import {
   sendFromDevice,
   skipTask,
 } from '#page/run-engine/control/index.ts';
-import { localAttachment } from '#page/run-engine/projects/queued-messages.ts';
+import { localAttachment } from '#page/run-engine/projects/queue-actions.ts';
 import { CommandError } from './command-error.ts';
 import {
   commandProjectId,

@@ -6,7 +6,7 @@ import {
   cancelFollowUpRequest,
   invalidateFollowUpCache,
   listProjectFollowUps,
-} from '../follow-ups/follow-ups.ts';
+} from '../follow-up-requests.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 
 // The backend keeps an automation's task as a waiting message until a page has begun it or the user has

@@ -9,7 +9,7 @@ import {
   createFollowUpRequest,
   type NewFollowUpRequest,
   prioritizeFollowUpRequest,
-} from '../follow-ups/follow-ups.ts';
+} from '../follow-up-requests.ts';
 import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';

@@ -6,7 +6,7 @@ import { refusal, settle } from '#page/testing/services.ts';
 import { agentMessage, userMessage } from '../chat/task/task.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { runProjectionStore } from '../events/index.ts';
-import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
+import { forgetFollowUps } from '../follow-up-requests.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 import { sendQueuedMessages } from './queue-sender.ts';

@@ -5,7 +5,7 @@ import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { runProjectionStore } from '../events/index.ts';
-import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
+import { parseContinuationClarification } from '../follow-up-requests.ts';
 import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';

@@ -16,7 +16,7 @@ import { endUnstartedTask } from '../chat/task/end-task.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
-import { parseContinuationClarification } from '../follow-ups/follow-ups.ts';
+import { parseContinuationClarification } from '../follow-up-requests.ts';
 import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';

@@ -1,5 +1,5 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { listPendingFollowUps } from '../follow-ups/follow-ups.ts';
+import { listPendingFollowUps } from '../follow-up-requests.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import { hasWaiting, sendQueuedMessages } from './queue-sender.ts';
 

@@ -7,7 +7,7 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatState } from '../chat/chat-state.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
-import { forgetFollowUps } from '../follow-ups/follow-ups.ts';
+import { forgetFollowUps } from '../follow-up-requests.ts';
 import { closeProjectStreams } from './close-project-streams.ts';
 import { forgetAllEfforts, thinkingEffortActions } from './effort-choice.ts';
 import { historyActions } from './history-loading.ts';
@@ -18,7 +18,7 @@ import { projectActions } from './project-actions.ts';
 import { projectChatActions } from './project-chats.ts';
 import { modelActions } from './project-model.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
-import { queueActions } from './queued-messages.ts';
+import { queueActions } from './queue-actions.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 
 /**

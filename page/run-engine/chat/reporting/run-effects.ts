@@ -1,7 +1,7 @@
 import type { StepName } from '#api/run-stream.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { cancelFollowUpRequest } from '../../follow-ups/follow-ups.ts';
+import { cancelFollowUpRequest } from '../../follow-up-requests.ts';
 import { asRecord } from '../../json-value.ts';
 import { reportRun } from '../../reports.ts';
 import { getNotices, getProjects } from '../neighbours.ts';

@@ -3,7 +3,7 @@ import type { FollowUpRequest } from '#api/backend.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import { getTaskRecord, loadTaskRecords } from '../chat/transcript/task-records.ts';
-import { invalidateFollowUpCache, readFollowUps } from '../follow-ups/follow-ups.ts';
+import { invalidateFollowUpCache, readFollowUps } from '../follow-up-requests.ts';
 import {
   changeProject,
   findProject,

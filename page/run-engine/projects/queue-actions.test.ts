@@ -6,7 +6,7 @@ import {
   forgetFollowUps,
   listProjectFollowUps,
   parseContinuationClarification,
-} from '../follow-ups/follow-ups.ts';
+} from '../follow-up-requests.ts';
 import { getProjectStore, projectStore } from './project-store.ts';
 
 const LIST = 'GET /projects/p/follow-ups';
