@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { fetchModelProviders } from '#page/run-engine/chat/start/run-model.ts';
+import { fetchModelProviders } from '#page/run-engine/chat/start/choose-model.ts';
 import { LOCAL_MODEL_PLATFORMS } from './catalogue/local-platforms.ts';
 
 const NONE: ModelProvider[] = [];

@@ -1,7 +1,7 @@
 import type { CloudProject } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { normalizeThinkingEffort, type ThinkingEffort } from '../models/thinking-effort.ts';
-import { metaOf, saveProjectMetadata } from './project-model.ts';
+import { metaOf, saveProjectMetadata } from './model-actions.ts';
 import {
   changeProject,
   findProject,

@@ -19,6 +19,7 @@ import { hasEarlierTask } from '../reporting/project-name.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
+import { fetchModelProviders, type ModelType, resolveRunModel } from './choose-model.ts';
 import { buildProjectContext } from './project-context.ts';
 import { needsBrowser, resolveRunBrowserTargets } from './run-browsers.ts';
 import {
@@ -27,7 +28,6 @@ import {
   type McpServers,
   mergeMcpServers,
 } from './run-connectors.ts';
-import { fetchModelProviders, type ModelType, resolveRunModel } from './run-model.ts';
 import { resolveRunSpaceId, spaceFolder } from './run-space.ts';
 import { ownWorkers } from './run-workers.ts';
 

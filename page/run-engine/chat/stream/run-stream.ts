@@ -1,6 +1,6 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { ChatStore, TaskStart } from '../chat-state.ts';
-import { EMPTY_MODEL, type RunModel } from '../start/run-model.ts';
+import { EMPTY_MODEL, type RunModel } from '../start/choose-model.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';

@@ -23,7 +23,7 @@ import {
 } from '#page/models/index.ts';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { THINKING_EFFORTS, type ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
-import { CUSTOM_ENTRIES } from './current-model.ts';
+import { CUSTOM_ENTRIES } from './describe-model.ts';
 import { useModelMenu } from './use-model-menu.ts';
 
 const THINKING_EFFORT_CHOICES = [undefined, ...THINKING_EFFORTS];

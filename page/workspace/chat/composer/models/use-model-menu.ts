@@ -18,7 +18,7 @@ import {
 import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
-import { describeCurrentModel } from './current-model.ts';
+import { describeCurrentModel } from './describe-model.ts';
 
 /**
  * The available models, the current one, and a function that chooses another: for one session, or

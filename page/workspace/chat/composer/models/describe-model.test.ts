@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ModelProvider } from '#api/cloud.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
-import { describeCurrentModel, type ModelDefaults } from './current-model.ts';
+import { describeCurrentModel, type ModelDefaults } from './describe-model.ts';
 
 const provider = (id: number, provider_name: string, more: Partial<ModelProvider> = {}) =>
   ({ id, provider_name, model_type: '', prefer: false, ...more }) as ModelProvider;
