@@ -7,6 +7,7 @@ import type {
 } from '#api/memory.ts';
 import { createTurns } from '#api/turns.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -16,6 +17,7 @@ import {
   type MemorySetting,
   updateMemoryScopeSettings,
 } from './memory-api.ts';
+import { createNoteDrafts } from './note-drafts.ts';
 
 interface EditorState {
   entries: MemoryEntry[];
@@ -32,17 +34,19 @@ interface EditorState {
 
 export type MemoryEditor = ReturnType<typeof createMemoryEditor>;
 
-let latest: { key: string; editor: MemoryEditor } | null = null;
+const editors = new Map<string, MemoryEditor>();
+registerUserCache(() => editors.clear());
 
 /**
- * Opens the notes of one scope. If they are the ones that were open last, they are shown immediately while
- * they load again.
+ * Opens the notes of one scope. If they were open before, they are shown immediately while they load again,
+ * with what the user had typed.
  */
 export function openMemoryEditor(scope: MemoryScope): MemoryEditor {
   const { user_id, sessionNumber } = getAuthStore();
   const key = JSON.stringify([user_id, sessionNumber, scope.scope_type, scope.scope_id]);
-  if (latest?.key !== key) latest = { key, editor: createMemoryEditor(scope) };
-  return latest.editor;
+  const editor = editors.get(key) ?? createMemoryEditor(scope);
+  editors.set(key, editor);
+  return editor;
 }
 
 export function createMemoryEditor(scope: MemoryScope) {
@@ -102,6 +106,7 @@ export function createMemoryEditor(scope: MemoryScope) {
 
   return {
     store,
+    drafts: createNoteDrafts(),
     reload: () => reload(),
     /** Loads the notes, without archived ones. */
     start(): void {

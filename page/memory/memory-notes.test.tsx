@@ -10,7 +10,7 @@ const scope = { scope_type: 'user', scope_id: '7' } as const;
 const field = (label: string) =>
   document.querySelector<HTMLTextAreaElement>(`textarea[aria-label="${label}"]`);
 
-test('a note is added once, and what is typed while another is saved stays', async () => {
+test('a note is added once, and unsaved text stays', async () => {
   const adding = heldAnswer();
   const saving = heldAnswer();
   const note = { memory_id: 'a', version: 1, content: 'Tea', kind: 'fact', created_by: 'user' };
@@ -37,4 +37,9 @@ test('a note is added once, and what is typed while another is saved stays', asy
   await type(field(edited), 'Green tea at four');
   await run(() => saving.give({}));
   expect(field(edited)?.value).toBe('Green tea at four');
+
+  await render(null);
+  await render(<MemoryNotes {...{ editor, scope }} isNamedSession={false} />);
+  expect(field(edited)?.value).toBe('Green tea at four');
+  expect(field(translate('setting.memory-new'))?.value).toBe('Milk');
 });

@@ -1,5 +1,5 @@
 import { Archive } from 'lucide-react';
-import { type ReactNode, useCallback, useDeferredValue, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { MemoryEntry, MemoryScope } from '#api/memory.ts';
@@ -32,21 +32,9 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
   const { entries, scopeState, loading, error, showsArchived } = useStore(editor.store);
   const [search, setSearch] = useState('');
   const [order, setOrder] = useState<MemoryOrder>('added-time');
-  const [edits, setEdits] = useState<ReadonlyMap<string, string>>(new Map());
   const word = SCOPE_WORDS[scope.scope_type];
   const isFirstLoad = loading && !scopeState;
   const savedCount = entries.filter((entry) => !entry.deleted_at).length;
-
-  const edit = useCallback((id: string, text: string) => {
-    setEdits((others) => new Map(others).set(id, text));
-  }, []);
-  const endEdit = useCallback((id: string, savedText?: string) => {
-    setEdits((open) => {
-      // Keeps what was typed while the note was being saved.
-      if (savedText !== undefined && savedText !== open.get(id)) return open;
-      return new Map([...open].filter(([other]) => other !== id));
-    });
-  }, []);
 
   // Typing stays quick with thousands of notes.
   const wanted = useDeferredValue(search);
@@ -73,9 +61,6 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
                   key={entry.memory_id}
                   entry={entry}
                   editor={editor}
-                  editedText={edits.get(entry.memory_id)}
-                  onEdit={edit}
-                  onEditEnd={endEdit}
                   onFocus={setFocusedId}
                 />
               ))}

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
 import { MEMORY_ENTRY_KINDS, type MemoryKind, type MemoryScope } from '#api/memory.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
@@ -20,7 +21,7 @@ interface NoteComposerProps {
 /** A field for new notes. */
 export function NoteComposer({ editor, scope, placeholder }: NoteComposerProps) {
   const { t } = useTranslation();
-  const [text, setText] = useState('');
+  const text = useStore(editor.drafts.store, ({ newNote }) => newNote);
   const [kind, setKind] = useState<MemoryKind>('fact');
   const field = useRef<HTMLTextAreaElement>(null);
   const button = useRef<HTMLButtonElement>(null);
@@ -29,8 +30,7 @@ export function NoteComposer({ editor, scope, placeholder }: NoteComposerProps) 
     const content = text.trim();
     await editor.act(`add ${kind} ${content}`, async () => {
       await createMemoryEntry(scope, { content, kind });
-      // Text that was typed meanwhile is the next note.
-      setText((now) => (now.trim() === content ? '' : now));
+      editor.drafts.forgetNewNote(content);
       // The button is disabled while the field is empty, and would lose the focus.
       if (document.activeElement === button.current) field.current?.focus();
     });
@@ -43,7 +43,7 @@ export function NoteComposer({ editor, scope, placeholder }: NoteComposerProps) 
         placeholder={placeholder}
         maxLength={MAX_NOTE_LENGTH}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => editor.drafts.setNewNote(target.value)}
         className="resize-y bg-ds-neutral-subtle-default"
       />
       <div className="flex flex-wrap items-center justify-end gap-ds-8">

@@ -1,6 +1,7 @@
 import { Ellipsis, Star } from 'lucide-react';
 import { memo, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
 import type { MemoryEntry } from '#api/memory.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -25,26 +26,16 @@ import { kindLabel, trustLabel } from './visible-entries.ts';
 interface NoteRowProps {
   entry: MemoryEntry;
   editor: MemoryEditor;
-  /** Undefined while it isn't being edited. */
-  editedText?: string;
-  onEdit: (id: string, text: string) => void;
-  /** Without a text, the edit is discarded. */
-  onEditEnd: (id: string, savedText?: string) => void;
   onFocus: (id: string) => void;
 }
 
-export const NoteRow = memo(function NoteRow({
-  entry,
-  editor,
-  editedText,
-  onEdit,
-  onEditEnd,
-  onFocus,
-}: NoteRowProps) {
+export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRowProps) {
   const { t } = useTranslation();
   const { memory_id: id, content, created_by, confirmed_by_user, pinned_by_user } = entry;
   const creator = created_by === 'user' ? t('setting.memory-source-user') : created_by;
   const isArchived = Boolean(entry.deleted_at);
+  const { drafts } = editor;
+  const editedText = useStore(drafts.store, ({ edits }) => edits[id]);
   const isEdited = editedText !== undefined;
   const facts = [
     kindLabel(entry.kind, t),
@@ -69,7 +60,7 @@ export const NoteRow = memo(function NoteRow({
     const isSaved = await editor.act(`save ${id} ${text}`, () =>
       updateMemoryEntry(entry, text.trim()),
     );
-    if (isSaved) onEditEnd(id, text);
+    if (isSaved) drafts.forgetEdit(id, text);
   }
   return (
     <li
@@ -92,11 +83,12 @@ export const NoteRow = memo(function NoteRow({
         </p>
         {isEdited ? (
           <Textarea
-            autoFocus
+            // An edit that was begun earlier doesn't take the focus.
+            autoFocus={!wasEdited.current}
             aria-label={t('setting.memory-edit')}
             value={editedText}
-            onChange={({ target }) => onEdit(id, target.value)}
-            onKeyDown={({ key }) => key === 'Escape' && onEditEnd(id)}
+            onChange={({ target }) => drafts.edit(id, target.value)}
+            onKeyDown={({ key }) => key === 'Escape' && drafts.endEdit(id)}
             className="mt-1 resize-y bg-ds-neutral-subtle-default"
           />
         ) : (
@@ -121,7 +113,12 @@ export const NoteRow = memo(function NoteRow({
           </Button>
         )}
         {!isEdited && !isArchived && (
-          <Button ref={editButton} variant="ghost" size="xs" onClick={() => onEdit(id, content)}>
+          <Button
+            ref={editButton}
+            variant="ghost"
+            size="xs"
+            onClick={() => drafts.edit(id, content)}
+          >
             {t('setting.edit')}
           </Button>
         )}
