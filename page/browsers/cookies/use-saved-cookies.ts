@@ -33,7 +33,7 @@ export function useSavedCookies(onChange: () => void) {
     if (list.data) settingsCountsStore.getState().setCount('cookies', list.data.length);
   }, [list.data]);
 
-  const login = useLoginBrowser(countCookies(domains), async (before) => {
+  const login = useLoginBrowser(list.data && countCookies(list.data), async (before) => {
     const { data = NO_DOMAINS } = await list.refetch();
     const added = countCookies(data) - before;
     if (added > 0) toast.success(t('layout.cookies-added', { count: added }));
@@ -100,10 +100,10 @@ interface Texts {
 }
 
 /**
- * Follows the window in which the user signs in, also one that was open before this page. `onClosed` is
- * told how many cookies there were when it was first seen.
+ * Follows the window in which the user signs in, even if it was open before this page. `count` is the number
+ * of saved cookies, undefined until they have loaded. `onClosed` gets the first count with the window open.
  */
-function useLoginBrowser(count: number, onClosed: (before: number) => Promise<void>) {
+function useLoginBrowser(count: number | undefined, onClosed: (before: number) => Promise<void>) {
   const status = useQuery({
     queryKey: ['browser-login'],
     queryFn: async () => (await localGet('/browser/status'))?.is_open === true,
@@ -115,11 +115,13 @@ function useLoginBrowser(count: number, onClosed: (before: number) => Promise<vo
   const isOpen = status.data === true && !status.error;
   const before = useRef<number | null>(null);
   const seen = useEffectEvent((isOpenNow: boolean) => {
-    if (isOpenNow) before.current ??= count;
+    if (isOpenNow) before.current ??= count ?? null;
     if (isOpenNow || before.current === null) return;
     void onClosed(before.current);
     before.current = null;
   });
-  useEffect(() => seen(isOpen), [isOpen]);
+  const isCounted = count !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the window may have been seen before the count.
+  useEffect(() => seen(isOpen), [isOpen, isCounted]);
   return { follow: () => status.refetch() };
 }
