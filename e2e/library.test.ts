@@ -25,8 +25,9 @@ test('a skill can be added, switched, looked at and deleted, and is never lost u
   await add(tea('Makes tea'));
   const row = page.getByRole('row').filter({ hasText: 'Makes tea' });
   const enabled = page.getByRole('switch', { name: 'Enable Tea' });
-  await enabled.click();
+  await enabled.press('Space');
   await expect(row).toContainText('Disabled');
+  await expect(enabled).toBeFocused();
   await page.reload();
   await expect(row).toContainText('Disabled');
 

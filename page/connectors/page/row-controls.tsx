@@ -27,7 +27,7 @@ export function EnableSwitch({ record, actions }: EnableSwitchProps) {
     <Switch
       size="sm"
       checked={isEnabled}
-      disabled={actions.isBusy}
+      isBusy={actions.isBusy}
       aria-label={t(isEnabled ? 'connectors.disable-connector' : 'connectors.enable-connector')}
       onCheckedChange={(enabled) => void actions.setEnabled(record, enabled)}
     />

@@ -37,11 +37,15 @@ const VARIANTS = {
 export interface SwitchProps extends ComponentProps<typeof SwitchPrimitive.Root> {
   size?: keyof typeof SIZES;
   variant?: keyof typeof VARIANTS;
+  /** While its last change is being saved: it can't be changed, but keeps the focus, unlike a disabled one. */
+  isBusy?: boolean;
 }
 
 export function Switch({
   size = 'default',
   variant = 'default',
+  isBusy = false,
+  onCheckedChange,
   className,
   style,
   ...attributes
@@ -49,8 +53,10 @@ export function Switch({
   return (
     <SwitchPrimitive.Root
       {...attributes}
+      aria-disabled={isBusy || undefined}
+      onCheckedChange={isBusy ? undefined : onCheckedChange}
       className={joinClassNames(
-        'peer inline-flex shrink-0 cursor-pointer items-center rounded-full border-2 border-solid transition-colors disabled:cursor-not-allowed disabled:opacity-50',
+        'peer inline-flex shrink-0 cursor-pointer items-center rounded-full border-2 border-solid transition-colors disabled:cursor-not-allowed disabled:opacity-50 aria-disabled:cursor-not-allowed aria-disabled:opacity-50',
         FOCUS_RING_CLASS,
         SIZES[size].track,
         VARIANTS[variant].track,

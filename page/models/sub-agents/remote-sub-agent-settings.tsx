@@ -54,7 +54,8 @@ export default function RemoteSubAgentSettings() {
                 aria-label={t('setting.gemini-remote-sub-agent')}
                 className="ms-auto"
                 checked={form.enabled}
-                disabled={isBusy}
+                disabled={isUnknown}
+                isBusy={isSaving}
                 onCheckedChange={(enabled) => void agent.toggle(enabled)}
               />
             </div>

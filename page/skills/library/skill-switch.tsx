@@ -18,7 +18,7 @@ export function SkillSwitch({ entry: { name, skill }, isLocked = false }: SkillS
         size="sm"
         aria-label={t('agents.library-enable', { name })}
         checked={skill.enabled}
-        disabled={loading || isLocked || pendingIds.has(skill.id)}
+        isBusy={loading || isLocked || pendingIds.has(skill.id)}
         onCheckedChange={(enabled) => void updateGlobal(skill, { enabled })}
       />
       {t(skill.enabled ? 'agents.library-enabled' : 'agents.library-disabled')}
