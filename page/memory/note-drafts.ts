@@ -6,8 +6,6 @@ interface Drafts {
   edits: Readonly<Record<string, string>>;
 }
 
-export type NoteDrafts = ReturnType<typeof createNoteDrafts>;
-
 /** What the user has typed but not saved yet. It survives looking at something else. */
 export function createNoteDrafts() {
   const store = createStore<Drafts>(() => ({ newNote: '', edits: {} }));
