@@ -24,7 +24,7 @@ import { NO_DRAG_CLASS } from '#page/kit/components/shell-layout.ts';
 import { getShortcutsDialogKeyLabel } from '#page/kit/components/shortcut-keys.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
-import { logOut } from '#page/run-engine/control/index.ts';
+import { logOut } from '#page/sign-in/index.ts';
 import { InvitationDialog } from './invitation-dialog.tsx';
 
 export function ProfileMenu() {

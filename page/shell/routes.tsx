@@ -2,13 +2,14 @@ import { lazy } from 'react';
 import { Navigate, Route, Routes } from 'react-router';
 import { settings } from '#page/foundation/settings.ts';
 import { loadRemoteControlPage } from '#page/remote-control/index.ts';
+import { loadSignInPage } from '#page/sign-in/index.ts';
 import { AuthGuard } from './auth-guard.tsx';
 import { LegacyRouteRedirect, SettingsRouteRedirect, SharedTaskRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
 // The code of each page is loaded when it is first visited.
 const SignInPage = lazy(async () => ({
-  default: (await import('#page/sign-in/index.ts')).SignInPage,
+  default: (await loadSignInPage()).SignInPage,
 }));
 const Layout = lazy(() => import('./layout.tsx'));
 const WorkspacePage = lazy(async () =>

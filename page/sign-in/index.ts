@@ -1,1 +1,4 @@
-export { SignInPage } from './sign-in-page.tsx';
+export { logOut } from './log-out.ts';
+
+/** The page is loaded when it is first shown. */
+export const loadSignInPage = () => import('./sign-in-page.tsx');

@@ -1,4 +1,5 @@
 /** What a user can do to a run. Whatever fails is thrown, as a `Refusal` where its reason is known. */
+
 export { answerQuestion, isBeingAnswered, recordAnswer } from './answer-question.ts';
 export {
   type Decision,
@@ -12,7 +13,6 @@ export { deleteTask } from './delete-task.ts';
 export { endSession } from './end-session.ts';
 export { replyFromDevice, sendFromDevice } from './from-device.ts';
 export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
-export { logOut } from './log-out.ts';
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
 export { continueTask, pauseTask } from './pause-task.ts';

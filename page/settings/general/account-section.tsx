@@ -12,7 +12,7 @@ import {
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
 import { LANGUAGE_MENU_OPTIONS } from '#page/locales/languages.ts';
-import { logOut } from '#page/run-engine/control/index.ts';
+import { logOut } from '#page/sign-in/index.ts';
 import { ProxyRow } from './proxy-row.tsx';
 
 export function AccountSettingsSection() {
