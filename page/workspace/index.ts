@@ -1,4 +1,4 @@
-export { deleteAndLeaveSession } from './session/end-or-delete-session.ts';
+export { deleteAndLeaveSession } from './session/leave-session.ts';
 export { openFilesTab } from './session/open-files-tab.ts';
 export { openSession } from './session/open-session.ts';
 export { markWrittenFiles } from './written-files.ts';

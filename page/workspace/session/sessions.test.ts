@@ -12,7 +12,7 @@ import {
   type Services,
   startServices,
 } from '#page/testing/services.ts';
-import { deleteAndLeaveSession, endAndLeaveSession } from './end-or-delete-session.ts';
+import { deleteAndLeaveSession, endAndLeaveSession } from './leave-session.ts';
 import { openSession } from './open-session.ts';
 import { isListedSession } from './session-content.ts';
 

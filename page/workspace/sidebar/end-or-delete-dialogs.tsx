@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
-import { deleteAndLeaveSession, endAndLeaveSession } from '../session/end-or-delete-session.ts';
+import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 import { menuButtonId } from './session-row-menu.tsx';
 
 /** Asks for confirmation before a session is ended or deleted. */
