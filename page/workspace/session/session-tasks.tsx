@@ -7,7 +7,7 @@ import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { navLeadForTask } from '#page/run-engine/projects/nav-lead.ts';
 import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
-import { SessionItemList } from '../sidebar/session-item-list.tsx';
+import { SessionItemList } from '../sidebar/session-list.tsx';
 import { hasTaskContent } from './session-content.ts';
 
 /** Lists the tasks of the active session, to open or delete them. */
