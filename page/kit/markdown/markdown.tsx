@@ -10,7 +10,7 @@ import {
   createMarkdownView,
   type MarkdownView,
   type MarkdownViewOptions,
-} from './markdown-view.ts';
+} from './render-markdown.ts';
 import { MarkdownContext } from './surroundings.ts';
 import { useTypewriter } from './typewriter.ts';
 

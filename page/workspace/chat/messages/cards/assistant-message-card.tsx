@@ -9,7 +9,7 @@ import { MarkDown } from '#page/kit/markdown/index.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { useFileOpening } from '../run-files/open-file.ts';
 import { CopyButton } from './copy-button.tsx';
-import { useArrivingText } from './use-arriving-text.ts';
+import { useArrivingText } from './render-in-pieces.ts';
 
 /** Messages are typed out only once, even if their card is mounted again. */
 const typedMessageIds = new Set<string>();

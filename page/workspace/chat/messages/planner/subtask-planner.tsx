@@ -8,8 +8,8 @@ import { findPlan } from '#page/run-engine/chat/transcript/folds/plan.ts';
 import { PlanEditorOverlay } from './plan-editor-overlay.tsx';
 import { planEdits } from './plan-edits.ts';
 import { isWritingPlan } from './plan-state.ts';
+import { useWordTypewriter } from './plan-typewriter.ts';
 import { SubtaskPlanningCard } from './subtask-planning-card.tsx';
-import { useWordTypewriter } from './word-typewriter.ts';
 
 /** The element of the chat in which the plan editor is rendered. */
 export const PLAN_TASK_OVERLAY_ROOT_ID = 'plan-task-overlay-root';
