@@ -216,8 +216,10 @@ test('agents search with the keys that the user gave', async ({ quelix, addresse
   await page.getByRole('button', { name: 'Web search', exact: true }).click();
   await page.getByRole('switch', { name: 'Use Querit search' }).click();
   await page.getByRole('textbox', { name: 'Querit API key' }).fill(' querit-key ');
-  await page.getByRole('button', { name: 'Save Changes' }).click();
+  const save = page.getByRole('button', { name: 'Save Changes' });
+  await save.press('Enter');
   await connectors.expectDetail('Web search', 'Configuration saved successfully!');
+  await expect(save).toBeFocused();
   await connectors.showAll();
   await connectors.expectListed('Web search', 'Connected');
 

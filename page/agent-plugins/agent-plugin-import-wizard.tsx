@@ -55,7 +55,7 @@ export default function AgentPluginImportWizard({
           <Button
             variant={review ? 'secondary' : 'primary'}
             size="sm"
-            disabled={busy !== null}
+            isBusy={busy !== null}
             onClick={() => void plugin.choose()}
           >
             {busy === 'inspect' && <LoaderCircle aria-hidden className="animate-spin" />}
@@ -83,8 +83,7 @@ function ConvertCard({ plugin, mode }: { plugin: PluginImport; mode: PluginTarge
   const { review, busy, isReviewed, replaced, isReplacementAllowed, targetSpaceId, newSpaceName } =
     useStore(plugin.store);
   const email = useAuthStore((state) => state.email);
-  const canConvert =
-    review?.convertible && isReviewed && plugin.hasTarget() && email !== null && busy === null;
+  const canConvert = review?.convertible && isReviewed && plugin.hasTarget() && email !== null;
   return (
     <ReviewCard
       title={t('layout.agent-plugin-import-convert-title')}
@@ -128,6 +127,7 @@ function ConvertCard({ plugin, mode }: { plugin: PluginImport; mode: PluginTarge
         size="sm"
         className="self-start"
         disabled={!canConvert}
+        isBusy={busy !== null}
         onClick={() => void plugin.convert()}
       >
         {busy === 'convert' && <LoaderCircle aria-hidden className="animate-spin" />}

@@ -105,7 +105,8 @@ export function MemoryScopeSettings({ editor, scope }: MemoryScopeSettingsProps)
             <Button
               variant="secondary"
               size="sm"
-              disabled={loading || savedCount < 2}
+              disabled={savedCount < 2}
+              isBusy={loading}
               onClick={() => void editor.act('organize', () => consolidateMemoryScope(scope))}
             >
               {t('setting.memory-organise-action')}

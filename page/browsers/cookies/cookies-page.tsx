@@ -36,7 +36,7 @@ export default function CookiesSettingsPage() {
           title={t('layout.domains')}
           description={t('layout.browser-cookies-description')}
           action={
-            <Button disabled={cookies.isOpening} onClick={() => void cookies.openBrowser()}>
+            <Button isBusy={cookies.isOpening} onClick={() => void cookies.openBrowser()}>
               {t(cookies.isOpening ? 'layout.opening' : 'layout.open-browser')}
             </Button>
           }
@@ -66,7 +66,7 @@ export default function CookiesSettingsPage() {
               </Button>
               <TooltipButton
                 label={t('setting.refresh')}
-                disabled={isLoading}
+                isBusy={isLoading}
                 onClick={cookies.reload}
               >
                 <RefreshCw aria-hidden className={isLoading ? 'animate-spin' : undefined} />

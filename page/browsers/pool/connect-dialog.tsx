@@ -95,7 +95,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
         <Button type="button" variant="outline" size="sm" disabled={isChecking} onClick={onClose}>
           {t('layout.cancel')}
         </Button>
-        <Button size="sm" disabled={isChecking}>
+        <Button size="sm" isBusy={isChecking}>
           {isChecking ? (
             <LoaderCircle aria-hidden className="animate-spin" />
           ) : (

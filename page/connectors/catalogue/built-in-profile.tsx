@@ -87,7 +87,7 @@ function BuiltInForm({
         description={desc}
         facts={<ConnectorSourceBadge kind="builtin" />}
         action={
-          <Button type="submit" disabled={isInstalling || !isComplete}>
+          <Button type="submit" disabled={!isComplete} isBusy={isInstalling}>
             {isInstalling ? t('connectors.installing') : actionText}
           </Button>
         }

@@ -115,7 +115,8 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
         action={
           <Button
             type="submit"
-            disabled={isLoading || isInstalling || isWaiting || !type || !isComplete}
+            disabled={isLoading || isWaiting || !type || !isComplete}
+            isBusy={isInstalling}
           >
             {installLabel()}
           </Button>

@@ -139,7 +139,7 @@ export default function AddCustomConnectorPage({
         <Button type="button" variant="ghost" onClick={onBack}>
           {t('connectors.cancel')}
         </Button>
-        <Button type="submit" disabled={isInstalling}>
+        <Button type="submit" isBusy={isInstalling}>
           {t(isInstalling ? 'connectors.installing' : 'connectors.install')}
         </Button>
       </div>

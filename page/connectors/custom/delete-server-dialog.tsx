@@ -62,7 +62,7 @@ export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpS
           <Button variant="outline" size="sm" disabled={isDeleting} onClick={onClose}>
             {t('setting.cancel')}
           </Button>
-          <Button size="sm" tone="error" disabled={isDeleting} onClick={() => void remove()}>
+          <Button size="sm" tone="error" isBusy={isDeleting} onClick={() => void remove()}>
             {t(isDeleting ? 'setting.deleting' : 'setting.delete')}
           </Button>
         </DialogFooter>

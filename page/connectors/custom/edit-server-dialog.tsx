@@ -121,7 +121,8 @@ function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps
           type="submit"
           form={FORM_ID}
           size="sm"
-          disabled={isBusy || (isRemoteConnector(record) && !form.server_url.trim())}
+          disabled={isRemoteConnector(record) && !form.server_url.trim()}
+          isBusy={isBusy}
         >
           {t('setting.save')}
         </Button>

@@ -79,7 +79,7 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
         />
         <TooltipButton
           label={t('connectors.refresh')}
-          disabled={isWaiting}
+          isBusy={isWaiting}
           onClick={() => void refresh()}
         >
           <RefreshCw aria-hidden />

@@ -130,7 +130,7 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
           </p>
         )}
       </SettingsSection>
-      <Button type="submit" disabled={isPending || isSaving} className="self-end">
+      <Button type="submit" disabled={isPending} isBusy={isSaving} className="self-end">
         {t(isSaving ? 'setting.saving' : 'setting.save-changes')}
       </Button>
     </form>

@@ -1,5 +1,5 @@
 import { Slot } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, MouseEvent } from 'react';
 import { BUTTON_STYLE_VARS, BUTTON_VARIANTS, type ButtonLayout } from './button-styles.ts';
 import { type ButtonVariant, resolveButtonVariant } from './button-variant.ts';
 import { joinClassNames, mergeStyleVars } from './class-names.ts';
@@ -10,6 +10,11 @@ const TEXT_WEIGHTS = {
   medium: 'font-medium!',
   semibold: 'font-semibold!',
   bold: 'font-bold!',
+};
+const BUSY_ATTRIBUTES = {
+  'aria-disabled': true,
+  // It may submit a form.
+  onClick: (event: MouseEvent) => event.preventDefault(),
 };
 const RADII = { lg: 'rounded-[8px]!', full: 'rounded-full!' };
 
@@ -24,6 +29,8 @@ export interface ButtonProps extends ComponentProps<'button'> {
   buttonRadius?: keyof typeof RADII;
   /** Renders the only child, such as a link, as the button. */
   asChild?: boolean;
+  /** While its action runs: it can't be pressed again, but keeps the focus, unlike a disabled one. */
+  isBusy?: boolean;
 }
 
 export function Button({
@@ -35,6 +42,7 @@ export function Button({
   textWeight,
   buttonRadius,
   asChild = false,
+  isBusy = false,
   className,
   style,
   ...attributes
@@ -44,6 +52,7 @@ export function Button({
   return (
     <Element
       {...attributes}
+      {...(isBusy && BUSY_ATTRIBUTES)}
       data-slot="button"
       data-variant={resolved.variant}
       data-tone={resolved.tone}
@@ -57,6 +66,7 @@ export function Button({
         }),
         textWeight && TEXT_WEIGHTS[textWeight],
         buttonRadius && RADII[buttonRadius],
+        isBusy && 'cursor-default opacity-70 active:scale-100',
         className,
       )}
       style={mergeStyleVars(BUTTON_STYLE_VARS, style)}

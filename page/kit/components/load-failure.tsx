@@ -17,7 +17,7 @@ export function LoadFailure({ text, isRetrying = false, onRetry }: LoadFailurePr
       className="flex items-center justify-between gap-ds-16 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-8 text-ds-error-text text-ds-text-base"
     >
       <span className="wrap-anywhere min-w-0">{text}</span>
-      <Button variant="outline" size="xs" disabled={isRetrying} onClick={onRetry}>
+      <Button variant="outline" size="xs" isBusy={isRetrying} onClick={onRetry}>
         {t('layout.retry')}
       </Button>
     </div>

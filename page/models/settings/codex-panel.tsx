@@ -52,7 +52,7 @@ export function CodexPanel({ entry: { name } }: { entry: CloudProviderEntry }) {
           )}
         </div>
         {connected ? (
-          <Button variant="secondary" tone="error" size="sm" disabled={isBusy} onClick={disconnect}>
+          <Button variant="secondary" tone="error" size="sm" isBusy={isBusy} onClick={disconnect}>
             {t('setting.disconnect')}
           </Button>
         ) : (
@@ -60,7 +60,7 @@ export function CodexPanel({ entry: { name } }: { entry: CloudProviderEntry }) {
             variant="primary"
             size="sm"
             aria-label={t('layout.login')}
-            disabled={isBusy}
+            isBusy={isBusy}
             onClick={signIn}
           >
             {isBusy ? <LoaderCircle aria-hidden className="animate-spin" /> : t('layout.login')}

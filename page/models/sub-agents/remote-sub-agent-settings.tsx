@@ -19,7 +19,6 @@ export default function RemoteSubAgentSettings() {
   const { form, isLoading, hasLoadFailed, isSaving, error, change } = agent;
   const isUnknown = isLoading || hasLoadFailed;
   const isReady = isRemoteSubAgentReady(form);
-  const isBusy = isUnknown || isSaving;
   const field = { disabled: isUnknown, state: error ? ('error' as const) : undefined };
   return (
     <SettingsSectionPage>
@@ -113,7 +112,7 @@ export default function RemoteSubAgentSettings() {
           )}
           <FormButtons
             {...{ isSaving }}
-            disabled={isBusy}
+            disabled={isUnknown}
             onReset={() => void agent.reset()}
             onSave={() => void agent.save()}
           />

@@ -78,7 +78,8 @@ export function ProxyRow({ host }: { host: DesktopApi }) {
             <Button
               size="xs"
               variant={isSaved ? 'outline' : 'primary'}
-              disabled={step === 'loading' || step === 'saving'}
+              disabled={step === 'loading'}
+              isBusy={step === 'saving'}
               onClick={submit}
             >
               {t(BUTTON_TEXTS[step])}

@@ -91,7 +91,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
         onChange={(value) => filter.set('skillStatus', value)}
         options={STATUSES.map((id) => ({ id, label: t(`agents.library-status-${id}`) }))}
       />
-      <TooltipButton label={t('agents.library-refresh')} disabled={isBusy} onClick={refresh}>
+      <TooltipButton label={t('agents.library-refresh')} isBusy={isBusy} onClick={refresh}>
         <RefreshCw aria-hidden />
       </TooltipButton>
       <Button size="sm" buttonRadius="full" disabled={isBusy} onClick={openUpload}>
