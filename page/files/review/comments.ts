@@ -1,3 +1,4 @@
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { ReviewComment, ReviewIdentity } from '#page/foundation/tabs/preview-tabs.ts';
 import { sameReviewIdentity } from './review-file.ts';
 
@@ -19,6 +20,13 @@ export function formatCommentAnchor({
   const { startLine, endLine, side } = selection;
   const lines = endLine === startLine ? startLine : `${startLine}-${endLine}`;
   return `${path}:${lines} (${side})`;
+}
+
+/** Puts them into the session's composer, for the user's next message. */
+export function addToChat(reviewTabId: string, comments: ReviewComment[]): void {
+  const commentIds = comments.map(({ id }) => id);
+  const text = formatReviewCommentsPrompt(comments);
+  getPageTabStore().requestWorkspaceChatDraft(text, { reviewTabId, commentIds });
 }
 
 /** What the agents are asked. They read English, whatever the language of the page. */

@@ -10,7 +10,7 @@ import {
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
-import { formatReviewCommentsPrompt, isPending, needsRebase } from './comments.ts';
+import { addToChat, formatReviewCommentsPrompt, isPending, needsRebase } from './comments.ts';
 import type { Review } from './use-review.ts';
 
 const COPIED_MS = 1500;
@@ -30,9 +30,7 @@ export function ReviewMenu({ tab, identity, files }: Review) {
     navigator.clipboard?.writeText(text).then(showCopied, () => {});
   }
   function send(): void {
-    const commentIds = pending.map((comment) => comment.id);
-    const text = formatReviewCommentsPrompt(pending);
-    getPageTabStore().requestWorkspaceChatDraft(text, { reviewTabId: id, commentIds });
+    addToChat(id, pending);
     showSent();
   }
   function rebase(): void {
