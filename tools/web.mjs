@@ -7,9 +7,9 @@ import { homedir } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
+import { reportFrame } from '../page/files/html-report/report-frame.mjs';
 import { provideBuild } from './current-build.mjs';
 import { endWithNpm } from './npm-shell.mjs';
-import { reportFrame } from './report-frame.mjs';
 import { startServices } from './services.mjs';
 import { setUp } from './setup.mjs';
 

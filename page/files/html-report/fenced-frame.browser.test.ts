@@ -10,9 +10,9 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { quietBrowser } from '#host/platform/browser-preferences.ts';
 import { browserSwitches } from '#host/platform/browser-process.ts';
 import { findBrowser } from '#host/platform/find-browser.ts';
-import { reportFrame } from '../../../tools/report-frame.mjs';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
+import { reportFrame } from './report-frame.mjs';
 
 /** Longer than any of the attempts needs where nothing stops it. */
 const ATTEMPT_MS = 500;
