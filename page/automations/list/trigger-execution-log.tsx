@@ -4,9 +4,9 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
+import { formatRelativeTime, formatUtcTime } from '#page/foundation/texts/timestamps.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
-import { formatRelativeTime, formatUtcTime } from '#page/kit/components/time.ts';
 import { triggerKeys } from '../trigger-queries.ts';
 import { fetchTriggerExecutions } from '../triggers-api.ts';
 import {

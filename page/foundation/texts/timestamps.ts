@@ -1,4 +1,4 @@
-import { languageOfTexts, translate } from '#page/foundation/texts/translation.ts';
+import { languageOfTexts, translate } from './translation.ts';
 
 const DAY = 86_400_000;
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { formatRelativeTime, formatUtcTime, localTimeToUtc, utcTimeToLocal } from './time.ts';
+import { formatRelativeTime, formatUtcTime, localTimeToUtc, utcTimeToLocal } from './timestamps.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-06-15T12:00:00Z') });
