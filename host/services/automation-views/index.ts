@@ -1,2 +1,2 @@
-export { readSavedCookies } from './saved-cookies.ts';
+export { readSavedCookies } from './read-saved-cookies.ts';
 export { createAutomationViews } from './views.ts';

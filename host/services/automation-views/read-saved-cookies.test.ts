@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { findFolders } from '#host/folders.ts';
-import { readSavedCookies } from './saved-cookies.ts';
+import { readSavedCookies } from './read-saved-cookies.ts';
 
 let home: string;
 beforeEach(async () => {
