@@ -4,7 +4,7 @@ import type { Rectangle } from '#bridge/records.ts';
 import { openAgentsPort } from './agents-port/agents-port.ts';
 import { SharedPipe } from './agents-port/shared-pipe.ts';
 import type { StartedBrowser } from './browser-process.ts';
-import { signInToProxy } from './proxy.ts';
+import { signInToProxy } from './browser-proxy.ts';
 import { putInCookies } from './put-in-cookies.ts';
 import { PaintedView } from './views/painted-view.ts';
 import { closePopups } from './views/popups.ts';

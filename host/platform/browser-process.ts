@@ -9,8 +9,8 @@ import {
 import { type FirstPaint, firstPaintStyle } from '#bridge/first-paint.ts';
 import { fill, texts } from '#host/texts/index.ts';
 import { quietBrowser } from './browser-preferences.ts';
+import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { DesktopError } from './desktop-error.ts';
-import { proxySwitches, signInToProxy } from './proxy.ts';
 import type { WindowBounds } from './window-place.ts';
 
 export interface LaunchOptions {

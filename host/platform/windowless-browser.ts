@@ -5,7 +5,7 @@ import {
   startChromium,
   UNUSED_FEATURES,
 } from './browser-process.ts';
-import { proxySwitches, signInToProxy } from './proxy.ts';
+import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 
 interface WindowlessOptions {
   /** Full path of the browser. */

@@ -2,7 +2,7 @@ import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { endOnSignal, listen } from '../http/service.ts';
 import { readEnvironment } from './environment.ts';
-import { routeThroughProxy } from './proxy.ts';
+import { routeThroughProxy } from './fetch-through-proxy.ts';
 import { createBackend } from './server.ts';
 
 /** The build puts it next to this program. */

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { startChromium } from '../browser-process.ts';
-import { proxySwitches } from '../proxy.ts';
+import { proxySwitches } from '../browser-proxy.ts';
 import { putInCookies } from '../put-in-cookies.ts';
 import type { BrowserCookie } from '../views.ts';
 import { signIn } from '../windowless-browser.ts';

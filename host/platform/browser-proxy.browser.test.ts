@@ -6,8 +6,8 @@ import { join } from 'node:path';
 import { type Browser, launch } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { browserSwitches } from './browser-process.ts';
+import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { findBrowser } from './find-browser.ts';
-import { proxySwitches, signInToProxy } from './proxy.ts';
 import { openPage } from './windowless-browser.ts';
 
 let profile: string;

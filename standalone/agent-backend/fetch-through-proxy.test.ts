@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, test } from 'vitest';
-import { routeThroughProxy } from './proxy.ts';
+import { routeThroughProxy } from './fetch-through-proxy.ts';
 
 test("requests to the internet use the user's proxy, but not those to this computer", async () => {
   const proxy = createServer(({ url }, response) => response.end(`Asked for ${url}`));
