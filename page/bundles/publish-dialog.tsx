@@ -37,9 +37,6 @@ export default function BundlePublishDialog(props: BundlePublishDialogProps) {
   const isPublished = useRef(false);
   /** Kept while the dialog is closed, until the bundle is published. */
   const chosenFiles = useRef<PublishState['files']>(new Map());
-  // The content must not change while it fades out.
-  const [shown, setShown] = useState(draft);
-  if (open && shown !== draft) setShown(draft);
 
   function change(isOpen: boolean): void {
     if (isBusy) return;
@@ -55,9 +52,8 @@ export default function BundlePublishDialog(props: BundlePublishDialogProps) {
       <DialogContent size="lg" overlayVariant="dimmed" showCloseButton={!isBusy}>
         {/* Each version has a review of its own. */}
         <Publishing
-          key={shown.version}
+          key={draft.version}
           {...props}
-          draft={shown}
           chosenFiles={chosenFiles}
           onOpenChange={change}
           onBusyChange={setIsBusy}

@@ -1,6 +1,5 @@
 import { Webhook } from 'lucide-react';
 import { motion } from 'motion/react';
-import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
@@ -24,14 +23,11 @@ interface WebhookCreatedDialogProps {
 /** Shows the address that starts the new automation. */
 export function WebhookCreatedDialog({ trigger, onClose }: WebhookCreatedDialogProps) {
   const { t } = useTranslation();
-  // Keeps its content while it fades out.
-  const shown = useRef(trigger);
-  if (trigger) shown.current = trigger;
   return (
     <Dialog open={trigger !== null} onOpenChange={(isOpen) => isOpen || onClose()}>
       <DialogContent overlayVariant="dimmed" aria-describedby={undefined}>
         <DialogHeader title={t('triggers.webhook-created-title')} />
-        {shown.current && <Created trigger={shown.current} />}
+        {trigger && <Created trigger={trigger} />}
         <DialogFooter
           showConfirmButton
           confirmButtonText={t('triggers.got-it')}

@@ -106,8 +106,6 @@ export default function TriggersTab(view: AutomationsView) {
         <LogPanel trigger={isExecutionLogsOpen ? selected : undefined} />
       </div>
       <TriggerDialog
-        // Each automation has a form of its own.
-        key={edited?.id ?? 'new'}
         trigger={edited}
         isOpen={isDialogOpen}
         onOpenChange={(isOpen) => {
