@@ -1,10 +1,16 @@
 import type { ExecutionChange } from '#api/automations.ts';
+import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { inTurn } from '#page/run-engine/in-turn.ts';
 import { onRunReport, type RunReport } from '#page/run-engine/reports.ts';
-import { changeTriggerTask, findTriggerTask, listTriggerTasks } from './trigger-task-store.ts';
+import {
+  changeTriggerTask,
+  findTriggerTask,
+  forgetTriggerTasks,
+  listTriggerTasks,
+} from './trigger-task-store.ts';
 import { watchUnseenEnds } from './unseen-ends.ts';
 
 const FIRST_RETRY_MS = 5000;
@@ -18,7 +24,21 @@ let retryMs = FIRST_RETRY_MS;
 export function reportExecutionsToCloud(): void {
   onRunReport('executionChanged', reportExecution);
   watchUnseenEnds((executionId, change) => reportExecution({ executionId, change }));
+  registerUserCache((userId) => {
+    reportBeforeSignOut(userId);
+    forgetTriggerTasks(userId);
+  });
   void deliverEnds();
+}
+
+/** Sends what the cloud doesn't know yet, while the user's token is still there. */
+function reportBeforeSignOut(userId: number): void {
+  for (const { executionId, event, chatTaskId, end, isSettled } of listTriggerTasks(userId)) {
+    // The backend keeps a queued task until the user returns. All others end with the sign-out.
+    const isQueued = !event && !chatTaskId;
+    if (isSettled || (isQueued && !end)) continue;
+    void tellCloud(executionId, end ?? { status: 'cancelled' }).catch(() => {});
+  }
 }
 
 async function reportExecution(report: RunReport<'executionChanged'>): Promise<void> {

@@ -1,6 +1,5 @@
 import type { CreatedExecution, ExecutionChange } from '#api/automations.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 
 /** An execution that this browser has accepted from the cloud. */
 export interface TriggerTask {
@@ -29,9 +28,9 @@ export function followUpIdOf(executionId: string): string {
 const storageKey = (userId = getAuthStore().user_id) => `quelix:trigger-tasks:v1:${userId ?? 0}`;
 
 /** Read from storage each time, because the user's windows share it. */
-export function listTriggerTasks(): TriggerTask[] {
+export function listTriggerTasks(userId?: number): TriggerTask[] {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey()) ?? '[]');
+    const stored: unknown = JSON.parse(localStorage.getItem(storageKey(userId)) ?? '[]');
     return Array.isArray(stored) ? stored : [];
   } catch {
     return [];
@@ -63,4 +62,6 @@ function write(tasks: TriggerTask[]): void {
   }
 }
 
-registerUserCache((userId) => localStorage.removeItem(storageKey(userId)));
+export function forgetTriggerTasks(userId: number): void {
+  localStorage.removeItem(storageKey(userId));
+}
