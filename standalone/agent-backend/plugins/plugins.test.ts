@@ -4,8 +4,8 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { AgentPluginReview } from '#api/agent-plugins.ts';
 import { Records } from '#disk/records.ts';
+import { Configurations } from '../profiles/configurations.ts';
 import { ProfileAssets } from '../profiles/profile-assets.ts';
-import { Configurations } from '../spaces/configurations.ts';
 import { pluginRoutes } from './routes.ts';
 
 const PLUGIN = {

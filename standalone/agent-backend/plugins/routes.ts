@@ -8,8 +8,8 @@ import type {
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import { type Configurations, newConfiguration } from '../profiles/configurations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
-import { type Configurations, newConfiguration } from '../spaces/configurations.ts';
 import { readPlugin } from './plugin-files.ts';
 import { type ReviewedPlugin, reviewPlugin } from './review-plugin.ts';
 

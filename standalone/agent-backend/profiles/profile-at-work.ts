@@ -7,10 +7,10 @@ import type { SkillSummary } from '#api/skills.ts';
 import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { say } from '../../texts/index.ts';
-import type { Configurations } from '../spaces/configurations.ts';
+import { type Proposals, type StoredProposal, skillAction } from '../bundles/proposals.ts';
+import type { Configurations } from './configurations.ts';
 import { isApprovable, readDestination, toMcpServer } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
-import { type Proposals, type StoredProposal, skillAction } from './proposals.ts';
 import type { Secrets } from './secrets.ts';
 
 /** Stands for all agents, for tasks without a team. */

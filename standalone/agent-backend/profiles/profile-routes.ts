@@ -2,8 +2,8 @@ import type { BackendRequests, PermissionProfile } from '#api/backend.ts';
 import type { User } from '#api/user.ts';
 import { checkConfiguration } from '../../bundles/manifest.ts';
 import type { Routes } from '../../http/routes.ts';
+import { userOf, type Workspaces } from '../spaces/workspaces.ts';
 import type { Configurations } from './configurations.ts';
-import { userOf, type Workspaces } from './workspaces.ts';
 
 type PermissionName = PermissionProfile['profile_name'];
 

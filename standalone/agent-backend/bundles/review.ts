@@ -2,8 +2,8 @@ import type { BundleReview } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { assetReferences, digestOfRecord, isNamedAsset } from '../../bundles/manifest.ts';
 import { say } from '../../texts/index.ts';
-import { readDestination } from './destinations.ts';
-import type { ProfileAssets } from './profile-assets.ts';
+import { readDestination } from '../profiles/destinations.ts';
+import type { ProfileAssets } from '../profiles/profile-assets.ts';
 
 /** Names of variables that probably contain secrets. */
 const SECRET_NAME = /(^|_)(TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?|PRIVATE_KEY|API_?KEY)(_|$)/i;

@@ -3,9 +3,9 @@ import { stripBundleScheme } from '#api/workspace-bundles.ts';
 import { LARGEST_ASSET, sha256 } from '../../bundles/manifest.ts';
 import { Refused, type Routes, requiredFile, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import type { Configurations } from '../spaces/configurations.ts';
+import type { Configurations } from '../profiles/configurations.ts';
+import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { openCloudBundles } from './cloud-bundles.ts';
-import type { ProfileAssets } from './profile-assets.ts';
 import { reviewProfile } from './review.ts';
 
 interface PublishPlaces {

@@ -10,8 +10,8 @@ import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import { type Destination, isApprovable } from './destinations.ts';
-import type { SecretPlace, Secrets } from './secrets.ts';
+import { type Destination, isApprovable } from '../profiles/destinations.ts';
+import type { SecretPlace, Secrets } from '../profiles/secrets.ts';
 
 /** A folder, a connection or an approval that the user gave. `slot_id` names what it is for. */
 interface StoredBinding {

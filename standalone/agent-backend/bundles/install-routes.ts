@@ -11,13 +11,13 @@ import {
 } from '../../bundles/manifest.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import type { Configurations } from '../spaces/configurations.ts';
+import type { Configurations } from '../profiles/configurations.ts';
+import { isApprovable, readDestination } from '../profiles/destinations.ts';
+import type { AssetFile, ProfileAssets } from '../profiles/profile-assets.ts';
+import type { Secrets } from '../profiles/secrets.ts';
 import { findFolder, userOf } from '../spaces/workspaces.ts';
 import { type Coordinate, openCloudBundles } from './cloud-bundles.ts';
-import { isApprovable, readDestination } from './destinations.ts';
-import type { AssetFile, ProfileAssets } from './profile-assets.ts';
 import { type Proposals, planInstallation, type StoredProposal } from './proposals.ts';
-import type { Secrets } from './secrets.ts';
 
 interface InstallPlaces {
   proposals: Proposals;

@@ -4,9 +4,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
 import { Records } from '#disk/records.ts';
+import { Workspaces } from '../spaces/workspaces.ts';
 import { Configurations } from './configurations.ts';
 import { approvalModeOf, profileRoutes } from './profile-routes.ts';
-import { Workspaces } from './workspaces.ts';
 
 const user = { email: 'ann@example.test' };
 const parameters = { spaceId: 's1' };
