@@ -16,7 +16,7 @@ import { installRoutes } from './bundles/install-routes.ts';
 import { Proposals } from './bundles/proposals.ts';
 import { publishRoutes } from './bundles/publish-routes.ts';
 import type { Environment } from './environment.ts';
-import { connectorRoutes, readConnectors } from './library/connectors.ts';
+import { connectorRoutes, readConnectors } from './library/mcp-servers.ts';
 import { skillRoutes } from './library/skill-routes.ts';
 import { SkillSwitches } from './library/skill-settings.ts';
 import { Skills } from './library/skills.ts';
@@ -42,7 +42,7 @@ import { trialRoutes } from './trials.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
-import { Connectors } from './work/tools/connectors.ts';
+import { Connectors } from './work/tools/mcp-tools.ts';
 import { createWork } from './work/work.ts';
 
 /**

@@ -7,7 +7,7 @@ import type { Run } from '../runs/run.ts';
 import type { EarlierRun } from '../runs/run-store.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { Allowed } from './permissions.ts';
-import type { Connectors } from './tools/connectors.ts';
+import type { Connectors } from './tools/mcp-tools.ts';
 
 /** What the agents of a run need from the backend. */
 export interface Workplace {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { addRoutes } from '../../http/routes.ts';
 import { createService } from '../../http/service.ts';
-import { connectorRoutes } from './connectors.ts';
+import { connectorRoutes } from './mcp-servers.ts';
 
 test('a server that fails late is started only once, and the next request reports the failure unless it comes much later', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-connectors-'));

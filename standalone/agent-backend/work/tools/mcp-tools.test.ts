@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Connectors } from './connectors.ts';
+import { Connectors } from './mcp-tools.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
 const STDIO = import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js');
