@@ -9,8 +9,8 @@ import type { ChangeQueue } from './change-queue.ts';
 import { listChanges, type Span } from './changes.ts';
 import { git } from './git.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
-import { commitSnapshot, storeFiles } from './snapshots.ts';
 import type { SpaceVersions } from './space-versions.ts';
+import { commitSnapshot, storeFiles } from './write-commits.ts';
 
 export type VersionedRun = Pick<
   ChatRunRequest,

@@ -5,7 +5,7 @@ import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { ChangeQueue } from './change-queue.ts';
 import { GitMissing, git } from './git.ts';
-import { isLarge, readBranches, readCommits } from './history.ts';
+import { isLarge, readBranches, readCommits } from './list-commits.ts';
 import {
   createRepository,
   findObstacle,
@@ -16,7 +16,7 @@ import {
   settingOf,
   Unusable,
 } from './repository.ts';
-import { commitTree, type Person, stage, treeWith } from './snapshots.ts';
+import { commitTree, type Person, stage, treeWith } from './write-commits.ts';
 
 export interface UsersSpace {
   id: string;

@@ -1,9 +1,9 @@
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { ChangeQueue } from './change-queue.ts';
-import { Operations } from './operations.ts';
 import { RunVersions, type VersionedRun } from './run-versions.ts';
 import { type SpaceFolders, SpaceVersions } from './space-versions.ts';
+import { Operations } from './typed-commands.ts';
 
 /** The history of Spaces' files, kept with Git in their own folders. */
 export class Versions {

@@ -1,7 +1,7 @@
 import type { GitBranch, GitCommit } from '#api/git.ts';
 import { git, parts } from './git.ts';
 import { currentBranch, headOf, type Repository } from './repository.ts';
-import { AGENT_ADDRESS } from './snapshots.ts';
+import { AGENT_ADDRESS } from './write-commits.ts';
 
 /** In KiB. From this size on, copying and searching the repository takes noticeable time. */
 const LARGE = 1_000_000;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { kindOf } from './commands.ts';
+import { kindOf } from './allowed-commands.ts';
 
 test.each([
   ['status --short', 'read'],

@@ -2,11 +2,10 @@ import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import type { GitOperation, GitOperationPreview, GitOperationResult } from '#api/git.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import { type CommandKind, kindOf, remoteOf, sourcesOf } from './allowed-commands.ts';
 import type { ChangeQueue } from './change-queue.ts';
-import { type CommandKind, kindOf, remoteOf, sourcesOf } from './commands.ts';
 import { git, runGit } from './git.ts';
 import { farReachingSettings, headOf, type Repository, readWorkingState } from './repository.ts';
-import { identityOf } from './snapshots.ts';
 import {
   authorOf,
   keyOf,
@@ -14,6 +13,7 @@ import {
   type SpaceVersions,
   type UsersSpace,
 } from './space-versions.ts';
+import { identityOf } from './write-commits.ts';
 
 const SHOWN_OUTPUT = 100_000;
 const PATIENCE = 2 * 60_000;
