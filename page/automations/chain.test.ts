@@ -50,7 +50,7 @@ async function createAutomation({ ask }: Chain, index: number): Promise<number> 
 
 const DELETION = 'a session is deleted';
 
-/** What can happen on the way, with a window or a number of messages that it happens to. */
+/** Each gets a number that selects a window, or says how many messages are affected. */
 const MISHAPS: Record<string, (chain: Chain, count: number) => unknown> = {
   nothing() {},
   'the connection is cut': ({ windows }, count) => windows[count % windows.length]?.cut(),
@@ -130,7 +130,7 @@ test('whatever happens on the way, each execution starts one run and reports one
         expect(chain.backend.begun.filter((runId) => runId.endsWith(id))).toEqual([]);
       }
     }),
-    // What is left to shrink takes longer than it helps.
+    // Shrinking would take longer than it helps.
     { ...KNOWN_INPUTS, numRuns: 20, endOnFailure: true },
   );
 });

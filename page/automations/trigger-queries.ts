@@ -63,7 +63,7 @@ export function reloadTriggersInAllTabs(): Promise<void> {
   return invalidateTriggers();
 }
 
-/** Lists that are shown load again. */
+/** Lists that are shown are loaded again. */
 export function invalidateTriggers(): Promise<void> {
   const isConfig = (key: readonly unknown[]) => key[1] === 'configs';
   return queryClient.invalidateQueries({

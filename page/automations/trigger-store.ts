@@ -6,7 +6,7 @@ export type ConnectionStatus = 'disconnected' | 'connecting' | 'connected' | 'un
 
 interface TriggerStore {
   wsConnectionStatus: ConnectionStatus;
-  /** Connects anew; null while nobody is signed in. */
+  /** Null while nobody is signed in. */
   reconnect: (() => void) | null;
 }
 

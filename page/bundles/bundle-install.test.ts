@@ -135,7 +135,7 @@ test('a start that fails is repeated with the same Space, also after a reload', 
   expect(fourth.now()).toMatchObject({ view: null, revision: null });
 });
 
-test('a Space that is installed, or has sessions, outlasts the next import', async () => {
+test('a Space that is installed or has sessions isn’t deleted by the next import', async () => {
   for (const [state, found] of [
     ['materialized', []],
     ['approved', [{ id: 'session' }]],
@@ -151,7 +151,7 @@ test('a Space that is installed, or has sessions, outlasts the next import', asy
   }
 });
 
-test('a kept Space that the user has deleted since is made anew', async () => {
+test('a Space that the user deleted between two attempts is created again', async () => {
   const install = openInstall();
   await install.review(HANDLE);
   answer(`POST ${INSTALLS}`, refusal('Busy'));
@@ -179,7 +179,7 @@ test.each<[string, string, unknown]>([
   expect(sent(`POST ${INSTALLS}`)).toHaveLength(0);
 });
 
-test('the same thing is not sent twice, and a refusal brings the newest version', async () => {
+test('an approval isn’t sent twice, and a refusal loads the newest version', async () => {
   const approvals = `POST ${INSTALLS}/{proposalId}/script-approvals`;
   const install = openInstall();
   view = viewOf(3);

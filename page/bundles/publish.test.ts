@@ -101,7 +101,7 @@ test('what was reviewed is uploaded, sealed and published', async () => {
   ]);
 });
 
-test('nothing is published before everything is confirmed, and every choice asks for it anew', async () => {
+test('nothing is published before everything is confirmed, and each change resets the confirmations', async () => {
   await agree();
   publish.setVisibility('public');
   await publish.publish();
@@ -122,7 +122,7 @@ test.each<[string, string, object]>([
   ['Cloud asset', `POST ${BUNDLES}/b1/revisions/r3/assets`, { ...receipt, executable: true }],
   ['Cloud prepared', `POST ${PROFILE}/prepared-assets:upload`, { asset: receipt }],
   ['Cloud returned', `POST ${BUNDLES}/b1/revisions:publish`, revision],
-])('an answer that differs stops it: %s', async (message, request, reply) => {
+])('an unexpected answer stops the publication: %s', async (message, request, reply) => {
   await agree();
   answer(request, reply);
   await publish.publish();
@@ -146,7 +146,7 @@ test('a version that only the cloud knows is recorded without another upload', a
 test.each<[string, object]>([
   ['belongs to a different Space', { workspace_id: 's2' }],
   ['Team sharing', { visibility: 'team' }],
-])('a bundle that the Space can’t publish in is told: %s', async (message, change) => {
+])('the user learns why a Space can’t publish in a bundle: %s', async (message, change) => {
   answer(`GET ${BUNDLES}:resolve`, { ...bundle, ...change });
   await publish.loadReview();
   expect(state()).toMatchObject({ review: null, error: expect.stringContaining(message) });

@@ -74,7 +74,7 @@ test('a refused save is shown and not repeated, and the next change is sent', as
   expect(stored.document.metadata.name).toBe('B');
 });
 
-test('a save whose answer was lost is not taken for that of another window', async () => {
+test('a save whose answer was lost isn’t mistaken for one of another window', async () => {
   const reply = services.replyTo(`PUT ${PATH}` as never);
   services.answer(
     `PUT ${PATH}` as never,

@@ -92,7 +92,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     generation += 1;
     const started = generation;
     setState({ saveState: 'loading', error: null });
-    // A save that is on its way counts too.
+    // Waits for a save that is in progress.
     return inTurn(async () => {
       try {
         await leaving.get(spaceId);

@@ -140,7 +140,7 @@ test('a query must be a JSON object, and the last good one stays', () => {
   }
 });
 
-test('suggestions protect what was open, and join the slots of a server', () => {
+test('suggestions make variables sensitive, and add secret slots to a server', () => {
   const open = { name: 'KEY', required: false, sensitive: false, example: 'x', description: 'Why' };
   document = withSuggestedVariables(document, [open]);
   document = withSuggestedVariables(document, [variable('KEY')]);

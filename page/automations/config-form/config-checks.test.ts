@@ -19,7 +19,7 @@ test.each<[string, TriggerConfigProperty, unknown, string | null]>([
   expect(findConfigFault({ properties: { x: property } }, 'x', value)).toBe(message);
 });
 
-test('what is required must be there, also where it is hidden', () => {
+test('required fields must be filled in, also hidden ones', () => {
   const schema: TriggerConfigSchema = {
     properties: { token: { ...TOKEN, title: 'Token' }, secret: { hidden: true }, days: {} },
     required: ['token', 'secret', 'days'],

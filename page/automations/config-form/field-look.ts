@@ -9,7 +9,7 @@ export interface ConfigFieldProps {
   onChange: (value: unknown) => void;
   disabled: boolean;
   isRequired: boolean;
-  /** Shown once the user has left the field. */
+  /** Set once the user has left the field. */
   fault: string | null;
   /** Checks a text before it becomes the value. */
   check: (text: string) => string | null;

@@ -6,7 +6,7 @@ import { startServices } from '#page/testing/services.ts';
 import { saveTrigger } from './save-trigger.ts';
 import { toTriggerFormData } from './trigger-form.ts';
 
-test('an automation whose answer got lost is not made twice', async () => {
+test('an automation isn’t created twice if only the answer was lost', async () => {
   for (const method of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, method).mockImplementation(() => {});
   }

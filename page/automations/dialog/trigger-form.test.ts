@@ -27,7 +27,7 @@ function stored(more: Partial<CloudTrigger> = {}): CloudTrigger {
   };
 }
 
-test('a new automation runs daily at the time of its making, unless something is missing', () => {
+test('a new automation runs daily at its creation time, and is checked before it is saved', () => {
   const form = toTriggerFormData();
   expect(findFormFault({ ...form, prompt: 'Read' })).toBe('name');
   expect(findFormFault({ ...form, name: 'News', prompt: ' ' })).toBe('prompt');
@@ -50,7 +50,7 @@ test.each([
   { custom_cron_expression: '*/5 * * * *' },
   { custom_cron_expression: '30 16 31 * *', config: { expirationDate: '2027-01-31' } },
   { custom_cron_expression: '0 1 5 1 *', config: { date: '2027-01-05' } },
-])('another name leaves the times of %o as they were', (times) => {
+])('a new name leaves the times of %o unchanged', (times) => {
   const trigger = stored(times);
   const form = { ...toTriggerFormData(trigger), name: 'Headlines' };
   expect(buildTriggerUpdateRequest(form, undefined, trigger)).toMatchObject({
@@ -60,7 +60,7 @@ test.each([
   });
 });
 
-test('what the user empties is emptied in the cloud too', () => {
+test('fields that the user empties are emptied in the cloud', () => {
   const trigger = stored({
     trigger_type: 'webhook',
     max_executions_per_hour: 3,

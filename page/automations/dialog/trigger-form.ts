@@ -21,7 +21,7 @@ export interface TriggerFormData {
   /** The settings of its app. */
   config: Config;
   webhookMethod: string;
-  /** Null: as often as it is called. */
+  /** Null: no limit. */
   maxPerHour: number | null;
   maxPerDay: number | null;
 }
@@ -45,14 +45,14 @@ export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
 
 export type FormFault = 'name' | 'prompt' | 'schedule' | 'passed';
 
-/** Returns the first field that isn't filled in. `trigger`: the automation as it was. */
+/** Returns the first thing to correct. `trigger` is the automation before the user's changes. */
 export function findFormFault(form: TriggerFormData, trigger?: CloudTrigger): FormFault | null {
   const { name, prompt, type, schedule } = form;
   if (!name.trim()) return 'name';
   if (!prompt.trim()) return 'prompt';
   if (type !== TriggerType.Schedule) return null;
   if (!isComplete(schedule)) return 'schedule';
-  // What has run can still get another name.
+  // An automation whose time has passed can still be renamed.
   if (trigger && isSameSchedule(form, trigger)) return null;
   return nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
 }

@@ -17,7 +17,7 @@ interface TriggerListProps {
   hasFailed: boolean;
   onRetry: () => void;
   onSelect: (trigger: CloudTrigger) => void;
-  /** Without an automation, a new one. */
+  /** Called without an automation to create one. */
   onEdit: (trigger?: CloudTrigger) => void;
   onDelete: (trigger: CloudTrigger) => void;
 }

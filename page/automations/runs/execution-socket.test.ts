@@ -62,7 +62,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a lost connection is tried again later and later, and for good', async () => {
+test('a lost connection is tried again at growing intervals, without end', async () => {
   last().open();
   expect(last().sent).toMatchObject([{ type: 'subscribe', auth_token: 'token' }]);
   for (const seconds of [6, 7, 9, 13, 21]) {

@@ -7,7 +7,7 @@ function promptOf(trigger_type: CreatedExecution['trigger_type'], input_data: Ex
   return buildTriggerPrompt({ ...event, trigger_type, input_data }, 'Orders');
 }
 
-test('a task is told what started it, but no secrets', () => {
+test('a task’s prompt says what started it, without secrets', () => {
   const call = {
     method: 'POST',
     query: {},
@@ -50,6 +50,6 @@ test.each<[CreatedExecution['trigger_type'], ExecutionInput]>([
   ['schedule', { text: 'Hi' }],
   ['webhook', { query: {}, body: {}, headers: {} }],
   ['slack_trigger', {}],
-])('without anything to tell, %s gives the task alone', (type, input) => {
+])('without details, the prompt of %s is the task alone', (type, input) => {
   expect(promptOf(type, input)).toBe('Ship it');
 });

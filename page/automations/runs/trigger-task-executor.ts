@@ -58,7 +58,7 @@ export function executeTask(event: CreatedExecution): Promise<void> {
     } catch (error) {
       if (!isUnqueued(executionId)) return;
       console.error('[TriggerTaskExecutor] Task queueing failed:', error);
-      // The backend may have taken the task. Asked again, it says so.
+      // The backend may have queued the task. A repeated request finds out.
       if (isLostConnection(error)) {
         setTimeout(() => void executeTask(event), TRY_AGAIN_MS);
         return;
@@ -85,7 +85,7 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   if (!isUnqueued(executionId)) return false;
   const projectId = await findSession(event, triggerName);
   if (!isUnqueued(executionId)) return false;
-  // With the same id the backend keeps one message, however often it is asked.
+  // Repeating the request is safe, because the backend keeps one message for each id.
   const { answer: message } = await untilAnswered(() =>
     createFollowUpRequest({
       projectId,

@@ -44,9 +44,9 @@ export async function openChain({ code, workMs, advance }: ChainOptions) {
   const backend = createBackend(join(folder, 'backend'), workMs);
   const reports: Report[] = [];
   const windows: TestedWindow<PageInWindow>[] = [];
-  /** The next so many answers of the backend get lost; it has done what it was asked. */
+  /** How many of the backend's next answers get lost, after it has carried out the request. */
   let lostAnswers = 0;
-  /** The next so many frames of the page get lost. */
+  /** How many of the page's next frames get lost. */
   let lostFrames = 0;
   let requests = 0;
   let token = '';
@@ -140,7 +140,7 @@ export async function openChain({ code, workMs, advance }: ChainOptions) {
     loseFrames(count: number): void {
       lostFrames = count;
     },
-    /** The cloud says once more what it has said before. */
+    /** The cloud sends its last frames again. */
     repeat(): void {
       for (const { frame, tell } of told) if (frame.type === 'execution_created') tell();
     },
@@ -168,7 +168,7 @@ export async function openChain({ code, workMs, advance }: ChainOptions) {
   };
 }
 
-/** The runs of the real one, whose agents only need some time. */
+/** The real backend's runs, with agents that only wait. */
 function createBackend(folder: string, workMs: number) {
   const records = new Records(join(folder, 'records'));
   const runs = new RunStore(records, join(folder, 'runs'));
@@ -197,7 +197,7 @@ function createBackend(folder: string, workMs: number) {
   });
   return {
     app,
-    /** The ids of all tasks that were begun, each as often as it was. */
+    /** The ids of all started tasks. One that was started twice is in it twice. */
     begun,
     close(): void {
       conductor.endAll();

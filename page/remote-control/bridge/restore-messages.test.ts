@@ -5,7 +5,7 @@ import { startServices } from '#page/testing/services.ts';
 import { backendInbox } from './command-inbox.ts';
 import { restoreMessages } from './restore-messages.ts';
 
-test('nothing that is left from another user of the computer is taken up', async () => {
+test('messages and commands of the computer’s other users are left alone', async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   const message = (id: string, project_id: string) => ({
     ...{ request_id: id, project_id, content: id, status: 'pending', created_at: 1 },
