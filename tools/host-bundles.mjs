@@ -49,7 +49,7 @@ export function hostBundles(folder) {
       ...shared,
       entryPoints: {
         'page-script': 'bridge/page-script.ts',
-        'drawn-layer': 'host/platform/drawn/layer.ts',
+        'drawn-layer': 'host/platform/drawn-over-page/page-side.ts',
       },
       outdir: folder,
       platform: 'browser',

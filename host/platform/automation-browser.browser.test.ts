@@ -12,7 +12,7 @@ import { type Browser, connect, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { createAutomationBrowser } from './automation-browser.ts';
-import { bundleLayer, openLayerPage, startBrowser } from './drawn/layer-in-browser.ts';
+import { bundleLayer, openLayerPage, startBrowser } from './drawn-over-page/layer-in-browser.ts';
 import { findBrowser } from './find-browser.ts';
 import { createWindowSurfaces } from './views/window-surfaces.ts';
 import type { AutomationBrowser, AutomationView } from './views.ts';

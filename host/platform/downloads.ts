@@ -3,8 +3,8 @@ import { copyFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { CDPSession } from 'puppeteer-core';
 import { fill, texts } from '#host/texts/index.ts';
-import type { DrawnLayer } from './drawn/contract.ts';
-import { listPlaces } from './drawn/places.ts';
+import type { DrawnLayer } from './drawn-over-page/contract.ts';
+import { listPlaces } from './drawn-over-page/places.ts';
 
 interface DownloadOptions {
   /** Holds files until the user has chosen where to save them. Emptied at each start. */

@@ -1,6 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { texts } from '#host/texts/index.ts';
-import type { DrawnLayer } from './drawn/contract.ts';
+import type { DrawnLayer } from './drawn-over-page/contract.ts';
 import { ignoreGone } from './ignore-gone.ts';
 
 /** Answers the file inputs of a page with a dialog of ours, in place of the browser's own. */

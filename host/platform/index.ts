@@ -9,8 +9,8 @@ export type {
   MenuItem,
   MenuLayout,
   Question,
-} from './drawn/contract.ts';
-export type { EditCommand } from './drawn/editing.ts';
+} from './drawn-over-page/contract.ts';
+export type { EditCommand } from './drawn-over-page/editing.ts';
 export { showFailure } from './failure-window.ts';
 export { findBrowser } from './find-browser.ts';
 export { openSecretCipher, type SecretCipher } from './keyring.ts';

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { HOST_BINDING } from '#bridge/wire.ts';
-import type { DrawnLayerHost, MenuLayout } from './drawn/contract.ts';
-import { connectDrawnLayer, type DrawnLayerLink } from './drawn/host-side.ts';
-import { REQUEST_BINDING } from './drawn/wire.ts';
+import type { DrawnLayerHost, MenuLayout } from './drawn-over-page/contract.ts';
+import { connectDrawnLayer, type DrawnLayerLink } from './drawn-over-page/host-side.ts';
+import { REQUEST_BINDING } from './drawn-over-page/wire.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 

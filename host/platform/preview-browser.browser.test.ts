@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PreviewViewState } from '#bridge/preview-view.ts';
-import type { SurfaceInput, SurfacePlace } from './drawn/surface-contract.ts';
+import type { SurfaceInput, SurfacePlace } from './drawn-over-page/views/surface-contract.ts';
 import { findBrowser } from './find-browser.ts';
 import { createPreviewBrowser, type PreviewBrowser } from './preview-browser.ts';
 

@@ -3,7 +3,7 @@ import { build } from 'esbuild';
 import type { Browser, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PreviewViewPlace } from '#bridge/preview-view.ts';
-import { startBrowser } from './drawn/layer-in-browser.ts';
+import { startBrowser } from './drawn-over-page/layer-in-browser.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 
 const PAGE = '<div id="parent"><div id="box"></div></div>';

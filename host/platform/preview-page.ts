@@ -2,7 +2,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewState, PreviewViewStep } from '#bridge/preview-view.ts';
 import { fill, texts } from '#host/texts/index.ts';
-import type { SurfacePlace } from './drawn/surface-contract.ts';
+import type { SurfacePlace } from './drawn-over-page/views/surface-contract.ts';
 import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { PaintedView } from './views/painted-view.ts';

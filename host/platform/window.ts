@@ -9,9 +9,9 @@ import type {
   MenuLayout,
   Question,
   SaveDialog,
-} from './drawn/contract.ts';
-import type { EditCommand } from './drawn/editing.ts';
-import { fileOperations } from './drawn/host-side.ts';
+} from './drawn-over-page/contract.ts';
+import type { EditCommand } from './drawn-over-page/editing.ts';
+import { fileOperations } from './drawn-over-page/host-side.ts';
 import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { PAGE_ORIGIN } from './page-address.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'puppeteer-core';
 import { inject } from 'vitest';
-import { startBrowser } from '#host/platform/drawn/layer-in-browser.ts';
+import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
 import { serveScreens } from './built-screens.ts';
 
 type Services = (request: string, body: string | undefined) => unknown;

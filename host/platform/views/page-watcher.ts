@@ -1,5 +1,5 @@
 import type { CDPSession } from 'puppeteer-core';
-import type { EditCommand } from '../drawn/editing.ts';
+import type { EditCommand } from '../drawn-over-page/editing.ts';
 
 /**
  * What a headless browser doesn't report about a page: a new title, the cursor's shape, copied text, and where a

@@ -1,5 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import type { SurfaceInput, SurfacePlace } from '../drawn/surface-contract.ts';
+import type { SurfaceInput, SurfacePlace } from '../drawn-over-page/views/surface-contract.ts';
 import { ignoreGone } from '../ignore-gone.ts';
 import { type PageReport, pasteText, watchPage } from './page-watcher.ts';
 import type { Screens } from './screens.ts';

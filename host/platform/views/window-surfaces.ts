@@ -1,7 +1,11 @@
-import type { DrawnLayer } from '../drawn/contract.ts';
-import type { EditCommand } from '../drawn/editing.ts';
-import type { DrawnLayerLink } from '../drawn/host-side.ts';
-import type { SurfaceCalls, SurfaceInput, SurfacePlace } from '../drawn/surface-contract.ts';
+import type { DrawnLayer } from '../drawn-over-page/contract.ts';
+import type { EditCommand } from '../drawn-over-page/editing.ts';
+import type { DrawnLayerLink } from '../drawn-over-page/host-side.ts';
+import type {
+  SurfaceCalls,
+  SurfaceInput,
+  SurfacePlace,
+} from '../drawn-over-page/views/surface-contract.ts';
 
 /** The parts of the window where other browsers' pages are painted. */
 export interface WindowSurfaces {

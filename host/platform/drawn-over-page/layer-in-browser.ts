@@ -33,7 +33,7 @@ export function startBrowser(switches: string[] = []): Promise<Browser> {
 
 export async function bundleLayer(): Promise<string> {
   const { outputFiles } = await build({
-    entryPoints: [fileURLToPath(new URL('./layer.ts', import.meta.url))],
+    entryPoints: [fileURLToPath(new URL('./page-side.ts', import.meta.url))],
     bundle: true,
     minify: true,
     write: false,

@@ -7,7 +7,7 @@ import type { MenuLayout } from './contract.ts';
 import { listFolder } from './folders.ts';
 import { fileOperations } from './host-side.ts';
 import { bundleLayer, type LayerPage, openLayerPage, startBrowser } from './layer-in-browser.ts';
-import type { SurfaceInput } from './surface-contract.ts';
+import type { SurfaceInput } from './views/surface-contract.ts';
 
 const menu: MenuLayout = {
   menus: [

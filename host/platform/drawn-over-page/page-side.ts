@@ -9,7 +9,7 @@ import { hideOwnAddresses } from './own-addresses.ts';
 import { afterPage } from './page-turn.ts';
 import { ask } from './question.ts';
 import { Stage } from './stage.ts';
-import { createSurfaces } from './surfaces.ts';
+import { createSurfaces } from './views/surfaces.ts';
 import {
   type HostCalls,
   LAYER_GLOBAL,

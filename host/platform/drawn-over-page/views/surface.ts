@@ -1,7 +1,7 @@
 import { fromBase64 } from '#bridge/wire.ts';
-import type { EditCommand } from './editing.ts';
-import { element } from './element.ts';
-import { INTERACTIONS } from './stage.ts';
+import type { EditCommand } from '../editing.ts';
+import { element } from '../element.ts';
+import { INTERACTIONS } from '../stage.ts';
 import type { SurfaceInput, SurfacePlace } from './surface-contract.ts';
 import { convertKey, editCommand, modifiers } from './surface-keys.ts';
 

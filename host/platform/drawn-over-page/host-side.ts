@@ -1,7 +1,7 @@
 import { texts } from '#host/texts/index.ts';
 import type { DrawnLayer, DrawnLayerHost } from './contract.ts';
 import { findSaveTarget, listFolder, makeFolder } from './folders.ts';
-import type { SurfaceCalls } from './surface-contract.ts';
+import type { SurfaceCalls } from './views/surface-contract.ts';
 import { LAYER_GLOBAL, type LayerRequest } from './wire.ts';
 
 /** The world of the layer's script in one frame of the page. */

@@ -4,7 +4,7 @@
  */
 import type { HostTexts } from '#host/texts/index.ts';
 import type { DrawnLayer, DrawnLayerHost, MenuLayout } from './contract.ts';
-import type { SurfaceCalls } from './surface-contract.ts';
+import type { SurfaceCalls } from './views/surface-contract.ts';
 
 /** The function that takes those requests, in the script's own world. */
 export const REQUEST_BINDING = 'quelixLayerRequest';

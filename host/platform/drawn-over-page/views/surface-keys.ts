@@ -1,4 +1,4 @@
-import type { EditCommand } from './editing.ts';
+import type { EditCommand } from '../editing.ts';
 import type { SurfaceInput } from './surface-contract.ts';
 
 type KeyPress = Pick<

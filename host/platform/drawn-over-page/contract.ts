@@ -1,5 +1,5 @@
 import type { EditCommand } from './editing.ts';
-import type { SurfaceInput } from './surface-contract.ts';
+import type { SurfaceInput } from './views/surface-contract.ts';
 
 /**
  * Chromium has no menu bar, message box, folder picker or save dialog that a page could use. This

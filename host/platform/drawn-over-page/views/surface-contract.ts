@@ -1,6 +1,6 @@
 import type { Protocol } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
-import type { EditCommand } from './editing.ts';
+import type { EditCommand } from '../editing.ts';
 
 /**
  * A surface is a part of the window in which the layer paints another browser's page. All that

@@ -1,5 +1,5 @@
-import type { DrawnLayerHost, MenuItem } from './contract.ts';
-import type { EditCommand } from './editing.ts';
+import type { DrawnLayerHost, MenuItem } from '../contract.ts';
+import type { EditCommand } from '../editing.ts';
 import { Surface } from './surface.ts';
 import type { SurfaceCalls } from './surface-contract.ts';
 
