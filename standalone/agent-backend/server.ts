@@ -15,6 +15,7 @@ import { SavedCookies } from './browsers/saved-cookies.ts';
 import { installRoutes } from './bundles/install-routes.ts';
 import { Proposals } from './bundles/proposals.ts';
 import { publishRoutes } from './bundles/publish-routes.ts';
+import { checkRoutes } from './check-settings.ts';
 import type { Environment } from './environment.ts';
 import { connectorRoutes, readConnectors } from './library/mcp-servers.ts';
 import { skillRoutes } from './library/skill-routes.ts';
@@ -38,7 +39,6 @@ import { runRoutes } from './runs/routes.ts';
 import { RunStore } from './runs/run-store.ts';
 import { fileRoutes } from './spaces/files.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
-import { trialRoutes } from './trials.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
@@ -191,7 +191,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...poolRoutes(pool),
     ...cookieRoutes(cookies, login),
     ...memoryRoutes(notes),
-    ...trialRoutes,
+    ...checkRoutes,
   };
   addRoutes(app, () => null, routes);
   return {

@@ -4,7 +4,7 @@ import { tryModel } from './work/model/try-model.ts';
 import { tryRemoteAgent } from './work/remote-agent.ts';
 
 /** These test what the user has entered in the settings before it is saved. */
-export const trialRoutes: Routes<BackendRequests, null> = {
+export const checkRoutes: Routes<BackendRequests, null> = {
   'POST /model/validate': ({ body, request }) => tryModel(body, request.signal),
   'POST /remote-sub-agent/validate': ({ body, request }) =>
     tryRemoteAgent(body, request.signal).then(
