@@ -15,6 +15,7 @@ import {
 } from '#page/foundation/tabs/preview-tabs.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useSessionFolder } from '../session-folder.ts';
+import { useTaskFilePaths } from './latest-task.ts';
 import { countLineChanges, type LineCounts } from './line-counts.ts';
 import { readLocalSides } from './read-sides.ts';
 import type { ReviewFile } from './review-file.ts';
@@ -24,7 +25,6 @@ import {
   type ReviewScanResult,
   scanChanges,
 } from './scan-changes.ts';
-import { useTaskFilePaths } from './session-runs.ts';
 
 export interface ReviewChanges extends ReviewScanResult {
   loading: boolean;

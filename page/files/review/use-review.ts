@@ -6,7 +6,7 @@ import {
   type ReviewTarget,
   reviewTargetKey,
 } from '#page/foundation/tabs/preview-tabs.ts';
-import { useLatestTaskId } from './session-runs.ts';
+import { useLatestTaskId } from './latest-task.ts';
 import { useComposer } from './use-composer.ts';
 import { useReviewChanges } from './use-review-changes.ts';
 import { useReviewLayout } from './use-review-layout.ts';

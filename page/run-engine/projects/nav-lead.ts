@@ -1,6 +1,6 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { collectAnsweredInteractionIds } from '../chat/task/answered-questions.ts';
-import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
+import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/history-status.ts';
 import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task/task-phase.ts';
 import type { ChatTask, Subtask } from '../chat/task/task-types.ts';
 

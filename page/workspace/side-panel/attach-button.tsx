@@ -6,7 +6,7 @@ import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { chooseSessionFiles } from './attach-files.ts';
+import { chooseSessionFiles } from './choose-session-files.ts';
 
 interface Props {
   projectId: string;

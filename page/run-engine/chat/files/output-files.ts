@@ -2,8 +2,8 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { type RecordedTask, showTask } from '../task/recorded-tasks.ts';
 import type { FoundFiles } from '../transcript/folds/run-turns.ts';
-import { fetchTaskArtifactChanges } from './artifacts.ts';
-import { extractAnswerFiles } from './task-files.ts';
+import { extractAnswerFiles } from './answer-files.ts';
+import { fetchTaskArtifactChanges } from './changed-files.ts';
 
 /** Looks up the files of a task that has ended, unless its agents have listed them. */
 export async function findOutputFiles(recorded: RecordedTask): Promise<void> {

@@ -4,7 +4,7 @@ import { lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
 import type { ChatTask } from '../task/task-types.ts';
-import { normalizePath } from './artifacts.ts';
+import { normalizePath } from './changed-files.ts';
 
 /** A file of a finished task to be stored in the cloud. */
 interface TaskUploadFile {

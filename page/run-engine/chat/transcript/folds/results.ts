@@ -1,7 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { readAssetRef, readManifest } from '../../files/artifacts.ts';
-import { mergeTaskFileLists } from '../../files/task-files.ts';
-import { TASK_STOPPED_SUMMARY } from '../../task/run-status.ts';
+import { mergeTaskFileLists } from '../../files/answer-files.ts';
+import { readAssetRef, readManifest } from '../../files/changed-files.ts';
+import { TASK_STOPPED_SUMMARY } from '../../task/history-status.ts';
 import { changeSubtask, closeSubtasks } from '../../task/subtasks.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
 import type { Folds } from './fold-types.ts';

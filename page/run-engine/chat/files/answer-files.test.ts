@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TaskFileEntry } from '../task/task-types.ts';
-import { normalizeArtifactList } from './artifacts.ts';
-import { extractAnswerFiles, mergeTaskFileLists } from './task-files.ts';
+import { extractAnswerFiles, mergeTaskFileLists } from './answer-files.ts';
+import { normalizeArtifactList } from './changed-files.ts';
 import { collectTaskUploadFiles } from './task-uploads.ts';
 
 const BACKEND = 'http://localhost:5001/';

@@ -8,13 +8,13 @@ import { actOnStep } from '../chat/reporting/run-effects.ts';
 import { retryHistory } from '../chat/reporting/run-history.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
 import { hasTaskStream } from '../chat/stream/task-streams.ts';
+import { TASK_STOPPED_SUMMARY } from '../chat/task/history-status.ts';
 import {
   findRecorded,
   forgetRecorded,
   openRecorded,
   showRecorded,
 } from '../chat/task/recorded-tasks.ts';
-import { TASK_STOPPED_SUMMARY } from '../chat/task/run-status.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import {
   changeTaskRecord,

@@ -1,6 +1,6 @@
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
-import { normalizePath } from './artifacts.ts';
+import { normalizePath } from './changed-files.ts';
 
 const ANSWER_FILE_EXTENSIONS = new Set(
   'csv doc docx gif htm html jpeg jpg json log md pdf png ppt pptx svg tsv txt webp xls xlsx xml zip'.split(
