@@ -2,12 +2,12 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
-import type { Conversation } from '../standalone/agent-backend/tasks/model/conversation.ts';
+import type { Conversation } from '../standalone/agent-backend/trial-tasks/model/conversation.ts';
 import {
   type ModelServer,
   startModelServer,
-} from '../standalone/agent-backend/tasks/model/model-server.ts';
-import { call, refused, say } from '../standalone/agent-backend/tasks/model/recording.ts';
+} from '../standalone/agent-backend/trial-tasks/model/model-server.ts';
+import { call, refused, say } from '../standalone/agent-backend/trial-tasks/model/recording.ts';
 import { expect, test as inWindow } from './desktop-application.ts';
 import { ModelSettings } from './model-settings.ts';
 import { Session, sentTo } from './session.ts';

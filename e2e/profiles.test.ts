@@ -1,12 +1,12 @@
 import { mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { kitchenFiles } from '../standalone/agent-backend/tasks/kitchen/files.ts';
+import { kitchenFiles } from '../standalone/agent-backend/trial-tasks/kitchen/files.ts';
 import {
   type ModelServer,
   startModelServer,
-} from '../standalone/agent-backend/tasks/model/model-server.ts';
-import { call, say } from '../standalone/agent-backend/tasks/model/recording.ts';
+} from '../standalone/agent-backend/trial-tasks/model/model-server.ts';
+import { call, say } from '../standalone/agent-backend/trial-tasks/model/recording.ts';
 import { expect, test as inWindow } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { ModelSettings } from './model-settings.ts';

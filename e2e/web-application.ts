@@ -11,7 +11,7 @@ import type { PageSettings } from '../page/foundation/settings.ts';
 import {
   type OutsideStandIn,
   startOutsideServices,
-} from '../standalone/agent-backend/tasks/outside-stand-in.ts';
+} from '../standalone/agent-backend/trial-tasks/outside-stand-in.ts';
 import { rememberAnn } from './ann.ts';
 import { FirstRun } from './first-run.ts';
 import { Home } from './home.ts';

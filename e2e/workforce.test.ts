@@ -5,8 +5,8 @@ import type { Locator, Page } from '@playwright/test';
 import {
   type ModelServer,
   startModelServer,
-} from '../standalone/agent-backend/tasks/model/model-server.ts';
-import { call, say } from '../standalone/agent-backend/tasks/model/recording.ts';
+} from '../standalone/agent-backend/trial-tasks/model/model-server.ts';
+import { call, say } from '../standalone/agent-backend/trial-tasks/model/recording.ts';
 import { test as base, expect } from './desktop-application.ts';
 import { ModelSettings } from './model-settings.ts';
 import { Session } from './session.ts';

@@ -54,7 +54,7 @@ const PACKAGES = {
 
 /** Entry points, the gallery and tests may import anything. */
 const UNBOUND =
-  /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|^standalone\/agent-backend\/tasks\/|\.test\.tsx?$|-in-browser\.tsx$/;
+  /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|^standalone\/agent-backend\/trial-tasks\/|\.test\.tsx?$|-in-browser\.tsx$/;
 
 const files = ['api', 'bridge', 'browsers', 'disk', 'host', 'page', 'standalone']
   .flatMap((folder) =>

@@ -11,9 +11,9 @@ endWithNpm();
 await setUp('app');
 const { runnerImport } = await import('vite');
 const script = fileURLToPath(
-  new URL('../standalone/agent-backend/tasks/measure.ts', import.meta.url),
+  new URL('../standalone/agent-backend/trial-tasks/measure.ts', import.meta.url),
 );
-/** @type {{ module: typeof import('../standalone/agent-backend/tasks/measure.ts') }} */
+/** @type {{ module: typeof import('../standalone/agent-backend/trial-tasks/measure.ts') }} */
 const { module } = await runnerImport(script, { configFile: false, logLevel: 'error' });
 try {
   const access = { address: model, name, key: process.env.QUELIX_MODEL_KEY };

@@ -11,7 +11,7 @@ import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { listen } from '../http/service.ts';
 import { findOutsideServices } from './outside-services.ts';
 import { createBackend } from './server.ts';
-import { plainRequest } from './tasks/plain-request.ts';
+import { plainRequest } from './trial-tasks/plain-request.ts';
 
 const PAGE = { Origin: 'https://page.test', 'X-Quelix-Local-Capability': 'secret' };
 

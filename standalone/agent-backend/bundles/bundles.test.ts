@@ -11,10 +11,10 @@ import { startCloud } from '../../cloud/server.ts';
 import { listen } from '../../http/service.ts';
 import { findOutsideServices } from '../outside-services.ts';
 import { createBackend } from '../server.ts';
-import { kitchenFiles, withKitchen } from '../tasks/kitchen/files.ts';
-import { startModelServer } from '../tasks/model/model-server.ts';
-import { call, say } from '../tasks/model/recording.ts';
-import { plainRequest } from '../tasks/plain-request.ts';
+import { kitchenFiles, withKitchen } from '../trial-tasks/kitchen/files.ts';
+import { startModelServer } from '../trial-tasks/model/model-server.ts';
+import { call, say } from '../trial-tasks/model/recording.ts';
+import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { Proposals, type StoredProposal } from './proposals.ts';
 
 const ORIGIN = 'https://page.test';

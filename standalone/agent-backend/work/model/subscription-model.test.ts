@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
-import { plainRequest } from '../../tasks/plain-request.ts';
+import { plainRequest } from '../../trial-tasks/plain-request.ts';
 import { subscriptionModel } from './subscription-model.ts';
 
 test("each question uses the host's current token", async () => {

@@ -2,8 +2,8 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type ModelServer, startModelServer } from '../../tasks/model/model-server.ts';
-import { type Answer, call, refused, say, slow } from '../../tasks/model/recording.ts';
+import { type ModelServer, startModelServer } from '../../trial-tasks/model/model-server.ts';
+import { type Answer, call, refused, say, slow } from '../../trial-tasks/model/recording.ts';
 import { tryModel } from './try-model.ts';
 
 let models: ModelServer;
