@@ -9,7 +9,7 @@ import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { isTaskStreamOpen } from '../chat/stream/task-streams.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
-import { activeTaskOf } from '../projects/project-chats.ts';
+import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { findTaskAtWork } from './task-state.ts';
 

@@ -1,7 +1,7 @@
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
+import { activeTaskOf } from './chat-actions.ts';
 import { isSameNavLead, type NavLead, navLeadForTask } from './nav-lead.ts';
-import { activeTaskOf } from './project-chats.ts';
 import type { NavLeadActions, ProjectStoreApi } from './project-state.ts';
 
 export function navLeadActions({ getState: get, setState: set }: ProjectStoreApi): NavLeadActions {

@@ -4,7 +4,7 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { closeProjectStreams } from './close-project-streams.ts';
-import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './effort-choice.ts';
+import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './effort-actions.ts';
 import {
   AUTO_CREATED_DESCRIPTION,
   isAutoCreatedEmptyProject,

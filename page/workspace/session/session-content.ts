@@ -1,6 +1,6 @@
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { activeTaskOf } from '#page/run-engine/projects/project-chats.ts';
+import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 /** Whether anything has been said in the session, as far as this page knows. */

@@ -4,8 +4,8 @@ import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
 import { type NavLead, resolveSessionNavLead } from '#page/run-engine/projects/nav-lead.ts';
-import { activeTaskOf } from '#page/run-engine/projects/project-chats.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { isListedSession } from '../session/session-content.ts';
 

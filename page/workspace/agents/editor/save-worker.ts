@@ -6,7 +6,7 @@ import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { AGENT_TYPE_OPTIONS } from '#page/kit/components/agent-catalogue.tsx';
 import { HIDDEN_AGENTS } from '#page/run-engine/chat/transcript/folds/agents.ts';
-import { activeTaskOf } from '#page/run-engine/projects/project-chats.ts';
+import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { newWorker } from '../workforce.ts';
 import { displayName } from './tool-selection.ts';

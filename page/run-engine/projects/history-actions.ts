@@ -7,10 +7,10 @@ import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { fetchProjectRuns } from '../events/index.ts';
+import { activeTaskOf } from './chat-actions.ts';
 import { loadSessionTasks } from './load-session-tasks.ts';
 import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import { messageOf } from './other-tabs.ts';
-import { activeTaskOf } from './project-chats.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 
 const FIRST_RETRY_MS = 2000;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { heldAnswer, type Services, settle, startServices } from '#page/testing/services.ts';
 import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
-import { forgetAllEfforts } from './effort-choice.ts';
+import { forgetAllEfforts } from './effort-actions.ts';
 import { getProjectStore } from './project-store.ts';
 import type { ModelSelection } from './project-types.ts';
 
