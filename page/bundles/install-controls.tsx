@@ -29,20 +29,10 @@ interface BusyButtonProps extends ComponentProps<typeof Button> {
 }
 
 /** Ignores presses while its own work is in progress. */
-export function BusyButton({ install, busyKey, onClick, children, ...button }: BusyButtonProps) {
+export function BusyButton({ install, busyKey, children, ...button }: BusyButtonProps) {
   const isBusy = useStore(install.store, ({ busy }) => busy.has(busyKey));
   return (
-    <Button
-      size="sm"
-      {...button}
-      // Disabled, it would lose the keyboard's focus.
-      aria-disabled={isBusy}
-      aria-busy={isBusy}
-      onClick={(event) => {
-        if (isBusy) event.preventDefault();
-        else onClick?.(event);
-      }}
-    >
+    <Button size="sm" {...button} isBusy={isBusy}>
       {isBusy && <LoaderCircle aria-hidden className="animate-spin" />}
       {children}
     </Button>

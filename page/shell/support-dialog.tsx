@@ -107,7 +107,7 @@ function BugReportForm() {
             {host.desktopApi && t('layout.report-bug-zip-hint')}
           </NoticeLine>
         </div>
-        <Button type="submit" aria-disabled={isSaving} className="aria-disabled:opacity-70">
+        <Button type="submit" isBusy={isSaving}>
           {t(
             settings.issueReportPage ? 'layout.report-bug-open-github' : 'layout.support-download',
           )}

@@ -135,13 +135,7 @@ export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
             />
           )}
           <div role="alert">{failure && <Failure {...failure} texts={texts} />}</div>
-          {/* Not disabled while signing in: it would lose the keyboard focus. */}
-          <Button
-            type="submit"
-            size="xl"
-            aria-disabled={isRunning}
-            className="w-full justify-center aria-disabled:opacity-70"
-          >
+          <Button type="submit" size="xl" isBusy={isRunning} className="w-full justify-center">
             {isRunning && <LoaderCircle aria-hidden className="animate-spin" />}
             {t(isRunning ? texts.running : texts.submit)}
           </Button>

@@ -100,7 +100,7 @@ function BuiltInForm({
             placeholder={t('connectors.enter-value', { field: variable })}
             required={!isGivenBySignIn(key, variable)}
             value={values[variable]}
-            disabled={isInstalling}
+            readOnly={isInstalling}
             onChange={(event) => setValues({ ...values, [variable]: event.target.value })}
           />
         ))}

@@ -152,7 +152,7 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
                 key={field.key}
                 field={field}
                 value={values[field.key] ?? ''}
-                disabled={isInstalling}
+                readOnly={isInstalling}
                 onChange={(value) => setValues({ ...values, [field.key]: value })}
               />
             ))}
@@ -196,11 +196,11 @@ function AuthHint({ option }: { option: GatewayAuthOption }) {
 interface AuthFieldProps {
   field: GatewayAuthField;
   value: string;
-  disabled: boolean;
+  readOnly: boolean;
   onChange: (value: string) => void;
 }
 
-function AuthField({ field, value, disabled, onChange }: AuthFieldProps) {
+function AuthField({ field, value, readOnly, onChange }: AuthFieldProps) {
   const { key, label, inputType, required, secret, placeholder, description } = field;
   const properties = {
     title: label || key,
@@ -208,7 +208,7 @@ function AuthField({ field, value, disabled, onChange }: AuthFieldProps) {
     required,
     placeholder,
     value,
-    disabled,
+    readOnly,
   };
   if (inputType === 'textarea' || inputType === 'json') {
     return (

@@ -118,7 +118,7 @@ export default function AddCustomConnectorPage({
             leadingIcon={<IconGlyph icon={Laptop} />}
             required
             value={name}
-            disabled={isInstalling}
+            readOnly={isInstalling}
             onChange={(event) => onDraft({ ...draft, name: event.target.value })}
           />
           <Input
@@ -129,7 +129,7 @@ export default function AddCustomConnectorPage({
             required
             inputMode="url"
             value={address}
-            disabled={isInstalling}
+            readOnly={isInstalling}
             onChange={(event) => onDraft({ ...draft, address: event.target.value })}
           />
         </>

@@ -95,7 +95,7 @@ function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps
           <Input
             title={t('setting.description')}
             value={form.mcp_desc}
-            disabled={isBusy}
+            readOnly={isBusy}
             onChange={({ target }) => change({ mcp_desc: target.value })}
           />
           {isRemoteConnector(record) ? (
@@ -104,7 +104,7 @@ function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps
               placeholder="https://example.com/mcp"
               required
               value={form.server_url}
-              disabled={isBusy}
+              readOnly={isBusy}
               onChange={({ target }) => change({ server_url: target.value })}
             />
           ) : (
@@ -145,7 +145,7 @@ function LocalFields({ form, change, isBusy }: LocalFieldsProps) {
       <Input
         title={t('setting.command')}
         value={form.command}
-        disabled={isBusy}
+        readOnly={isBusy}
         onChange={({ target }) => change({ command: target.value })}
       />
       <Textarea
@@ -153,7 +153,7 @@ function LocalFields({ form, change, isBusy }: LocalFieldsProps) {
         title={t('setting.args-one-per-line')}
         rows={Math.max(SHORTEST_LIST, form.argsArr.length)}
         value={form.argsArr.join('\n')}
-        disabled={isBusy}
+        readOnly={isBusy}
         onChange={({ target }) => change({ argsArr: target.value.split(/\r?\n/) })}
       />
       {variables.length > 0 && (
@@ -167,7 +167,7 @@ function LocalFields({ form, change, isBusy }: LocalFieldsProps) {
               title={name}
               placeholder={t('connectors.value-placeholder')}
               value={value}
-              disabled={isBusy}
+              readOnly={isBusy}
               onChange={({ target }) => change({ env: { ...form.env, [name]: target.value } })}
             />
           ))}

@@ -74,7 +74,8 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
 
   const field = (name: string) => ({
     value: textOf(name),
-    disabled: isPending || isSaving,
+    disabled: isPending,
+    readOnly: isSaving,
     onChange: (event: { target: { value: string } }) =>
       setChanges({ ...changes, [name]: event.target.value }),
   });

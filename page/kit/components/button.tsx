@@ -13,6 +13,7 @@ const TEXT_WEIGHTS = {
 };
 const BUSY_ATTRIBUTES = {
   'aria-disabled': true,
+  'aria-busy': true,
   // It may submit a form.
   onClick: (event: MouseEvent) => event.preventDefault(),
 };

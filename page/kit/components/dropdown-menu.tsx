@@ -14,6 +14,7 @@ const SURFACE_CLASS = `${FLOATING_SURFACE_CLASS} kit-floating-zoom origin-(--rad
 
 export function DropdownMenuContent({
   sideOffset = 4,
+  onCloseAutoFocus,
   className,
   style,
   ...attributes
@@ -24,6 +25,11 @@ export function DropdownMenuContent({
         collisionPadding={8}
         {...attributes}
         sideOffset={sideOffset}
+        onCloseAutoFocus={(event) => {
+          // While it faded out, the user may have begun to type elsewhere.
+          if (document.activeElement !== document.body) event.preventDefault();
+          onCloseAutoFocus?.(event);
+        }}
         className={joinClassNames(
           SURFACE_CLASS,
           'max-h-(--radix-dropdown-menu-content-available-height) overflow-y-auto overflow-x-hidden p-ds-xs',

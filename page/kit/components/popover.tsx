@@ -106,6 +106,7 @@ export function PopoverContent({
   onWheel,
   onTouchMove,
   onOpenAutoFocus,
+  onCloseAutoFocus,
   onInteractOutside,
   className,
   style,
@@ -129,6 +130,11 @@ export function PopoverContent({
         onOpenAutoFocus={(event) => {
           if (preventCloseOnTriggerInteraction) event.preventDefault();
           onOpenAutoFocus?.(event);
+        }}
+        onCloseAutoFocus={(event) => {
+          // While it faded out, the user may have begun to type elsewhere.
+          if (document.activeElement !== document.body) event.preventDefault();
+          onCloseAutoFocus?.(event);
         }}
         onInteractOutside={(event) => {
           const { target } = event;

@@ -69,8 +69,7 @@ function RemoteControlRow() {
           {t('layout.dispatch-connected')}
         </Badge>
       ) : (
-        // Disabled, it would lose the keyboard's focus.
-        <Button size="sm" variant="secondary" aria-disabled={isCreating} onClick={start}>
+        <Button size="sm" variant="secondary" isBusy={isCreating} onClick={start}>
           {isCreating && <LoaderCircle aria-hidden className="animate-spin" />}
           {t('layout.dispatch-start')}
         </Button>
