@@ -46,6 +46,8 @@ export function SessionRowMenu({
         sideOffset={6}
         onCloseAutoFocus={(event) => {
           event.preventDefault();
+          // A dialog that the menu opened has the focus.
+          if (document.activeElement !== document.body) return;
           // Found by id, because a session that was just pinned now has another row.
           document.getElementById(menuButtonId(id))?.focus();
         }}
