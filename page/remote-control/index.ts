@@ -1,7 +1,7 @@
 export { RemoteControlBridge } from './remote-control-bridge.ts';
 
 /** Loaded when the user signs out. */
-export const loadActiveLinks = () => import('./dispatch/active-links.ts');
+export const loadActiveLinks = () => import('./links/active-links.ts');
 /** The screens are loaded when they are first shown. */
-export const loadDispatchPanel = () => import('./dispatch/dispatch-panel.tsx');
+export const loadDispatchPanel = () => import('./links/dispatch-panel.tsx');
 export const loadRemoteControlPage = () => import('./device/remote-control-page.tsx');

@@ -10,7 +10,7 @@ export function RemoteControlBridge() {
   useEffect(() => {
     if (!token || !isBackendReady || !settings.isRemoteControlAndPluginImportEnabled) return;
     let isOver = false;
-    const start = import('./bridge/start-bridge.ts').then(({ startRemoteControl }) =>
+    const start = import('./desktop/start-bridge.ts').then(({ startRemoteControl }) =>
       isOver ? undefined : startRemoteControl(token),
     );
     start.catch(console.error);

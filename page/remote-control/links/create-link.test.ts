@@ -5,7 +5,7 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
-import { setBridgeReady } from '../bridge/readiness.ts';
+import { setBridgeReady } from '../desktop/readiness.ts';
 import { linkStore } from './active-links.ts';
 import { createLink } from './create-link.ts';
 

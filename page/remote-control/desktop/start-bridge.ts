@@ -1,7 +1,7 @@
 import { getRemoteFollowUpByCommandId } from '#page/run-engine/follow-up-requests.ts';
 import { inTurn } from '#page/run-engine/in-turn.ts';
 import { executeCommand } from '../commands/execute-command.ts';
-import { retryRevocations } from '../dispatch/active-links.ts';
+import { retryRevocations } from '../links/active-links.ts';
 import { startBridge } from './bridge.ts';
 import { CommandHandler } from './command-handler.ts';
 import { backendInbox } from './command-inbox.ts';

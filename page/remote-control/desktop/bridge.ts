@@ -2,9 +2,9 @@ import { REMOTE_COMMAND_TYPES, type RemoteCommand } from '#api/remote-control.ts
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { type Frame, openLiveSocket } from '#page/foundation/requests/live-socket.ts';
-import { resolveDesktopInstanceId } from '../desktop-instance-id.ts';
 import type { CommandHandler } from './command-handler.ts';
 import type { CommandInbox } from './command-inbox.ts';
+import { resolveDesktopInstanceId } from './desktop-instance-id.ts';
 import { type BridgeError, setBridgeReady } from './readiness.ts';
 import type { ResultOutbox } from './result-outbox.ts';
 
