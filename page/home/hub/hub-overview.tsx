@@ -5,8 +5,7 @@ import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { useSkillsStore } from '#page/skills/index.ts';
-import { displayNameFromAccount } from '../formats.ts';
-import { dayTime } from './day-time.ts';
+import { dayTime, displayNameFromAccount } from './greeting.ts';
 import { useMemoryLeft } from './use-memory-left.ts';
 
 /** Greets the user and counts what they have. */

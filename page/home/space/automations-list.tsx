@@ -11,9 +11,9 @@ import {
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
-import { formatHubRelativeTime } from '../formats.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
+import { formatHubRelativeTime } from '../list-formats.ts';
 import { type SortValues, sortItems } from '../list-order.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 

@@ -3,9 +3,9 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
-import { formatCompactCount, formatHubRelativeTime } from '../formats.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
+import { formatCompactCount, formatHubRelativeTime } from '../list-formats.ts';
 import { type SortValues, sortItems, type Time, toTimestamp } from '../list-order.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 

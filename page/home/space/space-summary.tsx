@@ -12,7 +12,7 @@ import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
-import { formatShortDate } from '../formats.ts';
+import { formatShortDate } from '../list-formats.ts';
 
 interface SpaceSummaryProps {
   space: Space;

@@ -30,15 +30,3 @@ function readDate(time: Time): Date | null {
 export function formatCompactCount(count: number | null | undefined): string {
   return formatCompactNumber(count || 0, 0);
 }
-
-/** A name to greet the user with: "First Last" for "first.last@example.com". */
-export function displayNameFromAccount(account: string): string {
-  const text = account.trim();
-  const [local = ''] = text.split('@');
-  const words = local
-    .replace(/[._-]+/g, ' ')
-    .split(/\s+/)
-    .filter(Boolean);
-  const name = words.map((word) => word.charAt(0).toLocaleUpperCase() + word.slice(1)).join(' ');
-  return name || text;
-}

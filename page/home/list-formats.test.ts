@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { displayNameFromAccount, formatCompactCount, formatHubRelativeTime } from './formats.ts';
-import { dayTime } from './hub/day-time.ts';
+import { formatCompactCount, formatHubRelativeTime } from './list-formats.ts';
 
 const NOW = Date.UTC(2026, 0, 10, 12);
 const MINUTE = 60_000;
@@ -28,21 +27,5 @@ test('large counts are shortened', () => {
     '999',
     '1.2K',
     '15K',
-  ]);
-});
-
-test.each([
-  ['first.last@example.com', 'First Last'],
-  ['north_wind-team', 'North Wind Team'],
-  ['  ', ''],
-  ['@example.com', '@example.com'],
-])('the user of "%s" is greeted as "%s"', (account, name) => {
-  expect(displayNameFromAccount(account)).toBe(name);
-});
-
-test('the greeting depends on the time of day', () => {
-  expect([4, 5, 11, 12, 16, 17].map(dayTime)).toEqual([
-    ...['evening', 'morning', 'morning'],
-    ...['afternoon', 'afternoon', 'evening'],
   ]);
 });
