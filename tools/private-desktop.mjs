@@ -54,6 +54,7 @@ export async function openPrivateDesktop() {
     const bus = ['--session', '--nofork', '--nopidfile', '--print-address=3'];
     env.DBUS_SESSION_BUS_ADDRESS = await start('dbus-daemon', bus, env);
     spawn('openbox', [], { env, stdio: 'ignore', detached: true }).unref();
+    await parkPointer(env);
     await openKeyring(env);
     return { env, close };
   } catch (error) {
@@ -88,6 +89,15 @@ async function start(command, parameters, env) {
     if (address.includes('\n')) return address.trim();
   }
   throw new Error(`${command} did not start:\n${readFileSync(logFile, 'utf8')}`);
+}
+
+/**
+ * The pointer stands in the middle of a new screen, where windows open under it. They would take it for
+ * one that moves, and a list that a test has just opened would close again.
+ * @param {NodeJS.ProcessEnv} env
+ */
+async function parkPointer(env) {
+  await once(spawn('xdotool', ['mousemove', '1599', '999'], { env, stdio: 'ignore' }), 'exit');
 }
 
 /** @param {NodeJS.ProcessEnv} env */
