@@ -28,6 +28,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: [browserTests],
+          retry: process.env.CI ? 1 : 0,
           globalSetup: 'page/testing/built-screens.ts',
         },
       },

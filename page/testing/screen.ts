@@ -89,5 +89,9 @@ export async function startMeasuredScreen(source: string, switches: string[] = [
 
 /** Nothing moves any more: whoever clicks hits what they see. */
 export async function atRest(page: Page): Promise<void> {
-  await page.waitForFunction(() => document.getAnimations().length === 0);
+  await page.waitForFunction(() => {
+    // A panel waits there until its place is known, and only then begins to move.
+    const waiting = document.querySelector('[data-radix-popper-content-wrapper][style*="-200%"]');
+    return !waiting && document.getAnimations().length === 0;
+  });
 }
