@@ -70,7 +70,7 @@ export function HubTable<Item>({
             className={onlyIn && ROOM_CLASSES[onlyIn]}
             // In some languages the header is wider than the cells below it.
             style={{
-              width: isHeaderHidden ? width : `max(${width}px, ${widthInDigits(header) + 2}ch)`,
+              width: isHeaderHidden ? width : `max(${width}px, ${widthInDigits(header) + 1}ch)`,
             }}
           />
         ))}

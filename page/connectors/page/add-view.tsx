@@ -51,11 +51,14 @@ export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: Ad
       <div className="flex flex-wrap items-center justify-between gap-ds-12 pt-ds-16">
         <Tabs value={tab} onValueChange={(chosen) => onTab(chosen as AddTab)}>
           <TabsList>
-            <TabsTrigger value="browse">{t('connectors.browse')}</TabsTrigger>
+            <TabsTrigger value="browse" className="px-ds-6">
+              {t('connectors.browse')}
+            </TabsTrigger>
             {(['local', 'remote'] as const).map((kind) => (
               <TabsTrigger
                 key={kind}
                 value={kind}
+                className="px-ds-6"
                 onFocus={prefetchCustomPage}
                 onPointerEnter={prefetchCustomPage}
               >

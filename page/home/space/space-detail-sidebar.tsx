@@ -58,6 +58,8 @@ export function SpaceDetailSidebar({
               active={isSelected}
               ariaCurrentPage={isSelected}
               ariaLabel={name}
+              // A new Space's name is shown whole in every language.
+              mainButtonClassName="gap-2"
               leading={<IconGlyph icon={LayoutGrid} />}
               label={name}
               endAction={

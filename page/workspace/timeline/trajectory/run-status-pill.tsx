@@ -7,6 +7,7 @@ import {
   LoaderCircle,
   type LucideIcon,
 } from 'lucide-react';
+import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { type ShownStatus, statusText } from './trace-texts.ts';
@@ -32,6 +33,8 @@ const LOOKS = new Map<ShownStatus, [LucideIcon, tone: string]>([
 ]);
 
 export function RunStatusPill({ status, isPaused }: { status: ShownStatus; isPaused: boolean }) {
+  // Draws it again when the language changes.
+  useTranslation();
   const [icon, tone] = LOOKS.get(status) ?? [CircleDashed, MUTED];
   return (
     <span className={joinClassNames('flex shrink-0 items-center gap-1 text-ds-text-meta', tone)}>

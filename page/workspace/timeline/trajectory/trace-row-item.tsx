@@ -36,11 +36,13 @@ export function TraceRowItem(props: Props) {
         onClick={toggle}
         className={joinClassNames(
           'flex w-full cursor-pointer items-center gap-2 px-2 py-1.5 text-start text-ds-text-meta hover:bg-ds-neutral-default-default',
+          // Where a narrow column has no room for all on one line, the summary follows below.
+          '@max-[400px]:flex-wrap @max-[400px]:gap-y-0.5',
           FOCUS_RING_CLASS,
           '-outline-offset-2',
         )}
       >
-        <span className="flex w-28 shrink-0 justify-end">
+        <span className="flex min-w-28 shrink-0 justify-end @max-[400px]:me-auto @max-[400px]:min-w-0">
           <span
             className={joinClassNames(
               'truncate rounded-4 px-1.5 py-0.5 font-semibold text-[10px] uppercase',
@@ -50,7 +52,10 @@ export function TraceRowItem(props: Props) {
             {t(label)}
           </span>
         </span>
-        <span dir="auto" className="min-w-0 flex-1 truncate">
+        <span
+          dir="auto"
+          className="min-w-0 flex-1 truncate @max-[400px]:order-last @max-[400px]:basis-full"
+        >
           {summary}
         </span>
         {status}
@@ -59,7 +64,7 @@ export function TraceRowItem(props: Props) {
       {isOpen && (
         <div
           id={detailsId}
-          className="wrap-anywhere **:text-ds-text-meta flex flex-col gap-2 ps-32 pe-3 pt-1 pb-3 text-ds-text-meta"
+          className="wrap-anywhere **:text-ds-text-meta flex flex-col gap-2 ps-32 pe-3 pt-1 pb-3 text-ds-text-meta @max-[400px]:ps-2"
         >
           {renderDetails()}
         </div>

@@ -21,7 +21,7 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
   const hasProgress = hasRunProgress(run);
   return (
     <>
-      <div className="overflow-hidden rounded-card border border-ds-hairline-subtle-default">
+      <div className="@container overflow-hidden rounded-card border border-ds-hairline-subtle-default">
         <LongList
           items={run.traceRows}
           textOf={(row) =>
@@ -81,7 +81,15 @@ const NodeRow = memo(function NodeRow({ node, isPaused }: NodeRowProps) {
   );
 });
 
+const OPERATIONS = {
+  created: 'chat.timeline-created',
+  updated: 'chat.timeline-updated',
+  deleted: 'chat.timeline-deleted',
+  unknown: 'chat.status-unknown',
+} as const;
+
 function NodeStatus({ node, isPaused }: NodeRowProps) {
+  const { t } = useTranslation();
   switch (node.kind) {
     case 'interaction':
     case 'activity':
@@ -89,8 +97,8 @@ function NodeStatus({ node, isPaused }: NodeRowProps) {
       return <RunStatusPill status={node.status} isPaused={isPaused} />;
     case 'artifact':
       return (
-        <span className="shrink-0 text-ds-success-text text-ds-text-meta capitalize">
-          {node.operation}
+        <span className="shrink-0 text-ds-success-text text-ds-text-meta">
+          {t(OPERATIONS[node.operation])}
         </span>
       );
     default:
