@@ -135,7 +135,11 @@ function ScopeRow({ row }: { row: DirectoryRow }) {
     <li className="flex flex-wrap items-center gap-ds-16 rounded-field bg-ds-neutral-subtle-default p-ds-12">
       <div className="min-w-40 flex-1">
         <p className="flex items-center gap-ds-8">
-          <span dir="auto" title={name} className="truncate font-medium text-ds-text-base">
+          <span
+            dir="auto"
+            title={name}
+            className="wrap-anywhere line-clamp-2 font-medium text-ds-text-base"
+          >
             {name}
           </span>
           <Badge variant="secondary" size="sm" tone={noteCount > 0 ? 'success' : 'neutral'}>
@@ -144,7 +148,7 @@ function ScopeRow({ row }: { row: DirectoryRow }) {
               : t('setting.memory-empty')}
           </Badge>
         </p>
-        <p className="truncate text-ds-ink-muted-default text-ds-text-meta">
+        <p className="wrap-anywhere line-clamp-2 text-ds-ink-muted-default text-ds-text-meta">
           {parentName === undefined
             ? t('setting.memory-directory-session-count', { count: sessionCount })
             : t('setting.memory-directory-parent-space', { name: parentName })}
