@@ -106,7 +106,8 @@ test('the next user of the computer sees nothing of the last one', async ({ quel
   await late;
   await quelix.expectInSpace('Untitled Space');
   await quelix.page.getByRole('button', { name: 'Home' }).click();
-  await expect(quelix.page.getByText('Ann')).toHaveCount(0);
+  await expect(quelix.page.getByText(/ Bob!/)).toBeVisible();
+  await expect(quelix.page.getByText(/\bAnn\b/)).toHaveCount(0);
   const kept = await quelix.page.evaluate(() => JSON.stringify(localStorage));
   expect(kept).not.toMatch(/plans of ann|ann@/i);
 });

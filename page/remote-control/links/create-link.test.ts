@@ -4,7 +4,7 @@ import { settings } from '#page/foundation/settings.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
-import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
+import { heldAnswer, startServices } from '#page/testing/services.ts';
 import { setBridgeReady } from '../desktop/readiness.ts';
 import { linkStore } from './active-links.ts';
 import { createLink } from './create-link.ts';
@@ -24,7 +24,9 @@ test('a link that is created while its user signs out is revoked', async () => {
   spaceStore.setState({ activeSpaceId: 's', spaces: { s: space } } as never);
   setBridgeReady(true);
   const created = createLink();
-  await settle();
+  await vi.waitFor(() =>
+    expect(services.requestsTo('POST /api/v1/remote-control/sessions')).toHaveLength(1),
+  );
 
   getAuthStore().logout();
   const url = 'http://cloud.test/remote-control/session/l#t=secret';
