@@ -2,11 +2,11 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { APP_COMMAND_IDS, type AppCommandId } from '#bridge/app-commands.ts';
-import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import { menuEntry } from '#bridge/menus-and-shortcuts.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { AppCommandContext } from '#page/foundation/navigation-state.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
+import { normalizeLanguageTag } from '#page/locales/languages.ts';
 import type { Frame, FrameDialog } from './app-command-effects.ts';
 import { ShortcutsDialog } from './shortcuts-dialog.tsx';
 import { SupportDialog } from './support-dialog.tsx';
@@ -86,8 +86,8 @@ function keyOf({ key, code }: KeyboardEvent): string {
 function useMenuLanguage(): void {
   const { desktopApi } = useHost();
   const { i18n } = useTranslation();
-  const locale = toNativeMenuLocale(i18n.resolvedLanguage ?? i18n.language);
+  const locale = normalizeLanguageTag(i18n.resolvedLanguage ?? i18n.language);
   useEffect(() => {
-    if (locale) desktopApi?.setNativeMenuLocale(locale);
+    desktopApi?.setNativeMenuLocale(locale);
   }, [desktopApi, locale]);
 }
