@@ -8,6 +8,7 @@ import { LongList } from '#page/kit/long-list.tsx';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { Subtask, ToolkitEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
+import { toolActionLabel, toolkitLabel } from '../../agents/tool-names.ts';
 import { renderToolkitIcon } from '../../agents/toolkit-icons.tsx';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { CopyButton } from '../../chat/messages/cards/copy-button.tsx';
@@ -33,7 +34,7 @@ export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
     <div ref={area} className="nowheel h-full overflow-y-auto overscroll-contain px-3 py-3">
       <LongList
         items={toolkits}
-        textOf={({ toolkitName, message }) => `${toolkitName} ${message}`}
+        textOf={({ toolkitName, message }) => `${toolkitLabel(toolkitName)} ${message}`}
         rowHeight={ROW_HEIGHT}
       >
         {(part) =>
@@ -91,6 +92,8 @@ interface RowProps {
 }
 
 const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowProps) {
+  // Draws the names anew when the language changes.
+  useTranslation();
   const { toolkitName, toolkitMethods: method, message, toolkitStatus } = entry;
   if (toolkitName === 'notice') {
     return <CompactMarkdown content={message} className="py-1.5" />;
@@ -116,10 +119,10 @@ const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowP
         ) : (
           renderToolkitIcon(toolkitName)
         )}
-        <span className="min-w-0 truncate">{toolkitName}</span>
+        <span className="min-w-0 truncate">{toolkitLabel(toolkitName)}</span>
       </span>
       <span dir="auto" className="truncate ps-6 text-ds-ink-muted-default text-ds-text-meta">
-        {method.charAt(0).toUpperCase() + method.slice(1)} {message}
+        {toolActionLabel(method)} {message}
       </span>
     </Row>
   );
