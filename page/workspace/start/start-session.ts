@@ -71,16 +71,16 @@ async function handOverDraft(projectId: string, question: string, mode: SessionM
     changeStartDraft({ text: '', files: [], projectId: undefined });
     getPageTabStore().setActiveWorkspaceTab('project');
   };
-  // A task that is kept also starts after a reload.
-  const stop = onTaskKept((record) => {
-    if (record.projectId === projectId) showSession();
-  });
   try {
     const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
     if (!chat?.activeTaskId) throw new Error('No active Project chat available');
     // A new session comes with an unused task.
     const start = { preserveTaskId: true, question, projectId, sessionMode: mode };
     const attaches = structuredClone(files);
+    // A task that is kept also starts after a reload.
+    const stop = onTaskKept((record) => {
+      if (record.projectId === projectId) showSession();
+    });
     await chat.startTask(chat.activeTaskId, { ...start, attaches }).finally(stop);
   } catch (error) {
     changeStartDraft({ text, files, projectId: undefined });
