@@ -26,8 +26,7 @@ function isFree({ req }: Context): boolean {
 
 /** Images, players and frames can't send the header, but their Referer or Origin names the page. */
 function isFileOfPage({ req }: Context, origins: string[]): boolean {
-  if (!/^(GET|HEAD)$/.test(req.method) || !/^\/files\/(stream|preview\/)/.test(req.path))
-    return false;
+  if (!/^(GET|HEAD)$/.test(req.method) || req.path !== '/files/stream') return false;
   const referrer = req.header('referer') ?? '';
   const origin = URL.canParse(referrer) ? new URL(referrer).origin : req.header('origin');
   return origin !== undefined && [...origins, new URL(req.url).origin].includes(origin);
