@@ -151,7 +151,10 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   const browserPool = createBrowserPool(context, {
     ownPort: () => automationBrowser.port,
     programs: {
-      ...{ browser, launcher, proxy, cookies: folders.browserCookies },
+      browser,
+      launcher,
+      proxy,
+      cookies: folders.browserCookies,
       explain: (failure, port) => fill(texts[failure], String(port)),
     },
   });

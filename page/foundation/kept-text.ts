@@ -7,6 +7,16 @@ export function readKeptText(key: string): string | null {
   }
 }
 
+/** A JSON list that stays in this browser; empty without one. */
+export function readKeptList(key: string): unknown[] {
+  try {
+    const list: unknown = JSON.parse(readKeptText(key) ?? '[]');
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
 /** For unimportant choices: if storing fails, the previous one stays. */
 export function keepText(key: string, text: string): void {
   try {

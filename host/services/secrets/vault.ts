@@ -60,6 +60,12 @@ export function createSecretVault(
     throw new ToldError(refusal);
   }
 
+  async function writeRecords(records: StoredSecret[]): Promise<void> {
+    const vault = JSON.stringify({ version: 1, records });
+    if (Buffer.byteLength(vault) > MAXIMUM_VAULT_BYTES) throw new ToldError('vaultFull');
+    await writeWholeFile(file, vault);
+  }
+
   async function put(
     secret: WorkspaceSecretScope & { value: string },
   ): Promise<WorkspaceSecretBinding> {
@@ -81,11 +87,7 @@ export function createSecretVault(
     await inTurn(async () => {
       const records = await readRecords('vaultDamaged');
       const added = { ...status, encrypted_value: cipher.encrypt(secret.value) };
-      const vault = JSON.stringify({ version: 1, records: [...records, added] });
-      if (Buffer.byteLength(vault) > MAXIMUM_VAULT_BYTES) {
-        throw new ToldError('vaultFull');
-      }
-      await writeWholeFile(file, vault);
+      await writeRecords([...records, added]);
     });
     return { ...status, state: 'available' };
   }
@@ -104,7 +106,7 @@ export function createSecretVault(
         throw new Error('Workspace secret reference does not match its binding scope');
       }
       const rest = records.filter((record) => record !== held);
-      await writeWholeFile(file, JSON.stringify({ version: 1, records: rest }));
+      await writeRecords(rest);
     });
     return { secret_ref, ...scope, state: 'missing' };
   }
@@ -117,7 +119,7 @@ export function createSecretVault(
         const records = await readRecords('vaultLocked');
         const rest = records.filter(({ space_id }) => space_id !== spaceId);
         if (rest.length === records.length) return;
-        await writeWholeFile(file, JSON.stringify({ version: 1, records: rest }));
+        await writeRecords(rest);
       }),
 
     async resolve(binding) {

@@ -1,6 +1,6 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { isLostConnection, untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -53,7 +53,7 @@ async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
   try {
     return await createTrigger(wanted);
   } catch (error) {
-    if (!(error instanceof TypeError)) throw error;
+    if (!isLostConnection(error)) throw error;
     const { answer: all } = await untilAnswered(() => fetchTriggers(project_id));
     const made = all.find(
       (one) =>

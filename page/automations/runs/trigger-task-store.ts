@@ -1,5 +1,6 @@
 import type { CreatedExecution, ExecutionChange } from '#api/automations.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { readKeptList } from '#page/foundation/kept-text.ts';
 
 /** An execution that this browser has accepted from the cloud. */
 export interface TriggerTask {
@@ -29,12 +30,7 @@ const storageKey = (userId = getAuthStore().user_id) => `quelix:trigger-tasks:v1
 
 /** Read from storage each time, because the user's windows share it. */
 export function listTriggerTasks(userId?: number): TriggerTask[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(storageKey(userId)) ?? '[]');
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
-  }
+  return readKeptList(storageKey(userId)) as TriggerTask[];
 }
 
 export function findTriggerTask(executionId: string): TriggerTask | undefined {

@@ -1,4 +1,5 @@
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
+import { utcDayOf } from './schedule.ts';
 
 /* All dates are texts like "2026-12-25". */
 
@@ -7,7 +8,7 @@ const DAYS_OF_WEEK = 7;
 export function shiftDay(date: string, days: number): string {
   const shifted = new Date(date);
   shifted.setUTCDate(shifted.getUTCDate() + days);
-  return toText(shifted);
+  return utcDayOf(shifted);
 }
 
 /** The same day of another month, or the last one of a shorter month. */
@@ -15,7 +16,7 @@ export function shiftMonth(date: string, months: number): string {
   const shifted = new Date(date);
   const day = shifted.getUTCDate();
   shifted.setUTCMonth(shifted.getUTCMonth() + months, 1);
-  const next = toText(shifted);
+  const next = utcDayOf(shifted);
   const last = new Date(Date.UTC(shifted.getUTCFullYear(), shifted.getUTCMonth() + 1, 0));
   return shiftDay(next, Math.min(day, last.getUTCDate()) - 1);
 }
@@ -44,8 +45,4 @@ function firstWeekday(): number {
   };
   const { firstDay = 1 } = locale.getWeekInfo?.() ?? locale.weekInfo ?? {};
   return firstDay % DAYS_OF_WEEK;
-}
-
-function toText(date: Date): string {
-  return date.toISOString().slice(0, 10);
 }

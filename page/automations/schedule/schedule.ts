@@ -211,7 +211,7 @@ export function dayOf(moment: Date): string {
   return [moment.getFullYear(), ...parts].join('-');
 }
 
-function utcDayOf(moment: Date): string {
+export function utcDayOf(moment: Date): string {
   return moment.toISOString().slice(0, 10);
 }
 

@@ -52,9 +52,8 @@ export function listGatewayProviders(
 
 /** The page if it is known and fresh. */
 export function getCachedGatewayProviders(asked: GatewayPageQuery): GatewayProviders | undefined {
-  const state = queryClient.getQueryState<GatewayProviders>(pageKey(asked));
-  const isFresh = state && !state.isInvalidated && Date.now() - state.dataUpdatedAt < PAGE_FRESH_MS;
-  return isFresh ? state.data : undefined;
+  const page = queryClient.getQueryCache().find<GatewayProviders>({ queryKey: pageKey(asked) });
+  return page?.isStaleByTime(PAGE_FRESH_MS) ? undefined : page?.state.data;
 }
 
 /** Call after each change of a connection, before lists are read again. */

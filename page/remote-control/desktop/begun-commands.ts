@@ -1,3 +1,5 @@
+import { readKeptList } from '#page/foundation/kept-text.ts';
+
 const KEY = 'quelix:remote-commands-begun:v1';
 const MOST = 200;
 
@@ -7,7 +9,7 @@ const MOST = 200;
  */
 export function markAsBegun(commandId: string): void {
   try {
-    localStorage.setItem(KEY, JSON.stringify([...read(), commandId].slice(-MOST)));
+    localStorage.setItem(KEY, JSON.stringify([...readKeptList(KEY), commandId].slice(-MOST)));
   } catch (error) {
     console.error('[RemoteControlBridge] Could not note a command that begins', error);
   }
@@ -15,14 +17,5 @@ export function markAsBegun(commandId: string): void {
 
 /** Whether any page of this desktop has begun to carry it out. */
 export function hasBegun(commandId: string): boolean {
-  return read().includes(commandId);
-}
-
-function read(): unknown[] {
-  try {
-    const saved: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]');
-    return Array.isArray(saved) ? saved : [];
-  } catch {
-    return [];
-  }
+  return readKeptList(KEY).includes(commandId);
 }

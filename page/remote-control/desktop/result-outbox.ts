@@ -1,5 +1,6 @@
 import { isRecord } from '#api/json.ts';
 import type { CommandResult, RemoteCommand } from '#api/remote-control.ts';
+import { readKeptList } from '#page/foundation/kept-text.ts';
 import type { CommandInbox } from './command-inbox.ts';
 
 interface PendingCommandResult {
@@ -59,12 +60,7 @@ export class ResultOutbox {
   }
 
   private read(): PendingCommandResult[] {
-    try {
-      const saved: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]');
-      return Array.isArray(saved) ? saved.flatMap(readEntry).slice(-MOST) : [];
-    } catch {
-      return [];
-    }
+    return readKeptList(KEY).flatMap(readEntry).slice(-MOST);
   }
 
   private write(entries: PendingCommandResult[]): void {

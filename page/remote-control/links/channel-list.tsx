@@ -49,7 +49,6 @@ function RemoteControlRow() {
   );
   const isDisabled = isUnavailable && !hasLinks;
   const start = () => {
-    if (isCreating) return;
     setIsCreating(true);
     void createLink().finally(() => setIsCreating(false));
   };

@@ -51,7 +51,6 @@ function LinkCard({ link, onFocus }: { link: ActiveLink; onFocus: () => void }) 
     else toast.error(t('layout.dispatch-copy-failed'));
   };
   const revoke = () => {
-    if (isRevoking) return;
     setIsRevoking(true);
     void revokeLink(link).finally(() => setIsRevoking(false));
   };
@@ -78,13 +77,7 @@ function LinkCard({ link, onFocus }: { link: ActiveLink; onFocus: () => void }) 
         <Button size="sm" variant="secondary" onClick={copy}>
           {t('layout.dispatch-copy-link')}
         </Button>
-        <Button
-          size="sm"
-          variant="secondary"
-          tone="error"
-          aria-disabled={isRevoking}
-          onClick={revoke}
-        >
+        <Button size="sm" variant="secondary" tone="error" isBusy={isRevoking} onClick={revoke}>
           {isRevoking && <LoaderCircle aria-hidden className="animate-spin" />}
           {t('layout.dispatch-revoke-link')}
         </Button>

@@ -1,5 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import { isInProgressStatus } from '../../timeline/run-status.ts';
 import { groupToolCalls, type PairSign } from '../../timeline/runs/group-tool-calls.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
@@ -24,7 +25,6 @@ export interface SessionToolCall {
   nodes: ActivityNode[];
 }
 
-const OPEN_TOOL_STATUSES = new Set<string>(['pending', 'running']);
 const CLOSING_TOOL_STATUSES = new Set<string>(['completed', 'failed', 'cancelled']);
 
 const SEQUENCE_ONLY = { createdAt: 0 };
@@ -84,7 +84,7 @@ function toSessionToolCall(nodes: [ActivityNode, ...ActivityNode[]]): SessionToo
 }
 
 function isOpen({ status }: ActivityNode): boolean {
-  return OPEN_TOOL_STATUSES.has(status);
+  return isInProgressStatus(status);
 }
 
 function toolCallNodeText(node: ActivityNode): string {

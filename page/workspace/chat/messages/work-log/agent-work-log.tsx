@@ -20,21 +20,20 @@ import { ElapsedText, WorkLogFrame } from './work-log-frame.tsx';
 interface Props {
   chatStore: ChatStore;
   taskId: string;
-  className?: string;
 }
 
 /** What the agents of a task are doing or have done. */
-export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId, className }: Props) {
+export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId }: Props) {
   const latest = useThrottledTask(chatStore, taskId);
   const signature = useMemo(() => workLogSignature(latest), [latest]);
   // Streamed words change the task many times a second, but rarely the log.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signature tells when the task looks different.
   const task = useMemo(() => latest, [chatStore, taskId, signature]);
   if (!task || task.status === 'pending') return null;
-  return <WorkLog {...{ chatStore, taskId, task, className }} />;
+  return <WorkLog {...{ taskId, task }} />;
 });
 
-function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task: ChatTask }) {
+function WorkLog({ taskId, task }: { taskId: string; task: ChatTask }) {
   const isRunning = task.status === 'running';
   const { i18n } = useTranslation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: it keeps texts in the language it began with.
@@ -72,7 +71,6 @@ function WorkLog({ taskId, task, className }: Omit<Props, 'chatStore'> & { task:
       title={<TaskClock task={task} />}
       isOpen={isExpanded}
       onToggle={() => setIsExpanded(!isExpanded)}
-      className={className}
     >
       {blocks.map((block) => {
         const row = { ...shared, open: isOpen(block) };

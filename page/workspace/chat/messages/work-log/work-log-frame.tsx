@@ -11,15 +11,14 @@ interface FrameProps {
   title: ReactNode;
   isOpen: boolean;
   onToggle(): void;
-  className?: string;
   children: ReactNode;
 }
 
 /** What the agents did for one request, collapsible below a line that shows how long it took. */
-export function WorkLogFrame({ title, isOpen, onToggle, className, children }: FrameProps) {
+export function WorkLogFrame({ title, isOpen, onToggle, children }: FrameProps) {
   const bodyId = useId();
   return (
-    <section className={className}>
+    <section>
       <button
         type="button"
         aria-expanded={isOpen}
