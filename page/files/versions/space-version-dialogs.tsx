@@ -15,7 +15,8 @@ interface Props {
 /** Asks before a repository is created in the Space, and shows its versions. */
 export function SpaceVersionDialogs({ savePoint, isHistoryOpen, onHistoryOpenChange }: Props) {
   const { t } = useTranslation();
-  const { spaceId, user, enableConfirmOpen, setEnableConfirmOpen, enable } = useStore(savePoint);
+  const { spaceId, user, saving, enableConfirmOpen, setEnableConfirmOpen, enable } =
+    useStore(savePoint);
   // Stays once it was opened: it remembers what the user was writing in it.
   const [wasOpened, setWasOpened] = useState(isHistoryOpen);
   if (isHistoryOpen && !wasOpened) setWasOpened(true);
@@ -36,6 +37,7 @@ export function SpaceVersionDialogs({ savePoint, isHistoryOpen, onHistoryOpenCha
           <WorkspaceVersionHistory
             spaceId={spaceId}
             user={user}
+            isSaving={saving}
             open={isHistoryOpen}
             onOpenChange={onHistoryOpenChange}
           />

@@ -6,8 +6,16 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 
-/** The history of a Space, loaded each time the dialog opens. */
-export function useVersionHistory(spaceId: string, user: GitUser, isOpen: boolean) {
+/**
+ * The history of a Space, loaded each time the dialog opens. What is being saved is waited for, so that it
+ * is never missing.
+ */
+export function useVersionHistory(
+  spaceId: string,
+  user: GitUser,
+  isOpen: boolean,
+  isSaving: boolean,
+) {
   const [history, setHistory] = useState<GitHistory | null>(null);
   const [loading, setLoading] = useState(false);
   const loads = useRef(0);
@@ -27,9 +35,9 @@ export function useVersionHistory(spaceId: string, user: GitUser, isOpen: boolea
   }, [spaceId, user]);
 
   useEffect(() => {
-    if (isOpen) void load();
-  }, [isOpen, load]);
-  return { history, loading, load };
+    if (isOpen && !isSaving) void load();
+  }, [isOpen, isSaving, load]);
+  return { history, loading: loading || isSaving, load };
 }
 
 /** Returns a function that finds the name of the session that a branch belongs to. */

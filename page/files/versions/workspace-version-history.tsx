@@ -19,14 +19,16 @@ import { VersionTabs } from './version-tabs.tsx';
 interface Props {
   spaceId: string;
   user: GitUser;
+  isSaving: boolean;
   open: boolean;
   onOpenChange: (open: boolean) => void;
 }
 
 /** The saved versions of a Space's files. The command being written outlives the closed dialog. */
-export default function WorkspaceVersionHistory({ spaceId, user, open, onOpenChange }: Props) {
+export default function WorkspaceVersionHistory(props: Props) {
+  const { spaceId, user, isSaving, open, onOpenChange } = props;
   const { t } = useTranslation();
-  const { history, loading, load } = useVersionHistory(spaceId, user, open);
+  const { history, loading, load } = useVersionHistory(spaceId, user, open, isSaving);
   const repoStateDigest = history?.repo_state_digest ?? '';
   const onDone = () => void load();
   const command = useGitCommand({ spaceId, user, repoStateDigest, onDone });
