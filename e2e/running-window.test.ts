@@ -56,10 +56,11 @@ test('workers run, and long answers arrive whole', async ({ running: quelix }) =
       worker.onmessage = resolve;
     });
     const invoke = window.desktopIpc.invoke as (name: string) => Promise<unknown>;
-    const error = await invoke('x'.repeat(105e6)).catch((reason: Error) => reason.message.length);
+    // Long enough for an answer in several parts.
+    const error = await invoke('x'.repeat(25e6)).catch((reason: Error) => reason.message.length);
     return [message.data, error];
   });
-  expect(answers).toEqual(['works', 'Unknown host operation: '.length + 105e6]);
+  expect(answers).toEqual(['works', 'Unknown host operation: '.length + 25e6]);
 });
 
 test('a shell of the user works in the window, and outlasts a reload', async ({
