@@ -93,8 +93,8 @@ export interface BackendRequests
     body: User & { space_id: string };
     answer: { workspace_root: string };
   };
-  /** An archived Space keeps everything but its folder, a deleted one nothing. */
-  'DELETE /workspace/{spaceId}': { query: User & { deleted?: boolean }; answer: object };
+  /** For a deleted Space. */
+  'DELETE /workspace/{spaceId}': { query: User; answer: object };
   'POST /workspace/reconcile': { body: User & { active_space_ids: string[] }; answer: object };
   'GET /spaces/{spaceId}/permission-profile': { answer: PermissionProfile };
   'PUT /spaces/{spaceId}/permission-profile': {

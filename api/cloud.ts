@@ -31,11 +31,8 @@ export interface CloudRequests
   'GET /api/v1/spaces': { answer: CloudSpace[] };
   'POST /api/v1/spaces': { body: NewSpace; answer: CloudSpace };
   'POST /api/v1/spaces/legacy': { body: object; answer: CloudSpace };
-  'GET /api/v1/spaces/{spaceId}': { answer: CloudSpace };
   'PATCH /api/v1/spaces/{spaceId}': { body: SpaceChange; answer: CloudSpace };
   'DELETE /api/v1/spaces/{spaceId}': { answer: object };
-  'POST /api/v1/spaces/{spaceId}/archive': { body: object; answer: CloudSpace };
-  'POST /api/v1/spaces/{spaceId}/unarchive': { body: object; answer: CloudSpace };
   'GET /api/v1/spaces/{spaceId}/projects': { answer: CloudProject[] };
   'POST /api/v1/spaces/{spaceId}/projects': { body: NewProject; answer: object };
   'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': {

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import type { Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -283,6 +283,24 @@ test('deleting a session stops a task even if another one is waiting for it', as
   const statuses = async () =>
     (await send('GET', '/runs')).body.runs.map(({ status }: { status: string }) => status);
   await expect.poll(statuses).toEqual(['cancelled', 'cancelled']);
+});
+
+test('nothing that was said in a deleted Space stays behind', async () => {
+  const chat = await open('/chat', request({ space_id: 's1', session_mode: 'single-agent' }));
+  await chat.until('ask');
+  await send('POST', '/projects/p1/follow-ups', { request_id: 't2', content: 'More tea' });
+  for (const scope of ['scope_type=space&scope_id=s1', 'scope_type=project&scope_id=p1']) {
+    const note = { content: 'Likes tea', kind: 'fact', request_id: scope };
+    await send('POST', `/memory/entries?${scope}`, note);
+  }
+  await send('DELETE', '/workspace/s1?email=ann@example.test');
+  await expect(chat.next()).rejects.toThrow('ended');
+
+  stop();
+  await start();
+  const home = join(folder, 'home/backend');
+  expect(await readdir(join(home, 'runs'))).toEqual([]);
+  expect(await readFile(join(home, 'records'), 'utf8')).not.toContain('tea');
 });
 
 test('a run that is deleted while it waits leaves nothing behind', async () => {

@@ -100,7 +100,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       ownConnectors: () => readConnectors(mcpFile),
       services: environment.services,
       poolBrowsers: () => readEntries(poolFile).catch(() => []),
-      logOf: (runId) => join(folder, 'runs', `${runId}.work.jsonl`),
+      logOf: (runId) => runs.workLogOf(runId),
       earlier: (run) => runs.conversationBefore(run.id),
     }),
   );
@@ -124,6 +124,14 @@ export function createBackend(environment: Environment, browserLauncher: string)
    * deleted last.
    */
   async function forgetSpace(id: string): Promise<void> {
+    for (const sessionId of runs.sessionsOf(id)) {
+      conductor.end(sessionId);
+      runs.removeSession(sessionId);
+      followUps.removeSession(sessionId);
+      notes.remove({ scope_type: 'project', scope_id: sessionId });
+    }
+    notes.remove({ scope_type: 'space', scope_id: id });
+    versions.runs.forgetSpace(id);
     const installations = proposals.inSpace(id).map(({ proposal_id }) => proposal_id);
     await Promise.all([id, ...installations].map((one) => assets.remove(one)));
     await secrets.forgetSpace(id);

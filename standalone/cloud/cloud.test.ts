@@ -108,6 +108,24 @@ test('a Space and its sessions survive a crash, and only their owner can access 
   expect((await bob('DELETE', '/spaces/s1')).status).toBe(404);
 });
 
+test('a deleted Space takes its sessions’ history and automations with it', async () => {
+  const alice = await signUp();
+  for (const [space, project_id] of [
+    ['s1', 'p1'],
+    ['s2', 'p2'],
+  ]) {
+    await alice('POST', '/spaces', { id: space, name: space });
+    await alice('POST', `/spaces/${space}/projects`, { id: project_id, name: 'News' });
+    await alice('POST', '/chat/history', { project_id, task_id: project_id, question: 'News?' });
+    const daily = { trigger_type: 'schedule', custom_cron_expression: '0 9 * * *' };
+    await alice('POST', '/trigger/', { ...daily, name: 'Daily', project_id, task_prompt: 'News' });
+  }
+  await alice('DELETE', '/spaces/s1');
+  for (const list of ['/chat/histories', '/trigger/']) {
+    expect((await alice('GET', list)).body.items).toMatchObject([{ project_id: 'p2' }]);
+  }
+});
+
 test('the history is grouped by session, and anyone with the link can play a session back', async () => {
   const alice = await signUp();
   const run = { project_id: 'p1', task_id: 't1', question: 'Compare apps', status: 1, tokens: 0 };

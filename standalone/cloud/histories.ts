@@ -24,6 +24,21 @@ interface Share {
   owner: number;
 }
 
+/** Deletes the history of a user's session. */
+export async function forgetHistory(
+  records: Records,
+  steps: RunSteps,
+  caller: Account,
+  projectId: string,
+): Promise<void> {
+  const histories = records.table<Owned<StoredHistory>>('histories');
+  for (const { id, owner, project_id, task_id } of histories.all()) {
+    if (owner !== caller.id || project_id !== projectId) continue;
+    await steps.remove(task_id);
+    histories.remove(id);
+  }
+}
+
 /** The history of a user's sessions: the requests and their results. */
 export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, Account> {
   const histories = records.table<Owned<StoredHistory>>('histories');

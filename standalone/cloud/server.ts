@@ -14,7 +14,7 @@ import { CONSENT_PATH, Gateway, gatewayRoutes } from './connectors/gateway.ts';
 import { answerAgents } from './connectors/mcp.ts';
 import { ownServerRoutes } from './connectors/own-servers.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
-import { historyRoutes, sharedRoutes } from './histories.ts';
+import { forgetHistory, historyRoutes, sharedRoutes } from './histories.ts';
 import { createRemoteControl, LINKS_PATH } from './remote-control/remote-control.ts';
 import { ASSETS_PATH, addRemotePage } from './remote-control/remote-page.ts';
 import { RunSteps } from './run-steps.ts';
@@ -110,7 +110,10 @@ export function createCloud(
   });
   addRoutes<CloudRequests, Account>(app, signedIn, {
     ...accountRoutes(accounts),
-    ...spaceRoutes(records),
+    ...spaceRoutes(records, (caller, projectId) => {
+      automations.forgetSession(caller, projectId);
+      return forgetHistory(records, steps, caller, projectId);
+    }),
     ...historyRoutes(records, steps),
     ...fileRoutes(records, files),
     ...settingsRoutes(records),

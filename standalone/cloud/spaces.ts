@@ -8,7 +8,11 @@ import type { Account } from './accounts.ts';
 const SCHEMA_VERSION = 2;
 
 /** Spaces and their sessions. Only their owner can access them. */
-export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
+export function spaceRoutes(
+  records: Records,
+  /** Deletes everything else that is stored for a session. */
+  forgetSession: (caller: Account, projectId: string) => Promise<void>,
+): Routes<CloudRequests, Account> {
   const spaces = records.table<CloudSpace>('spaces');
   const projects = records.table<CloudProject>('projects');
 
@@ -76,7 +80,6 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
         source_type: 'legacy',
         metadata: { legacy: true },
       }),
-    'GET /api/v1/spaces/{spaceId}': ({ caller, parameters }) => spaceOf(caller, parameters.spaceId),
     'PATCH /api/v1/spaces/{spaceId}': ({ caller, parameters, body }) => {
       const space = spaceOf(caller, parameters.spaceId);
       return update(space, {
@@ -85,18 +88,16 @@ export function spaceRoutes(records: Records): Routes<CloudRequests, Account> {
         metadata: merged(space.metadata, body.metadata),
       });
     },
-    'DELETE /api/v1/spaces/{spaceId}': ({ caller, parameters }) => {
+    'DELETE /api/v1/spaces/{spaceId}': async ({ caller, parameters }) => {
       const { id } = spaceOf(caller, parameters.spaceId);
       for (const project of projects.all()) {
-        if (project.space_id === id) projects.remove(project.id);
+        if (project.space_id !== id) continue;
+        await forgetSession(caller, project.id);
+        projects.remove(project.id);
       }
       spaces.remove(id);
       return {};
     },
-    'POST /api/v1/spaces/{spaceId}/archive': ({ caller, parameters }) =>
-      update(spaceOf(caller, parameters.spaceId), { status: 'archived' }),
-    'POST /api/v1/spaces/{spaceId}/unarchive': ({ caller, parameters }) =>
-      update(spaceOf(caller, parameters.spaceId), { status: 'active' }),
 
     'GET /api/v1/spaces/{spaceId}/projects': ({ caller, parameters }) => {
       const { id } = spaceOf(caller, parameters.spaceId);

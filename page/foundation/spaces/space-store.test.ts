@@ -387,7 +387,7 @@ test('a Space deleted without the backend is forgotten there once it is back', a
   const isInUse = (id: string) => store().getSpaceById(id) !== null;
   answer('DELETE /workspace/a', {});
   await finishDeletions(isInUse);
-  const asked = { email: 'jo@example.com', user_id: '7', deleted: 'true' };
+  const asked = { email: 'jo@example.com', user_id: '7' };
   expect(deletions()).toEqual([asked, asked]);
   await finishDeletions(isInUse);
   expect(deletions()).toHaveLength(2);

@@ -23,10 +23,9 @@ export function createScratchWorkspaceForSpace(spaceId: string, email: string, u
   return localPost('/workspace/scratch', { space_id: spaceId, ...userParams(email, userId) });
 }
 
-/** Forgets the Space's folder, and its profile with its files and secrets. */
+/** The backend forgets everything about the Space. The files in its folder stay. */
 export function forgetDeletedWorkspace(spaceId: string, email: string, userId: UserId) {
-  const query = { ...userParams(email, userId), deleted: true };
-  return localDelete(at('/workspace/{spaceId}', { spaceId }, query));
+  return localDelete(at('/workspace/{spaceId}', { spaceId }, userParams(email, userId)));
 }
 
 /** The backend forgets the folders of all other Spaces. */

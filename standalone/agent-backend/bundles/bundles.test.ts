@@ -262,13 +262,10 @@ test('another user can install a published profile, and its tasks use it', async
   expect((await runTask('s2')).result).toContain('There is no tool oven__unlock');
 
   const space = `${backend}/workspace/s2?email=bob@example.test`;
-  await bob('DELETE', space);
-  expect((await act('decision', {}).catch(String)) as string).toContain('materialized');
-  expect(forgotten).toEqual([]);
   isVaultReadable = false;
-  await expect(bob('DELETE', `${space}&deleted=true`)).rejects.toThrow('503');
+  await expect(bob('DELETE', space)).rejects.toThrow('503');
   isVaultReadable = true;
-  await bob('DELETE', `${space}&deleted=true`);
+  await bob('DELETE', space);
   expect(forgotten).toEqual(['s2']);
   await expect(bob('GET', `${backend}${INSTALLS}/${proposalId}`)).rejects.toThrow('404');
   const left = await readdir(join(folder, 'home/backend/profile-assets'));

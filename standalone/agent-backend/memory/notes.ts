@@ -146,6 +146,15 @@ export class Notes {
     return this.state(scope);
   }
 
+  /** Deletes the notes, and what the user decided about them. */
+  remove(scope: MemoryScope): void {
+    for (const note of this.notes.all()) if (isOf(note, scope)) this.notes.remove(note.memory_id);
+    for (const conflict of this.conflicts.all()) {
+      if (isOf(conflict, scope)) this.conflicts.remove(conflict.reconciliation_id);
+    }
+    this.settings.remove(keyOf(scope));
+  }
+
   /** Archives notes by agents that repeat another note. */
   consolidate(scope: MemoryScope, request_id: string): void {
     const kept = new Set<string>();

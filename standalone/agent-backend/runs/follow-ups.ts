@@ -50,6 +50,12 @@ export class FollowUps {
     return this.table.put(id, { ...found, ...change });
   }
 
+  removeSession(projectId: string): void {
+    for (const { request_id, project_id } of this.table.all()) {
+      if (project_id === projectId) this.table.remove(request_id);
+    }
+  }
+
   byCommand(commandId: string): FollowUpRequest {
     const found = this.table.all().find((one) => one.source_command_id === commandId);
     if (!found) throw new Refused(404, 'No message came from this command');

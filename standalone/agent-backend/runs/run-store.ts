@@ -14,6 +14,7 @@ const LONGEST_EARLIER_ANSWER = 8000;
 
 /** A run as it is stored, without any secrets. */
 export interface StoredRun extends RunRecord {
+  space_id?: string;
   question: string;
   /** The paths of the user's attachments. */
   attaches?: string[];
@@ -62,10 +63,11 @@ export class RunStore {
   }
 
   /** Stores only part of the request, because it contains keys. */
-  begin({ run_id, project_id, question, attaches }: ChatRunRequest) {
+  begin({ run_id, space_id, project_id, question, attaches }: ChatRunRequest) {
     const now = Date.now() / 1000;
     this.table.put(run_id, {
       run_id,
+      space_id,
       project_id,
       question,
       attaches,
@@ -123,7 +125,7 @@ export class RunStore {
   journal({ run_id, project_id }: Pick<StoredRun, 'run_id' | 'project_id'>): Journal {
     let journal = this.journals.get(run_id);
     if (!journal) {
-      journal = new Journal(join(this.folder, `${run_id}.jsonl`), { run_id, project_id });
+      journal = new Journal(this.journalOf(run_id), { run_id, project_id });
       journal.follow((event, line) => {
         for (const follow of this.followers) follow(event, line);
       });
@@ -146,11 +148,34 @@ export class RunStore {
       .sort((a, b) => b.updated_at - a.updated_at);
     const runs = found
       .slice(0, limit)
-      .map(({ question: _, answer: _answer, attaches: _files, ...run }) => ({
+      .map(({ space_id: _space, question: _, answer: _answer, attaches: _files, ...run }) => ({
         ...run,
         version: this.version(run),
       }));
     return { runs, has_more: found.length > limit };
+  }
+
+  /** What the agents of a run said to their models, so that an interrupted run can go on. */
+  workLogOf(runId: string): string {
+    return join(this.folder, `${runId}.work.jsonl`);
+  }
+
+  sessionsOf(spaceId: string): string[] {
+    const runs = this.table.all().filter(({ space_id }) => space_id === spaceId);
+    return [...new Set(runs.map(({ project_id }) => project_id))];
+  }
+
+  /** Deletes everything about the session's runs. None of them may be in progress. */
+  removeSession(projectId: string): void {
+    for (const { run_id, project_id } of this.table.all()) {
+      if (project_id !== projectId) continue;
+      this.journals.get(run_id)?.close();
+      this.journals.delete(run_id);
+      rmSync(this.journalOf(run_id), { force: true });
+      rmSync(this.workLogOf(run_id), { force: true });
+      this.manifests.remove(run_id);
+      this.table.remove(run_id);
+    }
   }
 
   /** Deletes the journals. The records are deleted elsewhere. */
@@ -158,6 +183,10 @@ export class RunStore {
     for (const journal of this.journals.values()) journal.close();
     this.journals.clear();
     rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  private journalOf(runId: string): string {
+    return join(this.folder, `${runId}.jsonl`);
   }
 
   /** The stored version is out of date while the journal is open. */

@@ -177,7 +177,7 @@ export function workspaceRoutes(
     }),
     'DELETE /workspace/{spaceId}': async ({ parameters: { spaceId }, query }) => {
       workspaces.unbind(spaceId, userOf(query));
-      if (String(query.deleted) === 'true') await forgetSpace(spaceId);
+      await forgetSpace(spaceId);
       return {};
     },
     'POST /workspace/reconcile': ({ body }) => {

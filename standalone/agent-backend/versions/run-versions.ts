@@ -98,6 +98,13 @@ export class RunVersions {
     });
   }
 
+  /** The versions stay in the folder, which belongs to the user. */
+  forgetSpace(spaceId: string): void {
+    for (const { run_id, space_id } of this.runs.all()) {
+      if (space_id === spaceId) this.runs.remove(run_id);
+    }
+  }
+
   /** Returns null if no versions were kept of the run. */
   changesOfRun(runId: string, asked: ChangesOf): Promise<Span | null> {
     return this.spanOf((run) => run.run_id === runId, asked);

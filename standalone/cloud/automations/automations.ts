@@ -34,6 +34,12 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
     if (trigger) act(trigger);
   }
 
+  function remove(id: number): void {
+    scheduler.forget(id);
+    executions.forget(id);
+    table.remove(id);
+  }
+
   function resume(): void {
     unattended(() => executions.resume())();
     const isFollowed = ({ trigger_type, status }: CloudTrigger) =>
@@ -82,7 +88,14 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
       triggers: ownTable<CloudTrigger>(records, 'triggers'),
       executions,
       scheduler,
+      remove,
     }),
+    /** Call this when the user has deleted the session for good. */
+    forgetSession(caller: Account, projectId: string): void {
+      for (const { id, owner, project_id } of table.all()) {
+        if (owner === caller.id && project_id === projectId) remove(id);
+      }
+    },
     addWebhooks(app: Hono): void {
       app.all('/api/v1/webhook/:token', answerCall);
       app.get('/api/v1/slack/channels', (context) => context.json({ detail: noSlack() }));

@@ -16,10 +16,11 @@ interface Parts {
   triggers: ReturnType<typeof ownTable<CloudTrigger>>;
   executions: Executions;
   scheduler: Scheduler;
+  remove(triggerId: number): void;
 }
 
 export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
-  const { triggers, executions, scheduler } = parts;
+  const { triggers, executions, scheduler, remove } = parts;
 
   function change(caller: Account, id: string, update: Partial<CloudTrigger>): CloudTrigger {
     const updated_at = new Date().toISOString();
@@ -65,10 +66,8 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
       return change(caller, triggerId, rest);
     },
     'DELETE /api/v1/trigger/{triggerId}': ({ caller, parameters }) => {
-      const { id } = triggers.find(caller, parameters.triggerId);
-      scheduler.forget(id);
-      executions.forget(id);
-      return triggers.remove(caller, id);
+      remove(triggers.find(caller, parameters.triggerId).id);
+      return {};
     },
     'POST /api/v1/trigger/{triggerId}/activate': ({ caller, parameters }) => {
       const trigger = triggers.find(caller, parameters.triggerId);
