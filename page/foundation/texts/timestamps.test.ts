@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { formatRelativeTime, formatUtcTime, localTimeToUtc, utcTimeToLocal } from './timestamps.ts';
+import { formatRelativeTime, formatUtcTime } from './timestamps.ts';
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-06-15T12:00:00Z') });
@@ -40,22 +40,4 @@ test.each([
 test('a relative time that is none says so', () => {
   expect(formatRelativeTime('soon')).toBe('Invalid date');
   expect(formatRelativeTime(null)).toBe('N/A');
-});
-
-test.each([
-  ['Africa/Tripoli', '2026-03-01', 1, 0, { utcHour: 23, utcMinute: 0, dayOffset: -1 }],
-  ['America/Bogota', '2026-12-31', 22, 30, { utcHour: 3, utcMinute: 30, dayOffset: 1 }],
-  ['Asia/Kolkata', '2026-06-15', 10, 15, { utcHour: 4, utcMinute: 45, dayOffset: 0 }],
-])('%s on %s, %d:%d', (timeZone, day, hour, minute, utc) => {
-  vi.stubEnv('TZ', timeZone);
-  expect(localTimeToUtc(hour, minute, new Date(`${day}T12:00:00`))).toEqual(utc);
-});
-
-test.each([
-  ['Africa/Tripoli', 23, 30, { localHour: 1, localMinute: 30, dayOffset: 1 }],
-  ['America/Bogota', 3, 30, { localHour: 22, localMinute: 30, dayOffset: -1 }],
-  ['Asia/Kolkata', 4, 45, { localHour: 10, localMinute: 15, dayOffset: 0 }],
-])('back in %s, %d:%d UTC', (timeZone, hour, minute, local) => {
-  vi.stubEnv('TZ', timeZone);
-  expect(utcTimeToLocal(hour, minute)).toEqual(local);
 });

@@ -1,7 +1,5 @@
 import { languageOfTexts, translate } from './translation.ts';
 
-const DAY = 86_400_000;
-
 function notAvailableText(): string {
   return translate('layout.not-available');
 }
@@ -43,41 +41,4 @@ function readTimestamp(text: string): Date | null {
   const namesZone = /\d:\d{2}.*(z|[+-]\d{2}(:?\d{2})?)$/i.test(text);
   const instant = new Date(namesZone ? text : `${text}Z`);
   return Number.isNaN(instant.getTime()) ? null : instant;
-}
-
-/** Converts a local time of day to UTC. `dayOffset` is the difference between the dates in days. */
-export function localTimeToUtc(
-  hour: number,
-  minute: number,
-  day: Date = new Date(),
-): { utcHour: number; utcMinute: number; dayOffset: number } {
-  const instant = new Date(day);
-  instant.setHours(hour, minute, 0, 0);
-  return {
-    utcHour: instant.getUTCHours(),
-    utcMinute: instant.getUTCMinutes(),
-    dayOffset: utcDay(instant) - localDay(instant),
-  };
-}
-
-/** Converts a UTC time of day to local. `dayOffset` is the difference between the dates in days. */
-export function utcTimeToLocal(
-  utcHour: number,
-  utcMinute: number,
-): { localHour: number; localMinute: number; dayOffset: number } {
-  const instant = new Date();
-  instant.setUTCHours(utcHour, utcMinute, 0, 0);
-  return {
-    localHour: instant.getHours(),
-    localMinute: instant.getMinutes(),
-    dayOffset: localDay(instant) - utcDay(instant),
-  };
-}
-
-function utcDay(instant: Date): number {
-  return Math.floor(instant.getTime() / DAY);
-}
-
-function localDay(instant: Date): number {
-  return Date.UTC(instant.getFullYear(), instant.getMonth(), instant.getDate()) / DAY;
 }
