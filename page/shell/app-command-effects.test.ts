@@ -11,6 +11,7 @@ import { runAppCommand } from './app-command-effects.ts';
 const navigate = vi.fn();
 const openDialog = vi.fn();
 const HOME = '/home?section=spaces';
+const FROM_WORKSPACE = { from: '/' };
 
 /** Returns what a command changes for the user. */
 async function run(command: AppCommandId, place = '/', tab: WorkspaceTab = 'project') {
@@ -18,7 +19,8 @@ async function run(command: AppCommandId, place = '/', tab: WorkspaceTab = 'proj
   const before = pageTabStore.getState();
   const [pathname = '', query] = place.split('?');
   const search = query ? `?${query}` : '';
-  runAppCommand(command, { pathname, search, navigate, openDialog });
+  const state = pathname === '/home' ? FROM_WORKSPACE : null;
+  runAppCommand(command, { pathname, search, state, navigate, openDialog });
   await new Promise((resolve) => setTimeout(resolve));
   const after = pageTabStore.getState();
   const changed = Object.entries(after).filter(
@@ -39,11 +41,11 @@ beforeEach(() => {
 });
 
 test.each<[AppCommandId, string, object?]>([
-  ['navigate-home', HOME, { state: { from: '/home?tab=x' } }],
+  ['navigate-home', HOME, { state: { ...FROM_WORKSPACE, detailFrom: '/home?tab=x' } }],
   [
     'navigate-configuration',
     `${HOME}&spaceId=a%20b&spaceTab=workspace-profile`,
-    { state: { from: '/home?tab=x' } },
+    { state: { ...FROM_WORKSPACE, detailFrom: '/home?tab=x' } },
   ],
   ['navigate-workspace', '/'],
   ['navigate-scheduled', '/'],

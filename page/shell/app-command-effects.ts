@@ -1,7 +1,13 @@
 import type { NavigateFunction } from 'react-router';
 import type { AppCommandId } from '#bridge/app-commands.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { fromState, HOME_PATH, runAfterPendingSave } from '#page/foundation/navigation-state.ts';
+import {
+  fromState,
+  HOME_PATH,
+  isHomeOrSettingsPath,
+  runAfterPendingSave,
+  withDetailFrom,
+} from '#page/foundation/navigation-state.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -15,6 +21,7 @@ export type FrameDialog = 'shortcuts' | 'support';
 export interface Frame {
   pathname: string;
   search: string;
+  state: Record<string, unknown> | null;
   navigate: NavigateFunction;
   openDialog(dialog: FrameDialog): void;
 }
@@ -73,8 +80,11 @@ export function runAppCommand(command: AppCommandId, frame: Frame): void {
   if (getPageTabStore().activeWorkspaceTab === 'project') SESSION_VIEWS[command]?.(frame);
 }
 
-function openHome({ navigate, pathname, search }: Frame, target: string): void {
-  void navigate(target, { state: fromState(pathname + search) });
+function openHome({ navigate, pathname, search, state }: Frame, target: string): void {
+  const here = pathname + search;
+  // Within the home page, the workspace behind it must stay as it is.
+  const isOnHub = isHomeOrSettingsPath(pathname);
+  void navigate(target, { state: isOnHub ? withDetailFrom(state, here) : fromState(here) });
 }
 
 function openWorkspaceTab({ navigate }: Frame, tab: WorkspaceTab): void {
