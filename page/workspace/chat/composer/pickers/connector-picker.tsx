@@ -1,6 +1,8 @@
 import { Server } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { CONNECTOR_DOT_ICON } from '#page/kit/brand-icons/index.ts';
+import { FallbackPicture } from '#page/kit/components/fallback-picture.tsx';
 import { ConnectorChip } from '../../mention-chips.tsx';
 import { type PickerItem, PickerList, type PickerProps } from './picker-list.tsx';
 import { useConnectors } from './use-connectors.ts';
@@ -34,9 +36,9 @@ export function ConnectorPicker(props: PickerProps) {
 }
 
 function Logo({ iconUrl }: PickerItem) {
-  return iconUrl ? (
-    <img src={iconUrl} alt="" className="size-icon-md" />
-  ) : (
-    <span className="size-3 rounded-full bg-[#D08700]" />
+  return (
+    <FallbackPicture src={iconUrl} className="size-icon-md object-contain">
+      <img src={CONNECTOR_DOT_ICON} alt="" className="size-3" />
+    </FallbackPicture>
   );
 }

@@ -6,6 +6,7 @@ import {
   useBuiltInConnectors,
   useConnectorSources,
 } from '#page/connectors/index.ts';
+import { brandIconFor } from '#page/kit/brand-icons/index.ts';
 import { buildConnectorToken } from '#page/kit/rich-text.ts';
 import type { PickerItem } from './picker-list.tsx';
 
@@ -24,7 +25,7 @@ export function useConnectors() {
     open: open.map((provider) =>
       toItem(`open-${provider.service}`, gatewayProviderName(provider), provider.iconUrl),
     ),
-    builtIn: usable.map(({ key, name }) => toItem(`builtin-${key}`, name)),
+    builtIn: usable.map(({ key, name }) => toItem(`builtin-${key}`, name, brandIconFor(key))),
     own: own.map(({ id, mcp_name }) => toItem(`user-${id}`, mcp_name)),
   };
 }
