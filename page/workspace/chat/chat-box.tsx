@@ -2,7 +2,9 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 're
 import { useTranslation } from 'react-i18next';
 import { settings } from '#page/foundation/settings.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { focusIfFree } from '#page/kit/focus-at-end.ts';
+import { markScrolling, QUIET_SCROLLBAR_CLASS } from '#page/kit/quiet-scrollbar.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import {
   getProjectStore,
@@ -27,7 +29,6 @@ import { useTaskAction } from './use-task-action.ts';
 
 const MIN_BOTTOM_INSET_PX = 128;
 const BOTTOM_INSET_GAP_PX = 8;
-const SCROLLING_MS = 1000;
 const FOCUS_DELAY_MS = 180;
 
 /** Shows either the chat's own messages, or the story told by the journals of the session's runs. */
@@ -78,7 +79,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
       <div
         ref={scrollArea}
         onScroll={markScrolling}
-        className="min-h-0 flex-1 overflow-y-auto px-2"
+        className={joinClassNames(QUIET_SCROLLBAR_CLASS, 'min-h-0 flex-1 overflow-y-auto px-2')}
       >
         {hasMessages && (
           <Messages
@@ -148,18 +149,6 @@ function useBottomInset(layer: RefObject<HTMLElement | null>): number {
     return () => observer.disconnect();
   }, [layer]);
   return inset;
-}
-
-const scrollEnds = new WeakMap<Element, number>();
-
-/** The scroll bar is only visible while scrolling. */
-function markScrolling({ currentTarget: area }: { currentTarget: HTMLElement }): void {
-  clearTimeout(scrollEnds.get(area));
-  area.classList.add('scrolling');
-  scrollEnds.set(
-    area,
-    window.setTimeout(() => area.classList.remove('scrolling'), SCROLLING_MS),
-  );
 }
 
 /** Module state, because the request may be what opened this chat, and it counts only once. */

@@ -13,6 +13,7 @@ import {
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { focusIfUnused } from '#page/kit/focus-at-end.ts';
+import { markScrolling, QUIET_SCROLLBAR_CLASS } from '#page/kit/quiet-scrollbar.ts';
 import { normalizeRichUrl } from '#page/kit/rich-text.ts';
 import { Placeholder, usePlaceholder } from './placeholder.tsx';
 import { RichTextField } from './rich-text-field.ts';
@@ -99,6 +100,7 @@ export function RichChatInput({
         className={joinClassNames(
           // Makes the browser drop formatting and paragraphs, which plain text can't represent.
           '[-webkit-user-modify:read-write-plaintext-only]',
+          QUIET_SCROLLBAR_CLASS,
           'min-h-10 w-full overflow-y-auto whitespace-pre-wrap break-words text-ds-text-body-large outline-none',
           disabled && 'cursor-not-allowed opacity-60 [-webkit-user-modify:read-only]',
         )}
@@ -107,6 +109,7 @@ export function RichChatInput({
         onKeyDown={handleKey}
         onPaste={paste}
         onMouseDown={openLink}
+        onScroll={markScrolling}
         onCompositionStart={() => {
           field.current?.startComposition();
           setIsComposing(true);
