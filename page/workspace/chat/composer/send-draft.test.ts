@@ -207,8 +207,9 @@ async function askUser(...ids: string[]) {
   }
 }
 
-test('an answer goes to one question, and its files wait for the next message', async () => {
+test('an answer goes to one question without a model, and its files wait for the next message', async () => {
   await askUser('i1', 'i2');
+  authStore.setState({ hasModelConfigured: false });
   await send({ attaches: [FILE] });
   expect(services.requestsTo(`POST ${REPLY}`)[0]?.body).toEqual({
     agent: 'browser_agent',

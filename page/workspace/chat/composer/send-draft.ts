@@ -35,12 +35,13 @@ export async function sendDraft(projectId: string): Promise<void> {
   const draft = getDraft(projectId);
   const hasText = draft.text.trim() !== '';
   if (!chat || !task || (!hasText && task.attaches.length === 0)) return;
-  if (!hasModel()) return;
+  const ask = findOpenAsk(task);
+  // The agents that ask have a model already.
+  if (!ask && !hasModel()) return;
 
   const { attaches } = task;
   chat.updateTask(taskId, { hasMessages: true });
   const reviewHandoffIds = keepWrittenHandoffs(projectId, draft);
-  const ask = findOpenAsk(task);
   if (ask) {
     if (reviewHandoffIds.length > 0) toast.error(translate('chat.answer-pending-before-review'));
     // Answers can't carry files, so the files stay for the next message.

@@ -65,7 +65,7 @@ export function SessionComposer(props: Props) {
       queuedMessages={queuedMessages}
       onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
       onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
-      noModelOverlay={!hasModel}
+      noModelOverlay={!hasModel && isDisabled}
       onSelectModel={() => openSettingsSection('models')}
       sessionMode={sessionMode ?? (hasMessages ? undefined : 'single-agent')}
       modelSelectProjectId={projectId}
