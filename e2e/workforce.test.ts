@@ -154,6 +154,13 @@ test("a user works in an agent's browser, and adds a worker to the team", async 
   await workforce.typeInBrowser('Seven cups');
   await workforce.giveBack();
   await workforce.close();
+
+  // From the progress to the plan in the chat, and from there to who works on it.
+  const step = { name: 'Read the order at the desk' };
+  await panel.getByRole('button', step).click();
+  await page.locator('[data-task-card]').getByRole('button', step).click();
+  await workforce.expectSubtask('Browser Agent', step.name);
+  await workforce.close();
   await session.say('Yes, it is');
   await session.expectToSee('The order: Seven cups.');
 

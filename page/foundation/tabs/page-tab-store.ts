@@ -75,6 +75,7 @@ interface PageTabState extends PageTabRecord {
   taskBoxFocusRequestId: number;
   taskBoxFocusProjectId: string | null;
   taskBoxFocusTaskId: string | null;
+  workforceViewRequestId: number;
   workspaceChatFocusRequestId: number;
   workspaceChatDraftRequest: WorkspaceChatDraftRequest | null;
   workspaceChatDraftRequestSequence: number;
@@ -96,6 +97,8 @@ export interface PageTabStore extends PageTabState {
   markTabAsUnviewed(tab: WorkspaceTab, projectId?: string): void;
   setScrollToTurnRequest(request: PageTabState['scrollToTurnRequest']): void;
   requestTaskBoxFocus(projectId?: string | null, taskId?: string | null): void;
+  /** Opens the view of the shown task's team. */
+  requestWorkforceView(): void;
   requestWorkspaceChatFocus(): void;
   /** Shows the page that starts a session, ready for typing. */
   showWorkspaceStart(): void;
@@ -142,6 +145,7 @@ const START: PageTabState = {
   taskBoxFocusRequestId: 0,
   taskBoxFocusProjectId: null,
   taskBoxFocusTaskId: null,
+  workforceViewRequestId: 0,
   workspaceChatFocusRequestId: 0,
   workspaceChatDraftRequest: null,
   workspaceChatDraftRequestSequence: 0,
@@ -214,6 +218,8 @@ export const pageTabStore = createStore<PageTabStore>()(
             taskBoxFocusProjectId: projectId,
             taskBoxFocusTaskId: taskId,
           })),
+        requestWorkforceView: () =>
+          set((state) => ({ workforceViewRequestId: state.workforceViewRequestId + 1 })),
 
         requestWorkspaceChatFocus: () =>
           set((state) => ({

@@ -26,7 +26,7 @@ export default function WorkforceOverlay({ open, onClose }: Props) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: only each opening begins with the whole team.
   useEffect(() => {
     if (!open || !task) return;
-    task.chat.getState().updateTask(task.taskId, { activeWorkspace: 'workflow', activeAgent: '' });
+    task.chat.getState().updateTask(task.taskId, { activeWorkspace: 'workflow' });
     void getHost().desktopApi?.hideAllWebview();
   }, [open]);
 

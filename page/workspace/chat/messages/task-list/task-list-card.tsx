@@ -1,7 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getHost } from '#page/foundation/host.tsx';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Progress } from '#page/kit/components/progress.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { splitSummary } from '#page/run-engine/chat/task/task.ts';
@@ -34,10 +33,9 @@ export function TaskListCard({ chatStore, taskId }: Props) {
 
   function showAgent(agent: TaskAgent) {
     const { setActiveTaskId, updateTask } = chatStore.getState();
-    updateTask(taskId, { activeWorkspace: 'workflow', activeAgent: agent.agent_id });
+    updateTask(taskId, { activeAgent: agent.agent_id });
     setActiveTaskId(taskId);
-    // Web views cover the page.
-    void getHost().desktopApi?.hideAllWebview();
+    getPageTabStore().requestWorkforceView();
   }
 
   return (
