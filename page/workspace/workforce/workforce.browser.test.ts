@@ -52,6 +52,18 @@ async function beginWithBrowser(): Promise<void> {
   await sees('Look up prices');
 }
 
+test('an agent’s card shows what it did for the subtask that is clicked', async () => {
+  await beginWithBrowser();
+  await page.evaluate(() => {
+    team.tell('task_state', { task_id: '1', state: 'DONE', result: 'Tea costs 5 dollars' });
+  });
+  await sees('Tea costs 5 dollars');
+  await click('article ::-p-aria(Collapse)');
+  await page.waitForSelector('::-p-text(Tea costs 5 dollars)', { hidden: true });
+  await click('article ::-p-text(Look up prices)');
+  await sees('Tea costs 5 dollars');
+});
+
 const viewCalls = () => page.evaluate(() => desktop.viewCalls);
 const status = () => page.evaluate(() => team.task()?.status);
 

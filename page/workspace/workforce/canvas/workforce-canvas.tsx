@@ -80,6 +80,8 @@ function Strip({ taskAssigning, onPanActions }: Props) {
       zIndex: agent.agent_id === activeAgentId ? 1 : 0,
       // Otherwise it is read out as a "node", in English.
       domAttributes: { 'aria-roledescription': undefined },
+      // Nodes that can't be selected or dragged let all clicks through.
+      style: { pointerEvents: 'all' },
       data: { agent, isExpanded: expanded.has(agent.agent_id), onExpand },
     }),
   );
