@@ -40,10 +40,23 @@ export function toolkitLabel(name: string): string {
 }
 
 /** What the agent did with a toolkit, for example "Read file". */
-export function toolActionLabel(method: string): string {
+export function toolActionLabel(toolkit: string, method: string): string {
+  if (isSearch(toolkit, method)) return translate('chat.tool-search');
   return isKeyOf(ACTIONS, method)
     ? translate(ACTIONS[method])
     : method.charAt(0).toUpperCase() + method.slice(1);
+}
+
+/** Methods are named after their search engine, such as "search google". */
+export function isSearch(toolkit: string, method: string): boolean {
+  return (
+    normalizeToolToken(toolkit) === 'searchtoolkit' &&
+    normalizeToolToken(method).startsWith('search')
+  );
+}
+
+export function normalizeToolToken(text: string): string {
+  return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
 }
 
 function isKeyOf<Table extends object>(table: Table, key: PropertyKey): key is keyof Table {

@@ -14,7 +14,7 @@ export function ToolCalls({ item: { label, calls } }: { item: SessionContextItem
   const { t } = useTranslation();
   const numbered = calls.map((call, index) => {
     const name = call.method
-      ? toolActionLabel(call.method)
+      ? toolActionLabel(call.toolkitName, call.method)
       : t('layout.session-panel-call', { name: label, number: index + 1 });
     return { ...call, name };
   });

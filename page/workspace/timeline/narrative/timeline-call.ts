@@ -5,7 +5,7 @@ import type {
   NoticeNode,
 } from '#page/run-engine/events/timeline/node.ts';
 import { type ActionKind, classifyActionKind } from '../runs/action-kind.ts';
-import type { ToolInvocation } from '../runs/tool-invocation.ts';
+import { invocationTitle, type ToolInvocation } from '../runs/tool-invocation.ts';
 import type { TraceRow } from '../runs/trace-rows.ts';
 
 /** Something that an agent did, or that it asked the user. */
@@ -47,10 +47,12 @@ export function toTimelineCall(row: TraceRow): TimelineCall | undefined {
     : undefined;
 }
 
-function toolInvocationToCall({ nodes, ...invocation }: ToolInvocation): TimelineCall {
-  const { status, subagentInvocation, subagentStatus, methodName, toolName } = invocation;
+function toolInvocationToCall(invocation: ToolInvocation): TimelineCall {
+  const { nodes, ...call } = invocation;
+  const { status, subagentInvocation, subagentStatus, methodName, toolName } = call;
   return {
-    ...invocation,
+    ...call,
+    title: invocationTitle(invocation),
     executor: 'toolkit',
     status: (subagentInvocation && subagentStatus) || status,
     methodName: methodName || toolName,

@@ -96,7 +96,7 @@ function readInvocation(id: string, all: readonly ActivityNode[]): ToolInvocatio
     id,
     runId: first.runId,
     nodes,
-    title: titleOf(last) || titleOf(first),
+    title: last.title || first.title,
     status: last.status,
     actionKind: classifyActionKind(nodes),
     input,
@@ -122,8 +122,12 @@ function readInvocation(id: string, all: readonly ActivityNode[]): ToolInvocatio
   };
 }
 
-/** Events without a title of their own name toolkit and method as code does. */
-function titleOf({ title, toolkitName = '', methodName = '' }: ActivityNode): string {
+/**
+ * The title in the user's language, which may have changed since the call was read. Events without a title
+ * of their own name toolkit and method as code does.
+ */
+export function invocationTitle(invocation: ToolInvocation): string {
+  const { title, toolkitName = '', methodName = '' } = invocation;
   const isCode = title === `${toolkitName}.${methodName}`;
   return isCode ? formatToolTitle(toolkitName, methodName) : title;
 }

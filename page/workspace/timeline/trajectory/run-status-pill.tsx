@@ -10,7 +10,7 @@ import {
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { type ShownStatus, statusText } from './trace-texts.ts';
+import { type ShownStatus, STATUS_TEXTS } from './trace-texts.ts';
 
 const SUCCESS = 'text-ds-success-text';
 const ERROR = 'text-ds-error-text';
@@ -33,8 +33,7 @@ const LOOKS = new Map<ShownStatus, [LucideIcon, tone: string]>([
 ]);
 
 export function RunStatusPill({ status, isPaused }: { status: ShownStatus; isPaused: boolean }) {
-  // Draws it again when the language changes.
-  useTranslation();
+  const { t } = useTranslation();
   const [icon, tone] = LOOKS.get(status) ?? [CircleDashed, MUTED];
   return (
     <span className={joinClassNames('flex shrink-0 items-center gap-1 text-ds-text-meta', tone)}>
@@ -43,7 +42,7 @@ export function RunStatusPill({ status, isPaused }: { status: ShownStatus; isPau
         recipe="main-compact"
         className={joinClassNames(icon === LoaderCircle && !isPaused && 'motion-safe:animate-spin')}
       />
-      {statusText(status)}
+      {t(STATUS_TEXTS[status])}
     </span>
   );
 }

@@ -14,13 +14,13 @@ import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx'
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';
 import { normalizeRelativePath } from '../../chat/messages/run-files/file-paths.ts';
 import type { ToolInvocation } from '../runs/tool-invocation.ts';
-import { joinTexts, statusText } from './trace-texts.ts';
+import { joinTexts, STATUS_TEXTS } from './trace-texts.ts';
 
 export function ToolInvocationDetails({ invocation }: { invocation: ToolInvocation }) {
   const { t } = useTranslation();
-  const { toolkitName, methodName, agentName, input, output, detail } = invocation;
+  const { toolkitName = '', methodName = '', agentName, input, output, detail } = invocation;
   const lines = [
-    joinTexts(toolkitLabel(toolkitName ?? ''), toolActionLabel(methodName ?? '')),
+    joinTexts(toolkitLabel(toolkitName), toolActionLabel(toolkitName, methodName)),
     agentName,
   ].filter(Boolean);
   if (lines.length === 0 && !input && !output && !detail) {
@@ -110,7 +110,7 @@ function PlanDetails({ node: { title, summary, tasks } }: { node: PlanNode }) {
       <TitledText title={title || t('chat.plan')} text={summary} />
       <ol>
         {tasks.map((task) => (
-          <li key={task.id}>{joinTexts(task.title, statusText(task.status))}</li>
+          <li key={task.id}>{joinTexts(task.title, t(STATUS_TEXTS[task.status]))}</li>
         ))}
       </ol>
     </>

@@ -86,7 +86,7 @@ export function joinTexts(...texts: (string | undefined)[]): string {
 
 export type ShownStatus = RunStatus | InteractionNodeStatus | PlanTaskStatus | ActivityStatus;
 
-const STATUSES = {
+export const STATUS_TEXTS = {
   pending: 'chat.tool-status-pending',
   running: 'chat.tool-status-running',
   waiting_for_user: 'chat.status-waiting-for-user',
@@ -104,7 +104,3 @@ const STATUSES = {
   outcome_unknown: 'chat.status-outcome-unknown',
   unknown: 'chat.status-unknown',
 } as const satisfies Record<ShownStatus, string>;
-
-export function statusText(status: ShownStatus): string {
-  return translate(STATUSES[status]);
-}

@@ -7,6 +7,7 @@ import { isActiveRunStatus } from '../run-status.ts';
 import type { RunViewProps } from '../run-view.ts';
 import { RunWorkingIndicator } from '../run-working-indicator.tsx';
 import type { TimelineRun } from '../runs/timeline-run.ts';
+import { invocationTitle } from '../runs/tool-invocation.ts';
 import type { TraceRow } from '../runs/trace-rows.ts';
 import { RunStatusPill } from './run-status-pill.tsx';
 import { ToolInvocationDetails, TraceRowDetails } from './trace-details.tsx';
@@ -25,7 +26,7 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
         <LongList
           items={run.traceRows}
           textOf={(row) =>
-            row.kind === 'tool' ? row.invocation.title : summarizeTraceRow(row.node)
+            row.kind === 'tool' ? invocationTitle(row.invocation) : summarizeTraceRow(row.node)
           }
           rowHeight={ROW_HEIGHT}
         >
@@ -45,6 +46,8 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
 });
 
 function TraceRowView({ row, isPaused, openPlan }: Omit<RunViewProps, 'run'> & { row: TraceRow }) {
+  // Draws the titles anew when the language changes.
+  useTranslation();
   if (row.kind === 'node') {
     const { node } = row;
     if (node.eventId === openPlan?.eventId) return <li>{openPlan.content}</li>;
@@ -54,7 +57,7 @@ function TraceRowView({ row, isPaused, openPlan }: Omit<RunViewProps, 'run'> & {
   return (
     <TraceRowItem
       category="tool"
-      summary={invocation.title}
+      summary={invocationTitle(invocation)}
       status={<RunStatusPill status={invocation.status} isPaused={isPaused} />}
       renderDetails={() => <ToolInvocationDetails invocation={invocation} />}
     />

@@ -122,7 +122,7 @@ const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowP
         <span className="min-w-0 truncate">{toolkitLabel(toolkitName)}</span>
       </span>
       <span dir="auto" className="truncate ps-6 text-ds-ink-muted-default text-ds-text-meta">
-        {toolActionLabel(method)} {message}
+        {toolActionLabel(toolkitName, method)} {message}
       </span>
     </Row>
   );

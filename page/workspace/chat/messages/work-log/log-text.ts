@@ -1,11 +1,12 @@
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
-import { toolActionLabel, toolkitLabel } from '../../../agents/tool-names.ts';
+import {
+  isSearch,
+  normalizeToolToken,
+  toolActionLabel,
+  toolkitLabel,
+} from '../../../agents/tool-names.ts';
 
 /** Names and classifies agents' tool calls. */
-
-function normalizeToolToken(text: string): string {
-  return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
-}
 
 /** Its input and output are a question and its answer, which are shown separately. */
 export function isAskHumanTool(toolkit: string, method: string): boolean {
@@ -15,16 +16,8 @@ export function isAskHumanTool(toolkit: string, method: string): boolean {
   );
 }
 
-function isSearch(toolkit: string, method: string): boolean {
-  return (
-    normalizeToolToken(toolkit) === 'searchtoolkit' &&
-    normalizeToolToken(method).startsWith('search')
-  );
-}
-
 export function formatToolTitle(toolkit: string, method: string): string {
-  const action = toolActionLabel(isSearch(toolkit, method) ? 'search' : method);
-  return `${toolkitLabel(toolkit)} · ${action}`;
+  return `${toolkitLabel(toolkit)} · ${toolActionLabel(toolkit, method)}`;
 }
 
 export function getSearchProviderLabel(toolkit: string, method: string): string | undefined {
