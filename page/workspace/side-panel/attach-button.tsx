@@ -37,7 +37,7 @@ export function AttachButton({ projectId, taskId }: Props) {
   const label = t('layout.session-panel-attach-files');
   const reason = t('layout.session-panel-add-files-unavailable');
   const button = (
-    <IconButton label={label} disabled={!taskId || isAttaching} onClick={() => void attach()}>
+    <IconButton label={label} disabled={!taskId} isBusy={isAttaching} onClick={() => void attach()}>
       <Paperclip aria-hidden />
     </IconButton>
   );

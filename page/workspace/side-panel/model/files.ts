@@ -41,7 +41,7 @@ export function deriveSessionFiles(runs: readonly SessionRun[]): SessionFileItem
           artifactId: artifactId ?? known?.file.artifactId,
           artifactChange: change,
         },
-        historical: !run.isCurrent,
+        historical: !run.isCurrent && known?.historical !== false,
         createdAt: known?.createdAt ?? time,
         updatedAt: Math.max(time, known?.updatedAt ?? 0),
       });
