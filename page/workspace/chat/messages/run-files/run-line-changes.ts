@@ -35,7 +35,7 @@ async function fetchCounts(
   user: GitUser,
 ): Promise<RunLineChanges | null> {
   const changes = await fetchRunChanges(runId, spaceId, user);
-  if (changes.available !== undefined) return null;
+  if (changes.available === false) return null;
   const counts: RunLineChanges = new Map();
   for (const { path, added_lines: added, removed_lines: removed } of changes.files) {
     const relative = normalizeRelativePath(path);
