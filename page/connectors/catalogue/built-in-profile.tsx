@@ -23,20 +23,23 @@ const NONE: BuiltInConnector[] = [];
 
 interface BuiltInProfileProps {
   item: BuiltInConnector;
+  /** Called when setting it up begins and ends. */
+  onInstalling?: (isInstalling: boolean) => void;
   onInstalled: (key: string) => void;
 }
 
 /** An integration of the agent backend, and the form for its values. */
-export function BuiltInProfile({ item, onInstalled }: BuiltInProfileProps) {
+export function BuiltInProfile(props: BuiltInProfileProps) {
   const { configs, configsLoading } = useBuiltInConnectors(NONE);
   // The form begins with what was saved.
   if (configsLoading) return <PlaceholderBlocks />;
-  return <BuiltInForm {...{ item, configs, onInstalled }} />;
+  return <BuiltInForm {...props} configs={configs} />;
 }
 
 function BuiltInForm({
   item,
   configs,
+  onInstalling,
   onInstalled,
 }: BuiltInProfileProps & { configs: ConfigEntry[] }) {
   const { t } = useTranslation();
@@ -52,6 +55,7 @@ function BuiltInForm({
 
   async function install(): Promise<void> {
     setIsInstalling(true);
+    onInstalling?.(true);
     setError(undefined);
     const signal = getLeavingSignal();
     try {
@@ -67,6 +71,7 @@ function BuiltInForm({
       if (!signal.aborted) setError(reasonOf(thrown, t('connectors.install-failed')));
     } finally {
       setIsInstalling(false);
+      onInstalling?.(false);
     }
   }
 

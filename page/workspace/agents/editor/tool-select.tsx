@@ -172,6 +172,7 @@ interface ChosenProps {
 
 function ChosenTools({ tools, search, onSearch, onRemove }: ChosenProps) {
   const { t } = useTranslation();
+  const field = useRef<HTMLInputElement>(null);
   return (
     // Clicks between the tools focus the field.
     <label className="flex max-h-[120px] cursor-text flex-wrap items-center gap-1.5 overflow-y-auto rounded-field border border-ds-hairline-default-default bg-ds-neutral-default-default p-ds-8 focus-within:ring-1 focus-within:ring-ds-ring-focus">
@@ -181,7 +182,11 @@ function ChosenTools({ tools, search, onSearch, onRemove }: ChosenProps) {
           <button
             type="button"
             aria-label={t('chat.remove-context-item', { value: displayName(tool) })}
-            onClick={() => onRemove(tool)}
+            onClick={() => {
+              onRemove(tool);
+              // The button goes with the tool.
+              field.current?.focus();
+            }}
             className={joinClassNames('cursor-pointer rounded-full', FOCUS_RING_CLASS)}
           >
             <X aria-hidden className="size-icon-xs" />
@@ -189,6 +194,7 @@ function ChosenTools({ tools, search, onSearch, onRemove }: ChosenProps) {
         </Badge>
       ))}
       <input
+        ref={field}
         dir="auto"
         aria-label={t('workforce.agent-tool')}
         placeholder={tools.length === 0 ? t('setting.search-mcp') : undefined}

@@ -35,13 +35,14 @@ export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
   const [form, setForm] = useState(() => formOf(worker));
   /** The integration that is being set up. */
   const [connector, setConnector] = useState<BuiltInConnector | null>(null);
+  const isInstalling = useRef(false);
 
   function finish(): void {
     onOpenChange(false);
     setForm(formOf(worker));
   }
   /** A sign-in may be under way, which a click beside the dialog must not end. */
-  const stayInSetUp = (event: Event) => connector && event.preventDefault();
+  const stayInSetUp = (event: Event) => isInstalling.current && event.preventDefault();
   return (
     <Dialog
       open={open}
@@ -60,6 +61,9 @@ export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
           <SetUp
             connector={connector}
             onBack={() => setConnector(null)}
+            onInstalling={(isBusy) => {
+              isInstalling.current = isBusy;
+            }}
             onInstalled={() => {
               setForm((now) => ({
                 ...now,
@@ -85,10 +89,11 @@ export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
 interface SetUpProps {
   connector: BuiltInConnector;
   onBack(): void;
+  onInstalling(isBusy: boolean): void;
   onInstalled(): void;
 }
 
-function SetUp({ connector, onBack, onInstalled }: SetUpProps) {
+function SetUp({ connector, onBack, ...events }: SetUpProps) {
   const { t } = useTranslation();
   return (
     <>
@@ -99,7 +104,7 @@ function SetUp({ connector, onBack, onInstalled }: SetUpProps) {
       />
       <DialogContentSection>
         <Suspense>
-          <BuiltInProfile item={connector} onInstalled={onInstalled} />
+          <BuiltInProfile item={connector} {...events} />
         </Suspense>
       </DialogContentSection>
     </>
