@@ -16,9 +16,12 @@ test('a user reviews what a run changed, and sends comments once', async ({ quel
   await session.say(
     'Run `sed -i s/^30$/thirty/ numbers.txt; rm old.txt; mkdir new; echo a | tee new/a.md new/b.md`',
   );
-  await session.approve();
-
   const review = new Review(page);
+  await review.follow();
+  await review.expectToShow('No file changes in this task.');
+  await session.approve();
+  await review.expectToShow('1/4');
+
   await review.open('Edited 3 files');
   await review.expectFiles('a.md Added', 'b.md Added', 'numbers.txt Modified', 'old.txt Deleted');
   await review.show('numbers.txt');
@@ -48,6 +51,12 @@ test('a user reviews what a run changed, and sends comments once', async ({ quel
 /** The tab that shows the changes of a run. */
 class Review {
   constructor(private readonly page: Page) {}
+
+  /** Of whichever run is the newest. */
+  async follow(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Open preview' }).click();
+    await this.content.getByRole('button', { name: /^Review/ }).click();
+  }
 
   /** From the files of a run, below its answer. */
   async open(title: string): Promise<void> {

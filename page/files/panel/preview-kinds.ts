@@ -11,7 +11,7 @@ import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
 import type { PreviewTabType } from '#page/foundation/tabs/preview-tabs.ts';
 
 interface PreviewKind {
-  type: 'browser' | 'file' | 'terminal';
+  type: 'browser' | 'file' | 'review' | 'terminal';
   Icon: LucideIcon;
   shortcutId?: MenuCommandId;
 }
@@ -20,15 +20,11 @@ interface PreviewKind {
 export const PREVIEW_KINDS: PreviewKind[] = [
   { type: 'browser', Icon: Globe, shortcutId: 'open-preview-browser' },
   { type: 'file', Icon: FileText },
+  { type: 'review', Icon: GitCompareArrows },
   { type: 'terminal', Icon: SquareTerminal, shortcutId: 'open-preview-terminal' },
 ];
 
-const OTHER_ICONS: Partial<Record<PreviewTabType, LucideIcon>> = {
-  review: GitCompareArrows,
-  canvas: Workflow,
-};
-
 export function getPreviewTabIcon(type: PreviewTabType): LucideIcon {
   const kind = PREVIEW_KINDS.find((one) => one.type === type);
-  return kind?.Icon ?? OTHER_ICONS[type] ?? LayoutGrid;
+  return kind?.Icon ?? (type === 'canvas' ? Workflow : LayoutGrid);
 }

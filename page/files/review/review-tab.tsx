@@ -30,7 +30,7 @@ export default function ReviewTab({ tab }: { tab: Tab }) {
 function InsteadOfFiles({ changes, children }: { changes: ReviewChanges; children: ReactNode }) {
   const { t } = useTranslation();
   const { desktopOnly, loading, error, stale, files, refresh } = changes;
-  if (desktopOnly && !loading) {
+  if (desktopOnly) {
     return <ReviewEmptyState icon={Monitor} message={t('layout.review-desktop-only')} />;
   }
   if (loading) {

@@ -31,6 +31,8 @@ export interface ReviewChanges extends ReviewScanResult {
   error: string | null;
   /** The target that `reviewIdentity` belongs to; null before the first scan. */
   reviewIdentityTargetKey: string | null;
+  /** The run had ended when its changes were looked for. */
+  isFinal: boolean;
   refresh: () => void;
 }
 
@@ -39,12 +41,14 @@ const UNKNOWN = {
   loading: true,
   error: null as string | null,
   reviewIdentityTargetKey: null as string | null,
+  isFinal: false,
 };
 
 /** Follows what a run has changed in the session whose preview is shown. */
 export function useReviewChanges(
   target: ReviewTarget,
   pinned: ReviewIdentity | undefined,
+  isAtWork: boolean,
 ): ReviewChanges {
   const host = useHost();
   const place = useReviewPlace(target.runId?.trim() ?? '');
@@ -54,15 +58,21 @@ export function useReviewChanges(
 
   // What a first scan has found is pinned at once, which is no reason for a second one.
   const start = useEffectEvent((known: ReviewPlace) => scanChanges(known, host, pinned));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request to show the target again scans again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each request to show the target scans again, and so does the end of the run.
   useEffect(() => {
     if (!place) return;
     let isCurrent = true;
-    setScan((last) => ({ ...last, loading: true, error: null }));
+    setScan((last) => ({ ...last, loading: true, error: null, desktopOnly: false }));
     start(place).then(
       (result) =>
         isCurrent &&
-        setScan({ ...result, loading: false, error: null, reviewIdentityTargetKey: targetKey }),
+        setScan({
+          ...result,
+          loading: false,
+          error: null,
+          isFinal: !isAtWork,
+          reviewIdentityTargetKey: targetKey,
+        }),
       (error) => {
         if (!isCurrent) return;
         console.error('[ReviewTab] Failed to scan changed files:', error);
@@ -73,7 +83,7 @@ export function useReviewChanges(
     return () => {
       isCurrent = false;
     };
-  }, [place, targetKey, target.focusRequestId, rescans]);
+  }, [place, targetKey, target.focusRequestId, rescans, isAtWork]);
 
   const counted = useCountedTotals(scan.files, scan.totals);
   return { ...scan, totals: counted, refresh: () => setRescans((count) => count + 1) };

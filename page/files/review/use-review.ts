@@ -6,6 +6,8 @@ import {
   type ReviewTarget,
   reviewTargetKey,
 } from '#page/foundation/tabs/preview-tabs.ts';
+import { isTaskBusy } from '#page/run-engine/control/index.ts';
+import { usePreviewedTasks } from '../previewed-tasks.ts';
 import { useLatestTaskId } from './latest-task.ts';
 import { useComposer } from './use-composer.ts';
 import { useReviewChanges } from './use-review-changes.ts';
@@ -27,15 +29,20 @@ export function useReview(tab: ReviewTab) {
 
 export type Review = ReturnType<typeof useReview>;
 
-/** Holds on to what was compared first, so that comments can't end up with other changes. */
+/**
+ * Holds on to what was compared first after the run, so that comments can't end up with other changes. Until
+ * then it is still changing.
+ */
 function usePinnedChanges(tab: ReviewTab, target: ReviewTarget) {
   const key = reviewTargetKey(target);
   const isTabKey = key === reviewTargetKey(tab.reviewTarget);
   const pinned = tab.reviewIdentities?.[key] ?? (isTabKey ? tab.reviewIdentity : undefined);
-  const changes = useReviewChanges(target, pinned);
+  const isAtWork = usePreviewedTasks((tasks) => isTaskBusy(tasks[target.runId ?? '']));
+  const changes = useReviewChanges(target, pinned, isAtWork);
   const found = changes.reviewIdentityTargetKey === key ? changes.reviewIdentity : null;
+  const { isFinal, stale } = changes;
   useEffect(() => {
-    if (found && !changes.stale) getPageTabStore().setReviewIdentity(tab.id, found, key);
-  }, [tab.id, found, changes.stale, key]);
+    if (found && isFinal && !stale) getPageTabStore().setReviewIdentity(tab.id, found, key);
+  }, [tab.id, found, isFinal, stale, key]);
   return { changes, identity: pinned ?? found };
 }
