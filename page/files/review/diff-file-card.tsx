@@ -11,12 +11,7 @@ import { countLineChanges, type LineCounts } from './line-counts.ts';
 import { LineTotals } from './line-totals.tsx';
 import { PreviewSkeleton } from './panes.tsx';
 import { RenderedDiff } from './rendered-diff.tsx';
-import {
-  getReviewPreviewKind,
-  type ReviewFile,
-  type ReviewPreviewKind,
-  type ReviewSides,
-} from './review-file.ts';
+import { getReviewPreviewKind, type ReviewFile, type ReviewPreviewKind } from './review-file.ts';
 import type { SourceDiffProps } from './source-diff.tsx';
 import { StatusLetter } from './status-letter.tsx';
 import { type LoadedSides, useSides } from './use-sides.ts';
@@ -100,7 +95,7 @@ function Content({ loaded, source, kind }: ContentProps) {
 }
 
 /** Only counts the lines if they haven't been counted before. */
-function useLineCounts(file: ReviewFile, sides: ReviewSides | null): LineCounts | null {
+function useLineCounts(file: ReviewFile, sides: LoadedSides['sides']): LineCounts | null {
   const { lineCounts, beforeUnavailable } = file;
   return useMemo(() => {
     if (lineCounts) return lineCounts;

@@ -11,13 +11,13 @@ import type { ReviewFile, ReviewPreviewKind, ReviewSides } from './review-file.t
 interface Props {
   file: ReviewFile;
   kind: ReviewPreviewKind;
-  /** Null while they are loaded; pictures may have none. */
-  sides: ReviewSides | null;
+  /** Undefined while they are loaded; pictures may have none. */
+  sides: ReviewSides | null | undefined;
 }
 
 /** Both sides as a reader of the file would see them. */
 export function RenderedDiff({ file, kind, sides }: Props) {
-  if (kind === 'image') return <ImageDiff {...{ file, sides }} />;
+  if (kind === 'image' && sides !== undefined) return <ImageDiff {...{ file, sides }} />;
   if (!sides) return <PreviewSkeleton />;
   if (kind === 'json') return <JsonDiffTable {...sides} />;
   const Side = kind === 'markdown' ? MarkdownDiffSide : SandboxedHtmlPreview;

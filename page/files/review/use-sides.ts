@@ -6,13 +6,14 @@ import { readLocalSides, SidesError, type SidesProblem } from './read-sides.ts';
 import { isReviewImagePath, type ReviewFile, type ReviewSides } from './review-file.ts';
 
 export interface LoadedSides {
-  sides: ReviewSides | null;
+  /** Undefined while they are loaded; null for what has no text. */
+  sides: ReviewSides | null | undefined;
   problem: SidesProblem | 'preview_too_large' | null;
   /** Any other reason why there are no texts. */
   error: string | null;
 }
 
-const LOADING: LoadedSides = { sides: null, problem: null, error: null };
+const LOADING: LoadedSides = { sides: undefined, problem: null, error: null };
 
 /** The file's texts. Pictures have none. */
 export function useSides(file: ReviewFile): LoadedSides {
