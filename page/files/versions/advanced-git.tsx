@@ -47,12 +47,17 @@ export function AdvancedGit({ command }: { command: ReturnType<typeof useGitComm
         <Button
           variant="secondary"
           size="sm"
-          disabled={busy}
+          isBusy={busy}
           onClick={() => void command.showPreview()}
         >
           {t('layout.preview')}
         </Button>
-        <Button size="sm" disabled={!command.isRunnable} onClick={() => void command.run()}>
+        <Button
+          size="sm"
+          disabled={!command.isRunnable}
+          isBusy={busy}
+          onClick={() => void command.run()}
+        >
           {busy && <LoaderCircle aria-hidden className="motion-safe:animate-spin" />}
           {t('layout.run')}
         </Button>

@@ -57,7 +57,7 @@ export function useGitCommand({ spaceId, user, repoStateDigest, onDone }: Option
     }
   }
 
-  const isRunnable = preview !== null && preview.effect !== 'deny' && !busy;
+  const isRunnable = preview !== null && preview.effect !== 'deny';
   async function run(): Promise<void> {
     if (!isRunnable) return;
     const requestId = uniqueIdOnce();

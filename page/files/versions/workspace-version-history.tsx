@@ -80,7 +80,7 @@ function CurrentVersion({ history, loading, onRefresh }: CurrentVersionProps) {
             {t('layout.workspace-current-version-description')}
           </p>
         </div>
-        <TooltipButton label={t('layout.refresh')} disabled={loading} onClick={onRefresh}>
+        <TooltipButton label={t('layout.refresh')} isBusy={loading} onClick={onRefresh}>
           <RefreshCw aria-hidden className={loading ? 'motion-safe:animate-spin' : ''} />
         </TooltipButton>
       </div>

@@ -27,7 +27,7 @@ export function UpdateControl() {
     case 'downloaded':
     case 'installing':
       return (
-        <Button disabled={phase === 'installing'} onClick={install}>
+        <Button isBusy={phase === 'installing'} onClick={install}>
           {t('update.launch-new-version')}
         </Button>
       );
