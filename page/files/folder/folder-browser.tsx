@@ -33,7 +33,9 @@ function Browser({ place }: { place: FolderPlace }) {
   const { showFile, selectedFile, ...viewer } = useFilePreview();
   const [isRailOpen, setIsRailOpen] = useState(true);
   const [expandedFolders, setExpandedFolders] = useState<ReadonlySet<string>>(new Set());
-  const actions = useFileActions(selectedFile, folderPath);
+  // Folders that stand for sessions exist in the tree only.
+  const isGrouped = place.targets.some(({ folderName }) => folderName !== undefined);
+  const actions = useFileActions(selectedFile, isGrouped ? null : folderPath);
 
   const toggleFolder = useCallback((path: string) => {
     setExpandedFolders((expanded) => {
@@ -96,7 +98,8 @@ function Browser({ place }: { place: FolderPlace }) {
           breadcrumbSegments={
             selectedFile
               ? [
-                  rootName(place, folderPath) ?? t('chat.agent-folder'),
+                  rootName(place, folderPath) ??
+                    t(isGrouped ? 'folder.file-path-remote-root' : 'chat.agent-folder'),
                   ...fileTreePath(selectedFile).split('/'),
                 ]
               : []

@@ -11,6 +11,8 @@ export interface ListingTarget {
   id: string;
   /** The folder that contains its files in the tree. */
   folderName?: string;
+  /** Previews aren't allowed to read its own folder, so the backend sends its files. */
+  isServed?: boolean;
 }
 
 export interface ListingRequest {
@@ -47,10 +49,10 @@ export async function listFiles(request: ListingRequest): Promise<PreviewFile[]>
 }
 
 async function listTarget(
-  { id }: ListingTarget,
+  { id, isServed }: ListingTarget,
   { email, userId, spaceId, rootPath, desktopIpc, signal }: ListingRequest,
 ): Promise<PreviewFile[]> {
-  if (desktopIpc && !rootPath) {
+  if (desktopIpc && !rootPath && !isServed) {
     const own = await desktopIpc.invoke('get-project-file-list', email, id, userId).catch(() => []);
     if (own.length > 0) return own;
   }

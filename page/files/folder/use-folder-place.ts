@@ -31,7 +31,11 @@ export function useFolderPlace(givenSpaceId?: string): FolderPlace {
   function targets(): ListingTarget[] {
     if (space && !isLocalFolderSpace(space)) {
       const sessions = Object.values(projects ?? {}).filter(({ status }) => status !== 'archived');
-      const listed = sessions.map(({ id, name }) => ({ id, folderName: folderName(name || id) }));
+      const listed = sessions.map(({ id, name }) => ({
+        id,
+        folderName: folderName(name || id),
+        isServed: id !== projectId,
+      }));
       if (listed.length > 0) return listed;
     }
     const id = projectId ?? taskId ?? (space?.rootPath ? space.id : null);
