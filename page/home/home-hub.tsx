@@ -30,9 +30,11 @@ interface HomeHub {
   lastPlace: { search: string; scrollTop: number };
 }
 
+type SpaceOrigin = 'home_hub' | 'space_detail_sidebar';
+
 /** Each function opens a dialog. */
 interface HubDialogs {
-  createSpace: () => void;
+  createSpace: (createdFrom: SpaceOrigin) => void;
   renameSpace: (space: Space) => void;
   deleteSpace: (space: Space) => void;
   renameSession: (session: GroupedHistoryProject) => void;
@@ -59,17 +61,19 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
   const { t } = useTranslation();
   const [order, setOrder] = useState(DEFAULT_ORDER);
   const [lastPlace] = useState(() => ({ search: '', scrollTop: 0 }));
-  const [isCreating, setIsCreating] = useState(false);
+  const [createdFrom, setCreatedFrom] = useState<SpaceOrigin | null>(null);
   const [renamedSpace, setRenamedSpace] = useState<Space | null>(null);
   const [deletedSpace, setDeletedSpace] = useState<Space | null>(null);
   const [renamedSession, setRenamedSession] = useState<GroupedHistoryProject | null>(null);
   const [deletedSession, setDeletedSession] = useState<GroupedHistoryProject | null>(null);
   const [deletedTask, setDeletedTask] = useState<StoredHistory | null>(null);
-  const { createBlankSpace, createSpaceFromFolder } = useNewSpaceCreation('home_hub');
+  const { createBlankSpace, createSpaceFromFolder } = useNewSpaceCreation(
+    createdFrom ?? 'home_hub',
+  );
 
   const dialogs = useMemo<HubDialogs>(
     () => ({
-      createSpace: () => setIsCreating(true),
+      createSpace: setCreatedFrom,
       renameSpace: setRenamedSpace,
       deleteSpace: setDeletedSpace,
       renameSession: setRenamedSession,
@@ -87,8 +91,8 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
     <HomeHubContext value={hub}>
       {children}
       <NewSpaceDialog
-        open={isCreating}
-        onOpenChange={setIsCreating}
+        open={createdFrom !== null}
+        onOpenChange={(isOpen) => !isOpen && setCreatedFrom(null)}
         onStartFromScratch={createBlankSpace}
         onUseLocalFolder={createSpaceFromFolder}
       />

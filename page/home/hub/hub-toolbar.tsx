@@ -74,7 +74,7 @@ export function HubToolbar({
           { value: 'list', label: t('dashboard.list'), icon: List },
         ]}
       />
-      <Button size="sm" buttonRadius="full" onClick={dialogs.createSpace}>
+      <Button size="sm" buttonRadius="full" onClick={() => dialogs.createSpace('home_hub')}>
         {t('layout.spaces-new-space')}
       </Button>
     </CollectionToolbar>

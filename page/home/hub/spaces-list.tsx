@@ -53,7 +53,7 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
         icon={LayoutGrid}
         title={t('layout.spaces-hub-empty-title')}
         actionLabel={t('layout.spaces-new-space')}
-        onAction={dialogs.createSpace}
+        onAction={() => dialogs.createSpace('home_hub')}
       />
     );
   }

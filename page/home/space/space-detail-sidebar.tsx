@@ -42,7 +42,7 @@ export function SpaceDetailSidebar({
       label={t('layout.spaces')}
       onBack={onBack}
       addLabel={t('layout.new-space')}
-      onAdd={dialogs.createSpace}
+      onAdd={() => dialogs.createSpace('space_detail_sidebar')}
       search={search}
       searchLabel={t('layout.search-spaces')}
       onSearch={setSearch}
