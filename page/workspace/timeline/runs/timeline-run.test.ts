@@ -4,6 +4,7 @@ import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { limitTimelineNodes } from './node-window.ts';
 import { TimelineReader } from './timeline-reader.ts';
+import { invocationTitle } from './tool-invocation.ts';
 
 function projectionsOf(runs: Record<string, Happening[]>) {
   const projections = new ProjectProjections(PROJECT);
@@ -21,7 +22,9 @@ function runsOf(runs: Record<string, Happening[]>) {
 /** The nodes of a run's rows, or the calls. */
 function rowsOf(...happenings: Happening[]) {
   const [run] = runsOf({ r: happenings });
-  return run?.traceRows.map((row) => (row.kind === 'tool' ? row.invocation : row.node));
+  return run?.traceRows.map((row) =>
+    row.kind === 'tool' ? { ...row.invocation, title: invocationTitle(row.invocation) } : row.node,
+  );
 }
 
 const event = (event_type: string, payload = {}): Happening => ({ event_type, payload });
