@@ -15,17 +15,12 @@ test.each([
   expect(normalizeAgentType(value)).toBe(type);
 });
 
-test("only the single agent's name follows the language", async () => {
-  i18n.addResource('de', 'translation', 'layout.workspace-session-single-agent', 'Einzelner');
+test("the agents' names follow the language", async () => {
+  const name = () => AGENT_TYPE_OPTIONS[1]?.name;
+  expect(name()).toBe('Developer Agent');
+  i18n.addResource('de', 'translation', 'layout.developer-agent', 'Entwickler');
   await i18n.changeLanguage('de');
-  expect(AGENT_TYPE_OPTIONS.map(({ name }) => name)).toEqual([
-    'Einzelner',
-    'Developer Agent',
-    'Browser Agent',
-    'Document Agent',
-    'Multi Modal Agent',
-    'Social Media Agent',
-  ]);
+  expect(name()).toBe('Entwickler');
 });
 
 test('a service is known by its name in any case', () => {
