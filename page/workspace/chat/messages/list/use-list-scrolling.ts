@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 're
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
 import { stayAtEnd } from './stay-at-end.ts';
 
@@ -94,6 +95,8 @@ export function useListScrolling(list: Scrolled): void {
     if (cardRequestId === seenCardRequest.current) return;
     if (cardProjectId && cardProjectId !== projectId) return;
     seenCardRequest.current = cardRequestId;
+    // Far from the visible area, the card is only rendered when the chat has scrolled to it.
+    if (cardTaskId) writeTaskCardExpanded(cardTaskId, true);
     const section = cardTaskId ? find(column.current, 'data-task-id', cardTaskId) : column.current;
     const cards = [...(section?.querySelectorAll('[data-task-card]') ?? [])];
     const card = cardTaskId ? cards[0] : cards.at(-1);
