@@ -20,3 +20,8 @@ export function useHoverPopover() {
   };
   return { isOpen, setIsOpen, hover };
 }
+
+/** For its `onOpenAutoFocus`: only its button passes the focus on, since the user may be typing elsewhere. */
+export function focusFromButton(event: Event): void {
+  if (document.activeElement?.getAttribute('aria-haspopup') !== 'dialog') event.preventDefault();
+}

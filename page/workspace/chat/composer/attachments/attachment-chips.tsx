@@ -5,7 +5,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { attachmentIcon } from '../../attachment-icon.ts';
-import { useHoverPopover } from '../../hover-popover.ts';
+import { focusFromButton, useHoverPopover } from '../../hover-popover.ts';
 
 const MAX_VISIBLE_ATTACHMENTS = 5;
 
@@ -72,12 +72,7 @@ function HiddenAttachments({ files, onRemove }: Props) {
         side="right"
         align="end"
         className="flex max-h-44 w-auto max-w-40 flex-col gap-1 overflow-y-auto p-1"
-        // Hovering over the button must not steal the focus from the text.
-        onOpenAutoFocus={(event) => {
-          if (document.activeElement?.getAttribute('aria-haspopup') !== 'dialog') {
-            event.preventDefault();
-          }
-        }}
+        onOpenAutoFocus={focusFromButton}
       >
         {files.map((file) => (
           <AttachmentChip

@@ -5,7 +5,7 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { attachmentIcon } from '../../attachment-icon.ts';
-import { useHoverPopover } from '../../hover-popover.ts';
+import { focusFromButton, useHoverPopover } from '../../hover-popover.ts';
 import { revealFile } from '../run-files/open-file.ts';
 
 const INLINE_CHIPS = 2;
@@ -36,8 +36,7 @@ export function SentAttachments({ attaches }: { attaches: ChatAttachment[] }) {
             align="end"
             sideOffset={4}
             className="flex max-h-44 w-60 flex-col gap-1 overflow-y-auto p-1.5"
-            // Hovering opens it too, possibly while the user is typing.
-            onOpenAutoFocus={(event) => event.preventDefault()}
+            onOpenAutoFocus={focusFromButton}
             {...hover}
           >
             {more.map((attachment) => (
