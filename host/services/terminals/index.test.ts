@@ -103,6 +103,18 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(host.page.text() === `a${'b'.repeat(full)}${'c'.repeat(rest)}<exit 0>`).toBe(true);
   });
 
+  test('output is complete even if the host is busy when the shell ends', async () => {
+    // Several times what is read at once.
+    const length = 32 * 1024;
+    await useShell(`yes a | tr -d '\\n' | head -c ${length}`);
+    // Each time for longer than a terminal stays open after its shell's end.
+    const block = () => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 250);
+    const busy = setInterval(block, 1);
+    await host['terminal-create']({ id: 'one' });
+    await host.page.has('<exit').finally(() => clearInterval(busy));
+    expect(host.page.text()).toBe(`${'a'.repeat(length)}<exit 0>`);
+  });
+
   test('simultaneous requests for an id share one shell', async () => {
     await useShell('echo started; read line; echo "got $line"');
     const create = () => host['terminal-create']({ id: 'one' });

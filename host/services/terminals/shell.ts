@@ -1,7 +1,8 @@
-import { closeSync, constants, openSync } from 'node:fs';
+import { closeSync, constants, openSync, readSync } from 'node:fs';
 import { access, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { isAbsolute } from 'node:path';
+import type { ReadStream } from 'node:tty';
 import type { IPty } from '@lydell/node-pty';
 import type { TerminalOptions } from '#bridge/records.ts';
 import { ToldError } from '#host/texts/index.ts';
@@ -47,7 +48,7 @@ export async function startShell({ deliver, signal, ...options }: ShellOptions):
     ...pausing(terminal),
   });
   terminal.onData(output.add);
-  const releaseOutput = keepOutput(terminal);
+  const releaseOutput = keepOutput(terminal as UnixTerminal);
 
   const exit = new Promise<number>((resolve) => {
     let force: NodeJS.Timeout | undefined;
@@ -79,13 +80,43 @@ export async function startShell({ deliver, signal, ...options }: ShellOptions):
 /**
  * When the last program in a terminal ends, Node is told that the terminal has closed and reads
  * only one more chunk, though more output may be waiting. Nothing is reported as long as the host
- * itself keeps the terminal open.
+ * itself keeps the terminal open. Instead, the terminal is closed a moment after its shell's end;
+ * a busy host may not have come to read the rest by then, so it is read first.
  */
-function keepOutput(terminal: IPty & { ptsName?: string }): () => void {
+function keepOutput(terminal: UnixTerminal): () => void {
+  const { ptsName, fd, _socket: socket } = terminal;
   // Windows has no file for a terminal.
-  if (!terminal.ptsName) return () => {};
-  const file = openSync(terminal.ptsName, constants.O_RDONLY | constants.O_NOCTTY);
+  if (!ptsName) return () => {};
+  const file = openSync(ptsName, constants.O_RDONLY | constants.O_NOCTTY);
+  const close = socket.destroy.bind(socket);
+  socket.destroy = (error) => {
+    for (const chunk of readWaiting(fd)) socket.push(chunk);
+    socket.resume();
+    setImmediate(close, error);
+    return socket;
+  };
   return () => closeSync(file);
+}
+
+/** Parts of the terminal that its type leaves out. */
+type UnixTerminal = IPty & { ptsName?: string; fd: number; _socket: ReadStream };
+
+/** More than the system holds back. A program that is still printing would never let this end. */
+const MOST_WAITING = 256 * 1024;
+
+function* readWaiting(fd: number): Generator<Buffer> {
+  for (let length = 0; length < MOST_WAITING; ) {
+    const chunk = Buffer.alloc(MOST_WAITING);
+    try {
+      const size = readSync(fd, chunk);
+      if (size === 0) return;
+      length += size;
+      yield chunk.subarray(0, size);
+    } catch {
+      // Nothing is left.
+      return;
+    }
+  }
 }
 
 /**
