@@ -150,7 +150,8 @@ export const contract = {
     >(),
   removeCdpBrowser:
     request<(id: string, closeBrowser?: boolean) => IpcResult<{ browser: CdpBrowserEntry }>>(),
-  launchCdpBrowser: request<() => IpcResult<{ port: number; data: CdpBrowserEntry }>>(),
+  /** `data` is the browser's answer to `/json/version`. */
+  launchCdpBrowser: request<() => IpcResult<{ port: number; data: object }>>(),
   onCdpPoolChanged: notice<[browsers: CdpBrowserEntry[]]>(),
 
   // Environment and connectors

@@ -31,7 +31,12 @@ export async function closeBrowser(port: number): Promise<void> {
   }
 }
 
-async function readVersion(port: number): Promise<{ webSocketDebuggerUrl: string }> {
+/** The answer to `/json/version`, of which only the socket's address is used here. */
+export interface BrowserVersion {
+  webSocketDebuggerUrl: string;
+}
+
+export async function readVersion(port: number): Promise<BrowserVersion> {
   const response = await fetch(`http://127.0.0.1:${port}/json/version`, {
     signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
   });

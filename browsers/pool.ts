@@ -3,7 +3,7 @@ import type { PoolBrowser } from '#api/backend.ts';
 import { createTurns } from '#api/turns.ts';
 import { findFreePort } from '#disk/free-port.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { answersOn, closeBrowser } from './devtools.ts';
+import { answersOn, type BrowserVersion, closeBrowser, readVersion } from './devtools.ts';
 import { createEntry, isPort, takeUpEntries } from './entries.ts';
 import { type BrowserPrograms, launchBrowser } from './launch.ts';
 
@@ -59,6 +59,7 @@ export function openPool({
   async function add(
     browser: Omit<PoolBrowser, 'id' | 'addedAt'>,
   ): Promise<Result<{ browser: PoolBrowser }>> {
+    await start();
     if (!isPort(browser.port)) return { success: false, error: 'Invalid port' };
     if (browsers.some(({ port }) => port === browser.port)) {
       return { success: false, error: 'Browser with this port already exists' };
@@ -72,6 +73,7 @@ export function openPool({
     id: string,
     closesBrowser = true,
   ): Promise<Result<{ browser: PoolBrowser }>> {
+    await start();
     const browser = browsers.find((other) => other.id === id);
     if (!browser) return { success: false, error: 'Browser not found' };
     await change(browsers.filter((other) => other !== browser));
@@ -112,19 +114,29 @@ export function openPool({
     return null;
   }
 
-  async function launch(): Promise<Result<{ port: number; data: PoolBrowser }>> {
+  /** `data` is what the browser tells about itself. */
+  async function launch(): Promise<Result<{ port: number; data: BrowserVersion }>> {
+    await start();
     // Simultaneous searches would find the same port.
     const port = await searchInTurn(findPort);
     if (!port) {
       return { success: false, error: `No available port in ${FIRST_PORT}-${LAST_PORT}` };
     }
+    let data: BrowserVersion;
     try {
       await launchBrowser(programs, port, join(profiles, `pool-${port}`));
+      data = await readVersion(port);
     } catch (error) {
       return { success: false, error: (error as Error).message };
     }
     const added = await add({ port, isExternal: false, name: `Launched Browser (${port})` });
-    return added.success ? { success: true, port, data: added.browser } : added;
+    return added.success ? { success: true, port, data } : added;
+  }
+
+  /** Restores the list from earlier runs, and starts checking its browsers regularly. */
+  function start(): Promise<void> {
+    started ??= takeUp();
+    return started;
   }
 
   async function takeUp(): Promise<void> {
@@ -137,15 +149,14 @@ export function openPool({
   }
 
   return {
-    list: () => browsers,
+    async list(): Promise<PoolBrowser[]> {
+      await start();
+      return browsers;
+    },
     add,
     remove,
     launch,
-    /** Restores the list from earlier runs, and starts checking its browsers regularly. */
-    start(): Promise<void> {
-      started ??= takeUp();
-      return started;
-    },
+    start,
     /** Stops checking. The browsers keep running. */
     async stop(): Promise<void> {
       clearInterval(regularCheck);

@@ -70,11 +70,10 @@ test.skipIf(process.platform === 'win32')(
     for (const answer of launched) {
       if (!answer.success) throw new Error(answer.error);
       const { port, data } = answer;
-      expect(list).toContainEqual(data);
-      expect(data).toMatchObject({ port, isExternal: false, name: `Launched Browser (${port})` });
-      const version = await fetch(`http://127.0.0.1:${port}/json/version`);
-      expect(await version.json()).toHaveProperty('webSocketDebuggerUrl');
-      await pool['remove-cdp-browser'](data.id);
+      const entry = list.find((browser) => browser.port === port);
+      expect(entry).toMatchObject({ isExternal: false, name: `Launched Browser (${port})` });
+      expect(data).toHaveProperty('webSocketDebuggerUrl');
+      await pool['remove-cdp-browser'](entry?.id ?? '');
       await vi.waitFor(() =>
         expect(fetch(`http://127.0.0.1:${port}/json/version`)).rejects.toThrow(),
       );

@@ -123,9 +123,14 @@ export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
       return found.length;
     },
 
-    /** Accepts a file or a folder, but not the folder's contents. Fails when it doesn't exist. */
-    async grant(path: string): Promise<void> {
-      granted.add(await realpath(path));
+    /**
+     * Accepts a file or a folder, but not the folder's contents. Returns its real path, and fails
+     * when it doesn't exist.
+     */
+    async grant(path: string): Promise<string> {
+      const place = await realpath(path);
+      granted.add(place);
+      return place;
     },
 
     /** Accepts files that the host tells the page about. Takes real paths. */

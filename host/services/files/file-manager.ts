@@ -30,25 +30,25 @@ export function fileManagerOperations(accepted: AcceptedPaths, log: Log): HostOp
   }
 
   function reveal(path: string, by: By): Promise<IpcResult> {
-    return reportFailure(async () => {
-      const place = await find(path, by);
-      const stats = await stat(place);
-      if (!stats.isFile() && !stats.isDirectory()) throw new ToldError('pathUnsupported');
-      // On macOS, applications are folders.
-      if (stats.isFile() || hasExecutableName(place)) await showInFolder(place);
-      else await openPath(place);
-      return {};
-    }, 'revealFailed');
+    return reportFailure(
+      async () => {
+        const place = await find(path, by);
+        const stats = await stat(place);
+        if (!stats.isFile() && !stats.isDirectory()) throw new ToldError('pathUnsupported');
+        // On macOS, applications are folders.
+        if (stats.isFile() || hasExecutableName(place)) await showInFolder(place);
+        else await openPath(place);
+        return {};
+      },
+      'revealFailed',
+      (message) => log.error(`Reveal in folder failed ${message}`),
+    );
   }
 
   return {
     'reveal-local-path': (path) => reveal(path, ['roots']),
 
-    async 'reveal-in-folder'(path) {
-      const result = await reveal(path, ['roots', 'granted', 'listed']);
-      if (!result.success) log.error(`Reveal in folder failed ${result.error}`);
-      return result;
-    },
+    'reveal-in-folder': (path) => reveal(path, ['roots', 'granted', 'listed']),
 
     async 'open-in-ide'(path, editor) {
       if (editor === 'system') return reveal(path, ['roots']);

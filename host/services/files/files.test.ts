@@ -110,7 +110,8 @@ test('only files that were dropped on the current page are accepted', async () =
 test("a pasted file keeps its content, and its name can't lead out of the folder", async () => {
   const saved = await ask('save-pasted-file', '../../ä b.png', new Uint8Array([1, 2]));
   if (!saved.success) throw new Error(saved.error);
-  expect(saved.fileName).toMatch(/^\d{8}-\d{6}-[\da-f-]{36}-\.\._\.\._b\.png$/);
+  expect(saved.fileName).toBe('.._.._b.png');
+  expect(basename(saved.filePath)).toMatch(/^\d{8}-\d{6}-[\da-f-]{36}-\.\._\.\._b\.png$/);
   expect(dirname(saved.filePath)).toBe(join(home, 'tmp/quelix-pasted'));
   expect(await ask('read-file-as-data-url', saved.filePath)).toBe('data:image/png;base64,AQI=');
 });

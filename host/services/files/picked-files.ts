@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { stat } from 'node:fs/promises';
+import { realpath, stat } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { PickedFile, SelectFileOptions } from '#bridge/records.ts';
@@ -56,57 +56,54 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
     return paths ?? [];
   }
 
-  async function take(paths: string[]): Promise<PickedFile[]> {
-    await Promise.all(paths.map(accepted.grant));
-    return paths.map((path) => ({ filePath: path, fileName: basename(path) }));
+  async function takeDropped(path: string): Promise<PickedFile> {
+    return { filePath: await accepted.grant(path), fileName: basename(path) };
   }
 
   const operations: HostOperations = {
     async 'select-file'(options = {}) {
       const paths = await choosePaths(options);
       if (paths.length === 0) return { success: false, canceled: true };
-      const files = await take(paths);
+      await Promise.all(paths.map(accepted.grant));
+      const files = paths.map((path) => ({ filePath: path, fileName: basename(path) }));
       return { success: true, files, fileCount: files.length };
     },
 
-    async 'process-dropped-files'(files) {
-      const result = await reportFailure(async () => {
-        const known = files.map(({ path }) => path).filter((path) => dropped.has(path));
-        const isThere = await Promise.all(
-          known.map((path) =>
-            stat(path).then(
-              () => true,
-              () => false,
+    'process-dropped-files': (files) =>
+      reportFailure(
+        async () => {
+          const known = files.map(({ path }) => path).filter((path) => dropped.has(path));
+          const isThere = await Promise.all(
+            known.map((path) =>
+              stat(path).then(
+                () => true,
+                () => false,
+              ),
             ),
-          ),
-        );
-        const valid = known.filter((_, index) => isThere[index]);
-        if (valid.length === 0) throw new ToldError('nothingDropped');
-        return { files: await take(valid) };
-      }, 'dropFailed');
-      if (!result.success) log.error(`Failed to process dropped files: ${result.error}`);
-      return result;
-    },
+          );
+          const valid = known.filter((_, index) => isThere[index]);
+          if (valid.length === 0) throw new ToldError('nothingDropped');
+          return { files: await Promise.all(valid.map(takeDropped)) };
+        },
+        'dropFailed',
+        (message) => log.error(`Failed to process dropped files: ${message}`),
+      ),
 
-    async 'save-pasted-file'(name, bytes) {
-      const result = await reportFailure(async () => {
-        const time = new Date().toISOString().replace(/[-:]|\..*/g, '');
-        const safeName = (name || 'pasted-file').replace(/[^A-Za-z0-9_.-]+/g, '_');
-        const fileName = [
-          time.replace('T', '-'),
-          randomUUID(),
+    'save-pasted-file': (name, bytes) =>
+      reportFailure(
+        async () => {
+          const time = new Date().toISOString().replace(/[-:]|\..*/g, '');
+          const safeName = (name || 'pasted-file').replace(/[^A-Za-z0-9_.-]+/g, '_');
           // Keeps the extension.
-          safeName.slice(-MAXIMUM_NAME_LENGTH),
-        ].join('-');
-        folder = await ensurePrivateFolder(folder);
-        const filePath = join(folder, fileName);
-        await writeWholeFile(filePath, bytes);
-        await accepted.grant(filePath);
-        return { filePath, fileName };
-      }, 'dropFailed');
-      if (!result.success) log.error(`Failed to save pasted file: ${result.error}`);
-      return result;
-    },
+          const fileName = safeName.slice(-MAXIMUM_NAME_LENGTH);
+          folder = await ensurePrivateFolder(folder);
+          const path = join(folder, [time.replace('T', '-'), randomUUID(), fileName].join('-'));
+          await writeWholeFile(path, bytes);
+          return { filePath: await accepted.grant(path), fileName };
+        },
+        'dropFailed',
+        (message) => log.error(`Failed to save pasted file: ${message}`),
+      ),
 
     async 'select-agent-plugin-source'() {
       const answer = await dialogs().ask({
@@ -126,9 +123,10 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
               extensions: ['zip'],
               multiple: false,
             });
-      const [path, ...others] = chosen ?? [];
-      if (path === undefined || others.length > 0) return { canceled: true };
+      const [given, ...others] = chosen ?? [];
+      if (given === undefined || others.length > 0) return { canceled: true };
 
+      const path = await realpath(given);
       const stats = await stat(path);
       const fits =
         kind === 'directory'

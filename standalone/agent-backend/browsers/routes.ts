@@ -9,24 +9,16 @@ import type { SavedCookies } from './saved-cookies.ts';
 /** For pages without a host. Otherwise the host manages the browsers. */
 export function poolRoutes(pool: Pool): Routes<BackendRequests, null> {
   return {
-    'GET /browser/cdp/list': async () => {
-      await pool.start();
-      return pool.list();
-    },
-    'POST /browser/cdp/launch': async () => {
-      await pool.start();
-      return pool.launch();
-    },
+    'GET /browser/cdp/list': pool.list,
+    'POST /browser/cdp/launch': pool.launch,
     'POST /browser/cdp/connect': async ({ body: { port, name } }) => {
-      await pool.start();
       if (!isPort(port) || !(await answersOn(port)))
         throw new Refused(404, `No browser answers on port ${port}`);
       const added = await pool.add({ port, isExternal: true, name });
       return added.success ? { success: true } : added;
     },
     'DELETE /browser/cdp/{port}': async ({ parameters }) => {
-      await pool.start();
-      const browser = pool.list().find(({ port }) => port === Number(parameters.port));
+      const browser = (await pool.list()).find(({ port }) => port === Number(parameters.port));
       const removed = await pool.remove(browser?.id ?? '');
       return removed.success ? { success: true } : removed;
     },
