@@ -32,7 +32,7 @@ export function UpdateStatusControl() {
     case 'downloaded':
     case 'installing':
       return (
-        <UpdateButton disabled={phase === 'installing'} onClick={install}>
+        <UpdateButton isBusy={phase === 'installing'} onClick={install}>
           {t('update.launch-new-version')}
         </UpdateButton>
       );

@@ -1,4 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { texts } from '#host/texts/index.ts';
 import type { SurfaceInput, SurfacePlace } from '../drawn-over-page/views/surface-contract.ts';
 import { ignoreGone } from '../ignore-gone.ts';
 import { type PageReport, pasteText, watchPage } from './page-watcher.ts';
@@ -211,7 +212,7 @@ export class PaintedView {
     let accept = dialog.type === 'beforeunload';
     if (!accept) {
       if (!this.surface) return;
-      const choices = dialog.type === 'alert' ? ['OK'] : ['OK', 'Cancel'];
+      const choices = dialog.type === 'alert' ? [texts.ok] : [texts.ok, texts.cancel];
       const { message, url } = dialog;
       const question = { title: new URL(url).host || url, message, buttons: choices };
       accept = (await surfaces()?.ask(question)) === 0;

@@ -90,6 +90,8 @@ function keepOutput(terminal: UnixTerminal): () => void {
   const file = openSync(ptsName, constants.O_RDONLY | constants.O_NOCTTY);
   const close = socket.destroy.bind(socket);
   socket.destroy = (error) => {
+    // A later call must not read again: by then, `fd` may be another file.
+    socket.destroy = close;
     for (const chunk of readWaiting(fd)) socket.push(chunk);
     socket.resume();
     setImmediate(close, error);
@@ -103,10 +105,11 @@ type UnixTerminal = IPty & { ptsName?: string; fd: number; _socket: ReadStream }
 
 /** More than the system holds back. A program that is still printing would never let this end. */
 const MOST_WAITING = 256 * 1024;
+const READ_AT_ONCE = 16 * 1024;
 
 function* readWaiting(fd: number): Generator<Buffer> {
   for (let length = 0; length < MOST_WAITING; ) {
-    const chunk = Buffer.alloc(MOST_WAITING);
+    const chunk = Buffer.alloc(READ_AT_ONCE);
     try {
       const size = readSync(fd, chunk);
       if (size === 0) return;
