@@ -120,7 +120,7 @@ function Publishing(props: PublishingProps) {
       <DialogFooter
         showCancelButton
         cancelButtonText={publishedHandle ? t('chat.done') : t('layout.cancel')}
-        cancelButtonDisabled={isBusy}
+        isBusy={isBusy}
         onCancel={() => onOpenChange(false)}
         showConfirmButton={!publishedHandle}
         {...(alreadyPublished
@@ -128,14 +128,13 @@ function Publishing(props: PublishingProps) {
               confirmButtonText: t(
                 `layout.workspace-bundle-save-${isBusy ? 'saving' : 'finish-saving'}-locally`,
               ),
-              confirmButtonDisabled: isBusy,
               onConfirm: () => void publish.finishSavingLocally(),
             }
           : {
               confirmButtonText: t(
                 `layout.workspace-bundle-save-${isBusy ? 'publishing' : 'publish-version'}`,
               ),
-              confirmButtonDisabled: !isReadyToPublish(state),
+              confirmButtonDisabled: !isBusy && !isReadyToPublish(state),
               onConfirm: () => void publish.publish(),
             })}
       />

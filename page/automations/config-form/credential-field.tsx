@@ -63,7 +63,8 @@ export function CredentialField(props: ConfigFieldProps) {
           type="button"
           size="xs"
           variant={saved === undefined ? 'primary' : 'outline'}
-          disabled={disabled || isSaving}
+          disabled={disabled}
+          isBusy={isSaving}
           onClick={() => void save()}
         >
           {saved === undefined && <Plus aria-hidden />}

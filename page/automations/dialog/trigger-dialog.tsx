@@ -101,7 +101,10 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
     const found = findFormFault(form, trigger);
     setFault(found);
     if (found === 'name') nameField.current?.focus();
-    if (found === 'prompt') promptField.current?.focus();
+    if (found === 'prompt') {
+      promptField.current?.focus();
+      toast.error(t('triggers.task-prompt-required'));
+    }
     if (found === 'schedule') toast.error(t('triggers.schedule-required-fields'));
     if (found === 'passed') toast.error(t('triggers.date-passed'));
     if (found) return;
@@ -163,7 +166,6 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
       <DialogFooter
         showCancelButton={trigger !== undefined}
         cancelButtonText={t('triggers.cancel')}
-        cancelButtonDisabled={isSaving}
         onCancel={onCancel}
         showConfirmButton
         confirmButtonText={t(
@@ -171,7 +173,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
             ? `triggers.${isSaving ? 'updating' : 'update'}`
             : `triggers.${isSaving ? 'creating' : 'create'}`,
         )}
-        confirmButtonDisabled={isSaving}
+        isBusy={isSaving}
         onConfirm={() => void save()}
       />
     </>

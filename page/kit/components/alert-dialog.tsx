@@ -24,6 +24,8 @@ export interface AlertDialogProps {
   confirmTone?: ToneInput;
   hideCancel?: boolean;
   confirmDisabled?: boolean;
+  /** While the confirmed action runs. */
+  isBusy?: boolean;
 }
 
 const SCRIM_LEVEL = 99;
@@ -75,6 +77,7 @@ function AlertPanel({
   confirmTone,
   hideCancel = false,
   confirmDisabled = false,
+  isBusy = false,
 }: Omit<AlertDialogProps, 'isOpen'>) {
   const { t } = useTranslation();
   const returnFocus = useFocusReturnIfFree();
@@ -127,6 +130,7 @@ function AlertPanel({
                 variant={confirmVariant === 'caution' ? 'primary' : confirmVariant}
                 tone={confirmVariant === 'caution' ? (confirmTone ?? 'error') : confirmTone}
                 disabled={confirmDisabled}
+                isBusy={isBusy}
                 onClick={() => {
                   if (!isOpen) return;
                   onConfirm();

@@ -61,7 +61,7 @@ export function DeletionDialog({
       message={message}
       confirmText={isDeleting ? busyText : confirmText}
       cancelText={cancelText}
-      confirmDisabled={isDeleting}
+      isBusy={isDeleting}
     />
   );
 }

@@ -22,7 +22,8 @@ export interface DialogFooterProps extends ComponentProps<'div'> {
   confirmButtonVariant?: ButtonVariant;
   cancelButtonVariant?: ButtonVariant;
   confirmButtonDisabled?: boolean;
-  cancelButtonDisabled?: boolean;
+  /** While its action runs: no button can be pressed, but the one that was keeps the focus. */
+  isBusy?: boolean;
 }
 
 /** The buttons of a dialog, under a line while its body scrolls. */
@@ -36,7 +37,7 @@ export function DialogFooter({
   confirmButtonVariant = 'primary',
   cancelButtonVariant = 'outline',
   confirmButtonDisabled = false,
-  cancelButtonDisabled = false,
+  isBusy = false,
   className,
   children,
   ref,
@@ -68,12 +69,7 @@ export function DialogFooter({
     >
       {children}
       {showCancelButton && (
-        <Button
-          variant={cancelButtonVariant}
-          size="sm"
-          disabled={cancelButtonDisabled}
-          onClick={onCancel}
-        >
+        <Button variant={cancelButtonVariant} size="sm" isBusy={isBusy} onClick={onCancel}>
           {cancelButtonText ?? t('layout.cancel')}
         </Button>
       )}
@@ -82,6 +78,7 @@ export function DialogFooter({
           variant={confirmButtonVariant}
           size="sm"
           disabled={confirmButtonDisabled}
+          isBusy={isBusy}
           onClick={onConfirm}
         >
           {confirmButtonText ?? t('layout.confirm')}

@@ -69,16 +69,11 @@ export function Composer({ session, isOnline }: Props) {
         <Trouble
           command={trouble}
           onResend={() => void act(() => session.say(trouble.content))}
-          isDisabled={isSending || !isOnline}
+          {...{ isOnline, isSending }}
         />
       )}
       {question && (
-        <Choices
-          question={question}
-          session={session}
-          act={act}
-          isDisabled={isSending || !isOnline}
-        />
+        <Choices question={question} session={session} act={act} {...{ isOnline, isSending }} />
       )}
       <form onSubmit={send} className="flex items-end gap-2">
         <Textarea
@@ -98,7 +93,8 @@ export function Composer({ session, isOnline }: Props) {
           variant="primary"
           size="xl"
           label={t('layout.send')}
-          disabled={!isOnline || isSending || !text.trim()}
+          disabled={!isOnline || !text.trim()}
+          isBusy={isSending}
           // Keeps the on-screen keyboard open.
           onPointerDown={(event) => event.preventDefault()}
         >
@@ -123,11 +119,12 @@ interface ChoicesProps {
   question: OpenAsk;
   session: RemoteSession;
   act(work: () => Promise<void>): Promise<void>;
-  isDisabled: boolean;
+  isOnline: boolean;
+  isSending: boolean;
 }
 
 /** Answers that need no words. */
-function Choices({ question, session, act, isDisabled }: ChoicesProps) {
+function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) {
   const { t } = useTranslation();
   const { interaction } = question.ask;
   const choices =
@@ -158,7 +155,8 @@ function Choices({ question, session, act, isDisabled }: ChoicesProps) {
               key={label}
               size="xl"
               variant={index === 0 ? 'primary' : 'secondary'}
-              disabled={isDisabled}
+              disabled={!isOnline}
+              isBusy={isSending}
               onClick={() => void act(() => session.decide(question, decision, label))}
               className="flex-1 justify-center"
             >
@@ -174,10 +172,11 @@ function Choices({ question, session, act, isDisabled }: ChoicesProps) {
 interface TroubleProps {
   command: RemoteCommandEntry;
   onResend(): void;
-  isDisabled: boolean;
+  isOnline: boolean;
+  isSending: boolean;
 }
 
-function Trouble({ command, onResend, isDisabled }: TroubleProps) {
+function Trouble({ command, onResend, isOnline, isSending }: TroubleProps) {
   const { t } = useTranslation();
   const { type, status } = command;
   // Sending it again might carry it out twice.
@@ -189,7 +188,13 @@ function Trouble({ command, onResend, isDisabled }: TroubleProps) {
     >
       <span className="min-w-0 flex-1 break-words">{describeTrouble(command)}</span>
       {isResendable && (
-        <Button size="lg" variant="secondary" disabled={isDisabled} onClick={onResend}>
+        <Button
+          size="lg"
+          variant="secondary"
+          disabled={!isOnline}
+          isBusy={isSending}
+          onClick={onResend}
+        >
           <RotateCw aria-hidden />
           {t('layout.remote-control-resend')}
         </Button>

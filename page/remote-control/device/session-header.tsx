@@ -77,7 +77,7 @@ export function SessionHeader({ session, record }: Props) {
           size="xl"
           variant="secondary"
           label={stop.label}
-          disabled={isBusy}
+          isBusy={isBusy}
           onClick={() => setAsked(stop)}
         >
           <Square aria-hidden fill="currentColor" />
@@ -85,7 +85,7 @@ export function SessionHeader({ session, record }: Props) {
       )}
       <DropdownMenu>
         <DropdownMenuTrigger asChild>
-          <IconButton size="xl" label={t('layout.more-actions')} disabled={isBusy}>
+          <IconButton size="xl" label={t('layout.more-actions')}>
             <Ellipsis aria-hidden />
           </IconButton>
         </DropdownMenuTrigger>
@@ -93,7 +93,7 @@ export function SessionHeader({ session, record }: Props) {
           {actions.map((action) => (
             <DropdownMenuItem
               key={action.label}
-              disabled={action.needsDesktop && !(isOnline && isAtWork)}
+              disabled={isBusy || (action.needsDesktop && !(isOnline && isAtWork))}
               className="min-h-11 text-ds-text-title"
               onSelect={() => (action.question ? setAsked(action) : run(action))}
             >

@@ -60,7 +60,8 @@ export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
         showCancelButton
         showConfirmButton
         confirmButtonText={t('agents.save-skill')}
-        confirmButtonDisabled={isSaving || !text.trim()}
+        confirmButtonDisabled={!text.trim()}
+        isBusy={isSaving}
         onConfirm={() => void save()}
         onCancel={onDone}
       />
