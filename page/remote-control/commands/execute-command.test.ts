@@ -53,12 +53,12 @@ test('a message is sent once when it is its turn, by the same sender as all othe
   expect(kept?.body).toMatchObject({ source: 'remote_control', source_command_id: first.id });
 
   // Its task is at work now.
-  expect(await executeCommand(command('user_message', { content: 'Two' }))).toMatchObject({
-    queued: true,
-  });
+  const second = command('user_message', { content: 'Two', target: 'writer' });
+  expect(await executeCommand(second)).toMatchObject({ queued: true });
   expect(sent()).toEqual(['One']);
   services.chat.getState().updateTask(first.next_task_id ?? '', FINISHED);
   await expect.poll(sent).toEqual(['One', 'Two']);
+  expect(services.requestsTo(`POST /chat/${PROJECT}`)[1]?.body).toMatchObject({ target: 'writer' });
   expect(getProjectStore().projects[PROJECT]?.queuedMessages).toEqual([]);
 });
 

@@ -63,6 +63,9 @@ async function execute(command: RemoteCommand): Promise<Result> {
 
 async function sendMessage(command: RemoteCommand): Promise<Result> {
   const { id, payload = {}, next_task_id } = command;
+  if (!commandProjectId(command)) {
+    throw new Error('Remote user_message requires a target Project');
+  }
   const projectId = ensureRemoteProject(command);
   const requestId = next_task_id || id;
   const paths = Array.isArray(payload.attachments) ? payload.attachments.map(String) : [];
@@ -71,6 +74,7 @@ async function sendMessage(command: RemoteCommand): Promise<Result> {
     text: textOf(payload.content) ?? textOf(payload.question) ?? '',
     attaches: paths.map(localAttachment),
     reviewHandoffIds: [],
+    target: textOf(payload.target),
   };
   const outcome = await unlessLost(() => sendFromDevice(message, { requestId, commandId: id }));
   return { follow_up_request_id: requestId, queued: outcome === 'queued' };

@@ -44,7 +44,7 @@ export async function queueMessage(
     sourceCommandId,
   }: Pick<NewFollowUpRequest, 'source' | 'sourceCommandId'> = {},
 ): Promise<void> {
-  const { projectId, text: content, attaches, reviewHandoffIds } = message;
+  const { projectId, text: content, attaches, reviewHandoffIds, target } = message;
   const { reconcileQueuedMessages, addQueuedMessage } = getProjectStore();
   try {
     await createFollowUpRequest({
@@ -78,6 +78,7 @@ export async function queueMessage(
     attaches,
     source,
     reviewHandoffIds,
+    target,
   });
 }
 

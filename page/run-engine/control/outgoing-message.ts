@@ -8,6 +8,8 @@ export interface OutgoingMessage {
   reviewHandoffIds: string[];
   /** The automation execution that sends it in place of the user. */
   executionId?: string;
+  /** The agent that another device sends it to. */
+  target?: string;
 }
 
 /** Those that aren't in the list yet come after it. */

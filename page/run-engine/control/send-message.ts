@@ -106,8 +106,8 @@ async function continueSession(message: OutgoingMessage, taskId: string): Promis
  * thrown and leaves nothing behind, so that the same message can be tried again.
  */
 export async function admitQueuedMessage(projectId: string, queued: QueuedMessage): Promise<void> {
-  const { task_id: taskId, content: text, attaches, reviewHandoffIds = [] } = queued;
-  const message: OutgoingMessage = { projectId, text, attaches, reviewHandoffIds };
+  const { task_id: taskId, content: text, attaches, reviewHandoffIds = [], target } = queued;
+  const message: OutgoingMessage = { projectId, text, attaches, reviewHandoffIds, target };
   const { has_lock } = await localGet(at('/chat/{projectId}/status', { projectId }));
 
   const chat = chatOf(projectId);
@@ -228,7 +228,7 @@ function withdrawTask(message: OutgoingMessage, taskId: string, shownId: string)
 }
 
 async function postNextMessage(
-  { projectId, text, attaches, reviewHandoffIds }: OutgoingMessage,
+  { projectId, text, attaches, reviewHandoffIds, target }: OutgoingMessage,
   taskId: string,
   more: { project_context?: string } = {},
 ): Promise<void> {
@@ -242,6 +242,7 @@ async function postNextMessage(
         attaches: attaches.map(({ filePath }) => filePath),
         ...more,
         ...(reviewHandoffIds.length > 0 && { review_handoff_ids: reviewHandoffIds }),
+        target,
       }),
     );
     requireAccepted(answer);

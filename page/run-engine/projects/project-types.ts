@@ -48,6 +48,8 @@ export interface QueuedMessage {
   /** Sent before the others. */
   sendNow?: boolean;
   reviewHandoffIds?: string[];
+  /** The agent that another device sends it to. */
+  target?: string;
 }
 
 /** A session without its chat. */
