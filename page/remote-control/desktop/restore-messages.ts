@@ -1,9 +1,6 @@
-import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { listPendingFollowUps } from '#page/run-engine/follow-up-requests.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-
-const SYNC_CONCURRENCY = 2;
 
 /** Queues the messages of other devices that an earlier page has left with the backend. */
 export async function restoreMessages(): Promise<void> {
@@ -19,6 +16,6 @@ export async function restoreMessages(): Promise<void> {
 
 async function syncAllSpaces(): Promise<void> {
   await getSpaceStore().hydrateFromServer();
-  const { spaces, syncProjectsFromServer } = getSpaceStore();
-  await inParallel(Object.keys(spaces), SYNC_CONCURRENCY, (id) => syncProjectsFromServer(id));
+  const { spaces, syncProjectsForSpaces } = getSpaceStore();
+  await syncProjectsForSpaces(Object.keys(spaces));
 }
