@@ -145,7 +145,7 @@ export function humanizeReference(text: string): string {
     .replace(/@.*$/s, '')
     .replace(/\.[a-z0-9]+$/i, '')
     .replace(/[-_]+/g, ' ')
-    .replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
+    .replace(/(?<![\p{L}\p{M}\p{N}])\p{Ll}/gu, (letter) => letter.toUpperCase());
 }
 
 /** For example "v1.0.0" for "registry://skills/notes@1.0.0". */

@@ -158,6 +158,7 @@ test.each([
   ['registry://skills/new-skill@v1.0.0', 'New Skill', 'v1.0.0'],
   ['bundle://skills/new-skill/SKILL.md', 'SKILL', null],
   ['google_drive', 'Google Drive', null],
+  ['rédacteur_adjoint', 'Rédacteur Adjoint', null],
   ['', '', null],
 ])('"%s" is shown as "%s" %s', (reference, title, version) => {
   expect(humanizeReference(reference)).toBe(title);
