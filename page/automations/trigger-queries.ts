@@ -89,6 +89,16 @@ export function expectTrigger(trigger: CloudTrigger): void {
   });
 }
 
+/** Call this when the cloud has deleted it. */
+export function hideTrigger(triggerId: number): void {
+  // Its list of executions is still shown, and would be asked for again and again.
+  queryClient.removeQueries({ queryKey: triggerKeys.executions(triggerId) });
+  queryClient.setQueriesData<CloudTrigger[]>({ queryKey: triggerKeys.lists }, (list) =>
+    list?.filter(({ id }) => id !== triggerId),
+  );
+  void reloadTriggersInAllTabs();
+}
+
 /** Call this when one of its executions has begun or ended, which may also have switched it off. */
 export async function refreshTrigger(triggerId: number): Promise<void> {
   void queryClient.invalidateQueries({ queryKey: triggerKeys.executions(triggerId) });

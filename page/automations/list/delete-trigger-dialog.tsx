@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { DeletionDialog } from '#page/kit/components/deletion-dialog.tsx';
-import { reloadTriggersInAllTabs } from '../trigger-queries.ts';
+import { hideTrigger } from '../trigger-queries.ts';
 import { deleteTrigger } from '../triggers-api.ts';
 
 interface DeleteTriggerDialogProps {
@@ -24,7 +24,7 @@ export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTrigg
       remove={async () => {
         if (!trigger) return;
         await deleteTrigger(trigger.id);
-        await reloadTriggersInAllTabs();
+        hideTrigger(trigger.id);
       }}
       successText={t('triggers.deleted')}
       failureText={t('triggers.failed-to-delete')}
