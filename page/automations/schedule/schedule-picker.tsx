@@ -16,6 +16,7 @@ import { InputSelect } from './input-select.tsx';
 import {
   dayOf,
   FREQUENCIES,
+  isComplete,
   nextScheduledRuns,
   type Schedule,
   type ScheduleFrequency,
@@ -49,7 +50,8 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
   const { frequency, maxFailures } = schedule;
   const change = (changed: Partial<Schedule>) => onChange({ ...schedule, ...changed });
   const fields = { schedule, change, showErrors };
-  const isDateWrong = showErrors && nextScheduledRuns(schedule).length === 0;
+  const hasPassed = isComplete(schedule) && nextScheduledRuns(schedule).length === 0;
+  const isDateWrong = showErrors && (!schedule.date || hasPassed);
   return (
     <div className="flex flex-col gap-ds-16">
       <Tabs
