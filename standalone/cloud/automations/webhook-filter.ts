@@ -9,7 +9,8 @@ export interface WebhookCall {
   text: string;
 }
 
-const MATCHING_MS = 100;
+/** Long enough for a computer that is busy. */
+const MATCHING_MS = 500;
 
 /** Reads "Header-Name: pattern". Returns null when there is no name or no valid pattern. */
 export function readHeaderMatch(text: string): { name: string; pattern: RegExp } | null {
