@@ -5,7 +5,7 @@ import { startTask } from './start/start-task.ts';
 import { closeTaskStream } from './stream/task-streams.ts';
 import { endTask } from './task/end-task.ts';
 import { handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
-import { cancelAutoConfirm } from './task/plan-countdown.ts';
+import { forgetCountdown } from './task/plan-countdown.ts';
 import { forgetRecorded } from './task/recorded-tasks.ts';
 import { newTask } from './task/task.ts';
 import type { ChatTask } from './task/task-types.ts';
@@ -32,7 +32,7 @@ export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
       },
       removeTask(taskId) {
         forgetRecorded(taskId);
-        cancelAutoConfirm(taskId);
+        forgetCountdown(taskId);
         closeTaskStream(taskId);
         const { [taskId]: _removed, ...tasks } = get().tasks;
         set({ tasks });

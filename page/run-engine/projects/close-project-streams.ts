@@ -1,5 +1,5 @@
 import { closeSessionStream, closeTaskStream } from '../chat/stream/task-streams.ts';
-import { cancelAutoConfirm } from '../chat/task/plan-countdown.ts';
+import { forgetCountdown } from '../chat/task/plan-countdown.ts';
 import { forgetRecorded } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectRuntime } from './project-types.ts';
@@ -10,7 +10,7 @@ export function closeProjectStreams({ id, chat }: ProjectRuntime): void {
   closeSessionStream(id);
   for (const taskId of Object.keys(chat?.getState().tasks ?? {})) {
     closeTaskStream(taskId);
-    cancelAutoConfirm(taskId);
+    forgetCountdown(taskId);
     forgetRecorded(taskId);
   }
 }

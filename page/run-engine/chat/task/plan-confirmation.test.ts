@@ -82,6 +82,9 @@ test('a plan that could not be started can be confirmed again', async () => {
   expect(services.notices).toEqual([
     'Failed to start task. Please check your model configuration.',
   ]);
+  // Trying again by itself would only repeat the notice.
+  await wait(60);
+  expect(started()).toBe(1);
 });
 
 test('the plan is shown as it is written', async () => {

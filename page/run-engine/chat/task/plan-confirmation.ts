@@ -10,7 +10,7 @@ import { changeTaskRecord, readTaskRecord } from '../transcript/task-records.ts'
 import {
   armAutoConfirm,
   cancelAutoConfirm,
-  isCountingDown,
+  hasHadCountdown,
   isPlanWaiting,
 } from './plan-countdown.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
@@ -90,13 +90,15 @@ async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
   await untilAnswered(() => localPut(at('/task/{projectId}', { projectId }), { task }));
 }
 
-/** Each plan that appears gets a countdown. */
+/** Each plan that appears gets a countdown. One that couldn't be started waits for the user. */
 onTaskShown(({ chat, taskId, projectId }) => {
   const task = chat.getState().tasks[taskId];
   if (!task) return;
   const plan = findPlan(task);
-  if (!isPlanWaiting(task)) cancelAutoConfirm(taskId);
-  else if (plan && !isCountingDown(taskId, plan.id)) {
+  if (!isPlanWaiting(task)) {
+    cancelAutoConfirm(taskId);
+    chat.getState().updateTask(taskId, { autoConfirmDeadline: null });
+  } else if (plan && !hasHadCountdown(taskId, plan.id)) {
     countDown(chat, taskId, projectId, plan.id);
   }
 });

@@ -5,7 +5,7 @@ import type { ChatTask } from './task-types.ts';
 
 const AUTO_CONFIRM_DELAY_MS = 30_000;
 
-/** By task. */
+/** By task. Each plan has one, which remains after its end: only a saved plan gets another. */
 const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof setTimeout> }>();
 
 /**
@@ -35,10 +35,15 @@ export function armAutoConfirm(
 
 export function cancelAutoConfirm(taskId: string): void {
   clearTimeout(countdowns.get(taskId)?.timer);
+}
+
+/** Call this when the task leaves the page. */
+export function forgetCountdown(taskId: string): void {
+  cancelAutoConfirm(taskId);
   countdowns.delete(taskId);
 }
 
-export function isCountingDown(taskId: string, planId: string): boolean {
+export function hasHadCountdown(taskId: string, planId: string): boolean {
   return countdowns.get(taskId)?.planId === planId;
 }
 
