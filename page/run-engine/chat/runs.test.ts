@@ -198,6 +198,10 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   expect(texts(first)).toHaveLength(2);
   expect(services.requestsTo('PUT /api/v1/chat/history/2').at(-1)?.body?.status).toBe(2);
 
+  // The name of the first task may come late.
+  await stream.send('project_metadata', { project_name: 'Apps for notes', task_id: first });
+  expect(getProjectStore().getProjectById(PROJECT)?.name).toBe('Apps for notes');
+
   // One that the backend took from its own queue: the page learns of it only now.
   await stream.send('confirmed', { question: 'And dates' });
   await stream.send('end', { message: 'Dated' });
@@ -261,6 +265,16 @@ test('a run that fails can be left', async () => {
     isFailure: true,
   });
   expect(services.requestsTo(`DELETE /chat/${PROJECT}`)).toHaveLength(1);
+});
+
+test('a stream that reports a failure in place of steps ends the task with it', async () => {
+  const stream = await start();
+  await stream.write('data: {"error":"Out of memory"}\n\n');
+  expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
+  expect(services.task().messages.at(-1)).toMatchObject({
+    content: 'Out of memory',
+    isFailure: true,
+  });
 });
 
 test('a busy backend keeps the chat of its other run', async () => {

@@ -11,7 +11,7 @@ import { createHistory } from '../reporting/run-history.ts';
 import { beginTask, findRecorded } from '../task/recorded-tasks.ts';
 import { agentMessage } from '../task/task.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
-import { feedTask, type RunStream, releaseStream, taskOf } from './run-stream.ts';
+import { endUnanswered, feedTask, type RunStream, releaseStream, taskOf } from './run-stream.ts';
 import { takeLiveStep } from './take-steps.ts';
 
 /** Takes a message of the stream that carries a session's tasks. */
@@ -24,13 +24,17 @@ export function takeMessage(run: RunStream, { data: text }: StreamMessage): void
     reportUnreadable(run, text, error);
     return;
   }
-  if (!isRecord(message) || typeof message.step !== 'string') return;
-  const { step, data } = message;
+  if (!isRecord(message)) return;
+  const { step, data, error } = message;
+  if (typeof step !== 'string') {
+    const reason = firstText(error) || translate('chat.request-processing-error');
+    if (error !== undefined) endUnanswered(run, reason);
+    return;
+  }
   chooseTask(run, step, asRecord(data));
-  const task = findRecorded(run.taskId);
+  const task = findSubject(run, step, asRecord(data));
   // Steps of a resumed task come from the journal, which has them all. This stream has only the new ones.
-  const isResumed = run.taskId === run.resumedTaskId;
-  if (!task || isResumed) return;
+  if (!task || task.taskId === run.resumedTaskId) return;
   takeLiveStep(task, step as StepName, data);
   if (taskOf(run)?.status === 'finished') releaseStream(run);
 }
@@ -43,6 +47,12 @@ function reportUnreadable({ chat }: RunStream, text: string, error: unknown): vo
     hasWaitConfirm: true,
     messages: [agentMessage(translate('chat.server-message-parse-error'))],
   });
+}
+
+/** A task may get its name when the next one has already begun. */
+function findSubject({ taskId }: RunStream, step: string, data: Record<string, unknown>) {
+  const named = step === 'project_metadata' && typeof data.task_id === 'string' && data.task_id;
+  return (named && findRecorded(named)) || findRecorded(taskId);
 }
 
 /** The backend says which task follows; else it is the one that the page has announced. */
