@@ -25,6 +25,7 @@ import {
   saveTaskRecord,
 } from '../chat/transcript/task-records.ts';
 import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
+import { toIsoTime } from '../events/run-event.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
 import { firstText } from '../json-value.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
@@ -228,7 +229,7 @@ function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
       record: {
         taskId,
         projectId,
-        createdAt: created_at * 1000,
+        createdAt: Date.parse(toIsoTime(created_at)),
         question: '',
         attaches: [],
         answers: [],
