@@ -10,8 +10,8 @@ export interface Slot<Entry> {
 }
 
 /** An ordered log that keeps only the newest entries within its limits. */
-export class NewestLog<Entry, Place extends Slot<Entry> = Slot<Entry>> {
-  private readonly slots: Place[] = [];
+export class NewestLog<Entry> {
+  private readonly slots: Slot<Entry>[] = [];
   private bytes = 0;
   private published: readonly Entry[] | null = null;
 
@@ -21,20 +21,20 @@ export class NewestLog<Entry, Place extends Slot<Entry> = Slot<Entry>> {
     return this.published;
   }
 
-  add(slot: Place): void {
+  add(slot: Slot<Entry>): void {
     this.slots.push(slot);
     this.bytes += slot.bytes;
     this.published = null;
   }
 
-  remove(slot: Place): void {
+  remove(slot: Slot<Entry>): void {
     this.slots.splice(this.slots.indexOf(slot), 1);
     this.bytes -= slot.bytes;
     this.published = null;
   }
 
   /** Drops the oldest entries until the rest fits, and returns them. */
-  trim(limits: LogLimits): Place[] {
+  trim(limits: LogLimits): Slot<Entry>[] {
     let surplus = 0;
     for (const { bytes } of this.slots) {
       if (this.slots.length - surplus <= limits.count && this.bytes <= limits.bytes) break;

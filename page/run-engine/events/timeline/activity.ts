@@ -21,11 +21,10 @@ interface ToolNames {
 
 export function buildActivity(
   base: NodeBase,
-  value: unknown,
+  data: JsonRecord,
   activityType: ActivityType,
   defaultStatus: ActivityStatus,
 ): ActivityNode {
-  const data = asRecord(value);
   const parts: ActivityData = {
     data,
     tool: asRecord(data.tool),

@@ -1,4 +1,4 @@
-import { asRecord, firstText } from '../../json-value.ts';
+import { firstText, type JsonRecord } from '../../json-value.ts';
 import type { ArtifactNode, NodeBase } from './node.ts';
 import { lastPathSegment, read, sanitizeRelativePath } from './text.ts';
 
@@ -24,10 +24,9 @@ const OPERATIONS = new Map<string, Operation>([
 
 export function buildArtifact(
   base: NodeBase,
-  value: unknown,
+  data: JsonRecord,
   defaultOperation: Operation,
 ): ArtifactNode {
-  const data = asRecord(value);
   const { semantic } = base;
   const operation = firstText(data.operation ?? data.action ?? data.artifactChange).toLowerCase();
   const ownPath = read(data, 'relative_path', 'relativePath');

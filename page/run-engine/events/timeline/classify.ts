@@ -1,4 +1,4 @@
-import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
+import type { JsonRecord } from '../../json-value.ts';
 import {
   HIDDEN_LEGACY_STEPS,
   isReceipt,
@@ -58,7 +58,7 @@ function baseOf(event: CanonicalRunEvent): NodeBase {
   };
 }
 
-type Build = (base: NodeBase, data: unknown) => TimelineNode | null;
+type Build = (base: NodeBase, data: JsonRecord) => TimelineNode | null;
 
 const asInteraction =
   (status: InteractionNodeStatus): Build =>
@@ -113,10 +113,10 @@ const BY_FAMILY = new Map<string, Build>([
   ['error', asNotice('error')],
 ]);
 
-function buildCanonicalTimelineNode(base: NodeBase, data: unknown): TimelineNode | null {
+function buildCanonicalTimelineNode(base: NodeBase, data: JsonRecord): TimelineNode | null {
   const { eventType } = base;
   const status = RUN_LIFECYCLE_STATUS_MAP.get(eventType);
-  if (status) return buildRunStatus(base, asRecord(data), status);
+  if (status) return buildRunStatus(base, data, status);
   const dot = eventType.indexOf('.');
   const build = BY_TYPE.get(eventType) ?? BY_FAMILY.get(eventType.slice(0, Math.max(dot, 0)));
   return build?.(base, data) ?? null;
@@ -137,7 +137,7 @@ const STEP_ACTIVITIES = new Map<string, ActivityType>([
   ['decompose_text', 'work_log'],
 ]);
 
-function buildLegacyTimelineNode(base: NodeBase, data: unknown, step: string): TimelineNode {
+function buildLegacyTimelineNode(base: NodeBase, data: JsonRecord, step: string): TimelineNode {
   const activity = STEP_ACTIVITIES.get(step);
   if (activity) {
     const isOver = /^(?:create_agent|deactivate_.*|terminal)$/.test(step);
@@ -146,22 +146,21 @@ function buildLegacyTimelineNode(base: NodeBase, data: unknown, step: string): T
   const severity = NOTICE_STEP_SEVERITY.get(step);
   if (severity) return buildNotice(base, data, severity);
 
-  const record = asRecord(data);
   switch (step) {
     case 'confirmed':
       return buildMessage(base, data, { role: 'user' });
     case 'wait_confirm':
-      return buildDirectAnswer(base, record, data);
+      return buildDirectAnswer(base, data);
     case 'human_reply':
-      return buildHumanReply(base, record, data);
+      return buildHumanReply(base, data);
     case 'ask':
       return buildInteraction(base, data, 'requested');
     case 'agent_summary_end':
     case 'agent_end':
       return buildMessage(base, data, { role: 'assistant' });
     case 'end': {
-      const content = read(record, 'content', 'result', 'answer', 'message') || firstText(data);
-      if (!content) return buildRunStatus(base, record, 'completed');
+      const content = read(data, 'content', 'result', 'answer', 'message');
+      if (!content) return buildRunStatus(base, data, 'completed');
       return buildMessage(base, data, { role: 'assistant', content });
     }
     case 'to_sub_tasks':
@@ -174,18 +173,18 @@ function buildLegacyTimelineNode(base: NodeBase, data: unknown, step: string): T
   }
 }
 
-function buildDirectAnswer(base: NodeBase, record: JsonRecord, data: unknown): TimelineNode {
-  const answer = read(record, 'content', 'answer', 'message', 'result');
+function buildDirectAnswer(base: NodeBase, data: JsonRecord): TimelineNode {
+  const answer = read(data, 'content', 'answer', 'message', 'result');
   if (answer) return buildMessage(base, data, { role: 'assistant', content: answer });
-  const question = read(record, 'question');
+  const question = read(data, 'question');
   if (question) return buildMessage(base, data, { role: 'user', content: question });
   return buildMessage(base, data, { role: 'assistant' });
 }
 
-function buildHumanReply(base: NodeBase, record: JsonRecord, data: unknown): TimelineNode {
-  const content = read(record, 'reply', 'content') || firstText(data);
+function buildHumanReply(base: NodeBase, data: JsonRecord): TimelineNode {
+  const content = read(data, 'reply', 'content');
   const message = buildMessage(base, data, { role: 'user', content });
-  const interactionId = interactionIdOf(record);
+  const interactionId = interactionIdOf(data);
   return interactionId ? { ...message, interactionId, interactionResponse: true } : message;
 }
 

@@ -6,10 +6,9 @@ import { read, readIn } from './text.ts';
 
 export function buildInteraction(
   base: NodeBase,
-  value: unknown,
+  data: JsonRecord,
   status: InteractionNodeStatus,
 ): InteractionNode {
-  const data = asRecord(value);
   const request = asRecord(data.request ?? data.prompt);
   const reply = data.decision ?? data.response ?? data.reply;
   const defaultType = base.eventType.startsWith('approval.') ? 'approval' : 'question';

@@ -1,4 +1,3 @@
-import { isRecord } from '#api/json.ts';
 import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
 import { lastPathSegment, read } from './text.ts';
@@ -18,18 +17,17 @@ const MAX_HANDOFF_LENGTH = 128;
 /** `known` takes precedence over the event's data. */
 export function buildMessage(
   base: NodeBase,
-  data: unknown,
+  data: JsonRecord,
   known: { role?: MessageRole; content?: string } = {},
 ): MessageNode {
-  const { message } = asRecord(data);
-  const record: JsonRecord = isRecord(message) ? { ...asRecord(data), ...message } : asRecord(data);
+  const record: JsonRecord = { ...data, ...asRecord(data.message) };
   const speaker = firstText(record.role).toLowerCase();
   const role = known.role ?? (speaker === 'user' || speaker === 'human' ? 'user' : 'assistant');
   const isStreaming = base.eventType === 'message.created' || base.eventType === 'message.delta';
   return {
     kind: 'message',
     role,
-    content: known.content ?? contentOf(base, record, data),
+    content: known.content ?? contentOf(base, record),
     status: isStreaming ? 'streaming' : 'complete',
     purpose: purposeOf(base, record, role),
     attachments: attachmentsOf(base, record),
@@ -43,12 +41,11 @@ export function buildMessage(
 
 const DELTA_KEYS = ['delta', 'content_delta', 'text_delta', 'chunk'];
 
-function contentOf({ eventType }: NodeBase, record: JsonRecord, data: unknown): string {
+function contentOf({ eventType }: NodeBase, record: JsonRecord): string {
   const { content, text, message, answer, result } = record;
   if (eventType !== 'message.delta') {
     const { summary, report, question } = record;
-    const said = firstGiven(content, text, message, answer, result, summary, report, question);
-    return said ?? firstText(data);
+    return firstGiven(content, text, message, answer, result, summary, report, question) ?? '';
   }
   if (!DELTA_KEYS.some((key) => Object.hasOwn(record, key))) {
     return firstGiven(content, text, message, answer, result) ?? '';

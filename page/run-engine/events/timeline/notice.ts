@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord, firstText } from '../../json-value.ts';
+import type { JsonRecord } from '../../json-value.ts';
 import type { NoticeSeverity } from '../event-types.ts';
 import type { NodeBase, NoticeNode } from './node.ts';
 import { humanizeEventName, read } from './text.ts';
@@ -14,40 +14,38 @@ const PURPOSES: readonly string[] = ['progress', 'result', 'decision', 'status']
 
 export function buildNotice(
   base: NodeBase,
-  data: unknown,
+  data: JsonRecord,
   defaultSeverity: NoticeSeverity,
 ): NoticeNode {
-  const record = asRecord(data);
-  const severity = read(record, 'severity').toLowerCase();
-  const purpose = read(record, 'purpose').toLowerCase();
-  const content =
-    read(
-      record,
-      'notice',
-      'content',
-      'message_description',
-      'messageDescription',
-      'message',
-      'error',
-      'reason',
-      'answer',
-    ) || firstText(data);
+  const severity = read(data, 'severity').toLowerCase();
+  const purpose = read(data, 'purpose').toLowerCase();
+  const content = read(
+    data,
+    'notice',
+    'content',
+    'message_description',
+    'messageDescription',
+    'message',
+    'error',
+    'reason',
+    'answer',
+  );
   return {
     kind: 'notice',
     severity: SEVERITIES.includes(severity) ? (severity as NoticeSeverity) : defaultSeverity,
     content: content || humanizeEventName(base.legacyStep || base.eventType),
-    title: read(record, 'title', 'message_title', 'messageTitle') || undefined,
+    title: read(data, 'title', 'message_title', 'messageTitle') || undefined,
     purpose: PURPOSES.includes(purpose) ? (purpose as NoticeNode['purpose']) : undefined,
-    noticeId: read(record, 'notice_id', 'noticeId') || undefined,
-    code: read(record, 'code') || undefined,
-    toolCallId: read(record, 'tool_call_id', 'toolCallId', 'call_id', 'callId') || undefined,
-    stepId: read(record, 'step_id', 'stepId') || base.semantic?.correlation.step_id,
+    noticeId: read(data, 'notice_id', 'noticeId') || undefined,
+    code: read(data, 'code') || undefined,
+    toolCallId: read(data, 'tool_call_id', 'toolCallId', 'call_id', 'callId') || undefined,
+    stepId: read(data, 'step_id', 'stepId') || base.semantic?.correlation.step_id,
     ...base,
   };
 }
 
 /** Only one task at a time writes to a Space; others wait for their turn. */
-export function buildWriterNotice(base: NodeBase, data: unknown): NoticeNode | null {
+export function buildWriterNotice(base: NodeBase, data: JsonRecord): NoticeNode | null {
   const notice = { ...base, kind: 'notice', severity: 'info' } as const;
   if (base.eventType === 'workspace.writer.acquired') {
     return {
@@ -57,7 +55,7 @@ export function buildWriterNotice(base: NodeBase, data: unknown): NoticeNode | n
     };
   }
   if (base.eventType !== 'workspace.writer.queued') return null;
-  const place = Number(read(asRecord(data), 'queue_position'));
+  const place = Number(read(data, 'queue_position'));
   const position =
     Number.isInteger(place) && place > 0
       ? translate('chat.workspace-queue-position', { position: place })

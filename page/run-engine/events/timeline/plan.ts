@@ -3,9 +3,8 @@ import { asRecord, type JsonRecord } from '../../json-value.ts';
 import type { NodeBase, PlanNode, PlanTask, PlanTaskStatus } from './node.ts';
 import { read, stripTaskTags } from './text.ts';
 
-export function buildPlan(base: NodeBase, data: unknown): PlanNode {
-  const { plan } = asRecord(data);
-  const record: JsonRecord = isRecord(plan) ? { ...asRecord(data), ...plan } : asRecord(data);
+export function buildPlan(base: NodeBase, data: JsonRecord): PlanNode {
+  const record: JsonRecord = { ...data, ...asRecord(data.plan) };
   const [name, description] = readSummary(read(record, 'summary_task'));
   const title = read(record, 'display_title', 'displayTitle', 'title', 'name') || name;
   const summary =

@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord } from '../../json-value.ts';
+import { asRecord, type JsonRecord } from '../../json-value.ts';
 import type { NodeBase, StepNode, StepStatus } from './node.ts';
 import { phaseOf } from './phase.ts';
 import { read } from './text.ts';
@@ -15,8 +15,7 @@ const STATUSES: readonly string[] = [
 ] satisfies StepStatus[];
 
 /** Returns null for a step without an id or a known status. */
-export function buildStep(base: NodeBase, value: unknown): StepNode | null {
-  const data = asRecord(value);
+export function buildStep(base: NodeBase, data: JsonRecord): StepNode | null {
   const step = asRecord(data.step);
   const owner = asRecord(step.owner);
   const { semantic, eventType } = base;
