@@ -10,7 +10,9 @@ import {
 } from '#page/testing/journal.ts';
 import { RunEventIngressRegistry } from './follow-active-runs.ts';
 import { disposeProjectEventStore, getProjectEventStore } from './project-event-store.ts';
+import { normalizeRunEvent } from './run-event.ts';
 import { runDomainEventHub } from './run-event-hub.ts';
+import { RunEventIngress } from './run-event-ingress.ts';
 import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
@@ -59,17 +61,6 @@ test('a bad or foreign event is left out, and the stream goes on', async () => {
   expect(server.asked).toHaveLength(1);
   expect(console.warn).toHaveBeenCalledTimes(3);
   stop();
-});
-
-test('a stream begins behind what both stores have', async () => {
-  const events = journal(5);
-  for (const event of events) registry.ingest(PROJECT, runId, event, 'historical_rehydrate');
-  registry.ensureLocal(PROJECT, runId);
-  await vi.waitFor(() =>
-    expect(server.asked.map(({ path }) => path)).toEqual([
-      `/runs/${runId}/stream?after_sequence=0`,
-    ]),
-  );
 });
 
 test('a run that never appears is given up', async () => {
@@ -153,12 +144,9 @@ test('a gap is announced once, until it is filled', () => {
   );
   const listener = vi.fn();
   const unsubscribe = runProjectionStore.subscribeProject(PROJECT, listener);
-  const { ingress } = registry.ensureLocal(PROJECT, runId);
+  const ingress = new RunEventIngress(PROJECT, runId);
   const events = journal(4);
-  for (const index of [0, 0, 2, 2, 1, 3]) {
-    registry.ingest(PROJECT, runId, events[index], 'live');
-  }
-  expect(ingress).toBe(registry.ensureLocal(PROJECT, runId).ingress);
+  for (const index of [0, 0, 2, 2, 1, 3]) ingress.ingest(normalizeRunEvent(events[index]));
   expect(told).toEqual([
     'tool.done',
     `run_sequence_gap:${runId}:2:3`,

@@ -2,8 +2,6 @@ import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { isUnfinishedRun } from './event-types.ts';
 import { followRun } from './follow-run.ts';
-import { normalizeLocalRunEvent } from './run-event.ts';
-import type { DeliveryMode } from './run-event-hub.ts';
 import { RunEventIngress } from './run-event-ingress.ts';
 import { lastReadSequence } from './run-journals.ts';
 import { runProjectionStore } from './run-projection-store.ts';
@@ -12,7 +10,6 @@ export interface ActiveRunStream {
   readonly projectId: string;
   readonly runId: string;
   readonly controller: AbortController;
-  readonly ingress: RunEventIngress;
   /** Settles when the stream has ended and won't reconnect. */
   readonly promise: Promise<void>;
 }
@@ -47,22 +44,9 @@ export class RunEventIngressRegistry {
       .finally(() => {
         if (this.streams.get(runId) === stream) this.streams.delete(runId);
       });
-    const stream: ActiveRunStream = { projectId, runId, controller, ingress, promise };
+    const stream: ActiveRunStream = { projectId, runId, controller, promise };
     this.streams.set(runId, stream);
     return stream;
-  }
-
-  /** Accepts an event from elsewhere. Throws if it is malformed or belongs to another run. */
-  ingest(
-    projectId: string,
-    runId: string,
-    raw: unknown,
-    deliveryMode: DeliveryMode,
-  ): { applied: boolean; gapDetected: boolean } {
-    const open = this.streams.get(runId);
-    const ingress =
-      open?.projectId === projectId ? open.ingress : new RunEventIngress(projectId, runId);
-    return ingress.ingest(normalizeLocalRunEvent(raw, projectId), deliveryMode);
   }
 
   /** Closes the streams of all its runs, which go on. */
