@@ -151,6 +151,17 @@ test('a refused message is retried after longer and longer pauses, and reported 
   expect(waiting()).toEqual([]);
 });
 
+test('a run whose task can not be shown holds the queue back without a storm of requests', async () => {
+  services.answer('GET /runs', () => ({
+    runs: [{ run_id: 'r2', project_id: PROJECT, status: 'running', updated_at: 1, version: 1 }],
+  }));
+  changeShown(FINISHED);
+  queue('One');
+  for (let turn = 0; turn < 9; turn += 1) await settle();
+  expect(questions()).toEqual([]);
+  expect(services.requestsTo('GET /runs').length).toBeLessThan(9);
+});
+
 test('a message that must be rephrased leaves the queue, and the user is told', async () => {
   const detail = {
     interaction_type: 'continuation_clarification',

@@ -23,7 +23,8 @@ interface FailedTry {
   taskId: string;
   /** "Send now", clicked since then, doesn't wait for the next try. */
   sendNow?: boolean;
-  reason: string;
+  /** What the user was told. */
+  reason?: string;
   count: number;
   /** Epoch milliseconds. */
   retryAt: number;
@@ -83,9 +84,13 @@ export function sendQueuedMessages(projectId: string): () => void {
     }
     // The task before may have ended because it was cut off, or with the whole session.
     await refreshRuns(projectId);
-    const isHeld = !executionId && isHeldBack(projectId, next);
-    if (isHeld || (await isAtWorkElsewhere(projectId))) {
+    if (!executionId && isHeldBack(projectId, next)) {
       setQueuedMessageProcessing(projectId, taskId, false);
+      return;
+    }
+    if (await isAtWorkElsewhere(projectId)) {
+      // Its task is being loaded, which may fail.
+      tryLater(next);
       return;
     }
     try {
@@ -100,15 +105,19 @@ export function sendQueuedMessages(projectId: string): () => void {
         getNotices().error(clarification.message);
         return;
       }
-      const reason = reasonOf(error, translate('chat.send-queued-message-failed'));
-      const before = refusal?.taskId === taskId ? refusal : undefined;
-      // Told once, and again when there is another reason.
-      if (before?.reason !== reason) getNotices().error(reason);
-      const count = (before?.count ?? 0) + 1;
-      const delay = Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** (count - 1));
-      refusal = { taskId, sendNow: next.sendNow, reason, count, retryAt: Date.now() + delay };
-      setQueuedMessageProcessing(projectId, taskId, false);
+      tryLater(next, reasonOf(error, translate('chat.send-queued-message-failed')));
     }
+  }
+
+  /** After a pause that grows with every try. */
+  function tryLater({ task_id: taskId, sendNow }: QueuedMessage, reason?: string): void {
+    const before = refusal?.taskId === taskId ? refusal : undefined;
+    // Told once, and again when there is another reason.
+    if (reason && before?.reason !== reason) getNotices().error(reason);
+    const count = (before?.count ?? 0) + 1;
+    const delay = Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** (count - 1));
+    refusal = { taskId, sendNow, reason, count, retryAt: Date.now() + delay };
+    getProjectStore().setQueuedMessageProcessing(projectId, taskId, false);
   }
 
   let chat: ChatStore | null = null;

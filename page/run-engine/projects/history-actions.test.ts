@@ -166,6 +166,17 @@ test('a run that goes on is followed', async () => {
   expect(contents('new')).toEqual(['Question 0', 'Begun', 'Done']);
 });
 
+test('a run at work is shown even if the cloud does not list its task', async () => {
+  const happenings: Happening[] = [{ event_type: 'user.message', payload: { content: 'Go' } }];
+  keepJournals({
+    unlisted: { status: 'running', happenings },
+    deleted: { status: 'completed', happenings },
+  });
+  await hydrate();
+  expect(taskIds()).toEqual(['unlisted', 'old', 'new']);
+  expect(contents('unlisted')).toEqual(['Go']);
+});
+
 test('without the cloud the computer shows what it knows, and the rest when the cloud is back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const happenings: Happening[] = [

@@ -71,7 +71,12 @@ export async function loadSessionTasks(
 
   const history = await listing;
   if (history) await settleWithCloud(chat, records, history.tasks ?? []);
-  const listed = history ? recordsOf(projectId, history) : recordsOfRuns(projectId, runs ?? []);
+  // The cloud may not know yet what is at work.
+  const unlisted = (runs ?? []).filter(({ status }) => !history || isUnfinishedRun(status));
+  const listed = [
+    ...(history ? recordsOf(projectId, history) : []),
+    ...recordsOfRuns(projectId, unlisted),
+  ];
   await showListedTasks(session, listed);
 
   beginLostTasks(session, records);
@@ -221,7 +226,7 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
     });
 }
 
-/** Without the cloud, the journals tell what the user asked. */
+/** For runs that only this computer's backend knows. Their journals tell what the user asked. */
 function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
   return runs
     .filter(({ run_id }) => !getTaskRecord(run_id) && !isTaskDeleted(run_id))
