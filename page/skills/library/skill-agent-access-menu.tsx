@@ -90,13 +90,11 @@ export function SkillAgentAccessMenu({ skill, className }: SkillAgentAccessMenuP
 /** The agents that come with the application, then the user's own. */
 function buildAgentOptions(workers: OwnWorker[]): { value: string; label: string }[] {
   const options = AGENT_TYPE_OPTIONS.filter(({ id }) => id !== 'social_media_agent').map(
-    ({ id, name }): [string, string] => [id, name],
+    ({ id, name }) => ({ value: id as string, label: name }),
   );
-  const own = workers.map(({ name }): [string, string] => {
-    const type = normalizeAgentType(name);
-    return [type, type];
-  });
-  return [...new Map([...own, ...options].reverse())]
-    .reverse()
-    .map(([value, label]) => ({ value, label }));
+  for (const type of workers.map(({ name }) => normalizeAgentType(name))) {
+    const isListed = options.some(({ value }) => value === type);
+    if (!isListed) options.push({ value: type, label: type });
+  }
+  return options;
 }
