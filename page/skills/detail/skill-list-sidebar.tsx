@@ -1,7 +1,6 @@
 import { Blocks } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { SidebarList } from '#page/kit/components/sidebar-list.tsx';
@@ -41,10 +40,7 @@ export default function SkillListSidebar({
     >
       <SidebarList items={listed} idOf={({ id }) => id}>
         {(entry) => {
-          const name =
-            entry.kind === 'space'
-              ? `${entry.name} · ${spaceDisplayName(entry.spaceName, t)}`
-              : entry.name;
+          const name = entry.kind === 'space' ? `${entry.name} · ${entry.spaceName}` : entry.name;
           const isSelected = entry.id === selectedSkillId;
           return (
             <SidebarNavItem

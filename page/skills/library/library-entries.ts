@@ -21,6 +21,7 @@ export interface SpaceSkillEntry extends SkillAssignment {
   name: string;
   description: '';
   spaceId: string;
+  /** As it is shown, and found by the search. */
   spaceName: string;
 }
 

@@ -65,7 +65,13 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
     [isWanted, library, spaces, email, userId, refreshKey],
   );
 
-  const entries = useMemo(() => buildSkillLibraryEntries(skills, profiles), [skills, profiles]);
+  const entries = useMemo(() => {
+    const named = profiles.map(({ space, draft }) => ({
+      space: { ...space, name: spaceDisplayName(space.name, t) },
+      draft,
+    }));
+    return buildSkillLibraryEntries(skills, named);
+  }, [skills, profiles, t]);
   const errors = useMemo(
     () => [
       ...(hasGlobalFailure ? [t('agents.library-global-load-failed')] : []),

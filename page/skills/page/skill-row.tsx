@@ -1,6 +1,5 @@
 import { useTranslation } from 'react-i18next';
 import { Link, useLocation, useNavigate } from 'react-router';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
@@ -116,7 +115,7 @@ function SpaceCount({ entry }: { entry: SkillLibraryEntry }) {
   const isOfSpace = entry.kind === 'space';
   const explanation = t('agents.library-space-count-unavailable');
   return (
-    <TooltipSimple content={isOfSpace ? spaceDisplayName(entry.spaceName, t) : explanation}>
+    <TooltipSimple content={isOfSpace ? entry.spaceName : explanation}>
       <span>
         <span aria-hidden>{isOfSpace ? '1' : '—'}</span>
         <span className="sr-only">
