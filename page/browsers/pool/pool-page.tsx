@@ -1,7 +1,7 @@
 import { Globe, Link, Plus } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useLocation, useSearchParams } from 'react-router';
+import { useSearchParams } from 'react-router';
 import type { PoolBrowser } from '#api/backend.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
@@ -14,6 +14,7 @@ import {
   SettingsSectionLoading,
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
+import { useRemoveParameter } from '#page/kit/use-remove-parameter.ts';
 import { EntryList } from '../entry-list.tsx';
 import { ConnectDialog } from './connect-dialog.tsx';
 import { useBrowserPool } from './use-browser-pool.ts';
@@ -137,17 +138,11 @@ function BrowserList({ pool, nameOf, onRemove }: BrowserListProps) {
 
 /** A link can open the section together with a new browser. */
 function useLaunchOnRequest(launch: () => Promise<void>): void {
-  const [query, setQuery] = useSearchParams();
-  const { state } = useLocation();
+  const [query] = useSearchParams();
+  const removeParameter = useRemoveParameter();
   const isAsked = query.get('browserAction') === 'launch';
   const answer = useEffectEvent(() => {
-    setQuery(
-      (current) => {
-        current.delete('browserAction');
-        return current;
-      },
-      { replace: true, state },
-    );
+    removeParameter('browserAction', 'launch');
     void launch();
   });
   useEffect(() => {

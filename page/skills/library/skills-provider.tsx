@@ -1,6 +1,7 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
-import { useLocation, useSearchParams } from 'react-router';
+import { type ReactNode, useEffect, useState } from 'react';
+import { useSearchParams } from 'react-router';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { useRemoveParameter } from '#page/kit/use-remove-parameter.ts';
 import { DeleteSkillDialog } from './delete-skill-dialog.tsx';
 import { ownEntryId } from './library-entries.ts';
 import { SkillsContext } from './skills-context.ts';
@@ -66,21 +67,4 @@ function useAskedDialog(
     if (asked !== 'upload' && asked !== 'create') return;
     if (openSkillDialog(asked)) removeParameter('skillAction', asked);
   }, [asked, openSkillDialog, removeParameter, loading, pendingIds]);
-}
-
-/** Returns a function that removes a parameter from the page's address if it has this value. */
-function useRemoveParameter() {
-  const [, setQuery] = useSearchParams();
-  const { state } = useLocation();
-  return useCallback(
-    (name: string, value: string) =>
-      setQuery(
-        (query) => {
-          query.delete(name, value);
-          return query;
-        },
-        { replace: true, state },
-      ),
-    [setQuery, state],
-  );
 }

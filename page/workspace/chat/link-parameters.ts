@@ -1,23 +1,18 @@
 import { useEffect, useRef } from 'react';
-import { useLocation, useSearchParams } from 'react-router';
+import { useSearchParams } from 'react-router';
+import { useRemoveParameter } from '#page/kit/use-remove-parameter.ts';
 
 /** Passes on a parameter from the page's address, and removes it there. */
 function useAddressParameter(name: string, take: (value: string) => void, isReady = true): void {
-  const { state } = useLocation();
-  const [parameters, setParameters] = useSearchParams();
+  const [parameters] = useSearchParams();
+  const removeParameter = useRemoveParameter();
   const value = parameters.get(name);
   const taken = useRef<string>(null);
   useEffect(() => {
     if (value === null) taken.current = null;
     if (value === null || !isReady || taken.current === value) return;
     taken.current = value;
-    setParameters(
-      (others) => {
-        others.delete(name);
-        return others;
-      },
-      { replace: true, state },
-    );
+    removeParameter(name, value);
     take(value);
   });
 }
