@@ -34,7 +34,7 @@ export function EntryList({ entries }: { entries: Entry[] }) {
           </div>
           <TooltipButton
             label={entry.removeLabel}
-            disabled={entry.isBeingRemoved}
+            isBusy={entry.isBeingRemoved}
             onClick={entry.onRemove}
           >
             <Trash2 aria-hidden />

@@ -59,7 +59,8 @@ export default function CookiesSettingsPage() {
                 variant="text"
                 tone="error"
                 size="sm"
-                disabled={deleting === '' || domains.length === 0}
+                disabled={domains.length === 0}
+                isBusy={deleting === ''}
                 onClick={() => void cookies.removeAll()}
               >
                 {t(deleting === '' ? 'layout.deleting' : 'layout.delete-all')}

@@ -61,7 +61,8 @@ export default function BrowserPoolSettingsPage() {
             <Button
               variant="ghost"
               size="sm"
-              disabled={isClosingAll || isLoading || browsers.length === 0}
+              disabled={isLoading || browsers.length === 0}
+              isBusy={isClosingAll}
               onClick={() => void pool.closeAll()}
             >
               {t(isClosingAll ? 'layout.closing' : 'layout.close-all')}

@@ -48,7 +48,7 @@ export function RowMenu({ row, actions, label, onOpen }: RowMenuProps) {
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
-        <IconButton label={label} disabled={isBusy} buttonRadius="full">
+        <IconButton label={label} buttonRadius="full">
           <MoreHorizontal aria-hidden />
         </IconButton>
       </DropdownMenuTrigger>
@@ -61,7 +61,7 @@ export function RowMenu({ row, actions, label, onOpen }: RowMenuProps) {
         )}
         {row.source === 'custom' ? (
           <>
-            <DropdownMenuItem onSelect={() => setEditing(row.item)}>
+            <DropdownMenuItem disabled={isBusy} onSelect={() => setEditing(row.item)}>
               <Pencil aria-hidden />
               {t('connectors.edit')}
             </DropdownMenuItem>

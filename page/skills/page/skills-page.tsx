@@ -69,7 +69,7 @@ function FailureNotice({ text, isBusy, onRetry, dismiss }: FailureNoticeProps) {
       <p title={text} className="line-clamp-3 min-w-0 flex-1 break-words">
         {text}
       </p>
-      <Button variant="ghost" size="xs" disabled={isBusy} onClick={onRetry}>
+      <Button variant="ghost" size="xs" isBusy={isBusy} onClick={onRetry}>
         {t('agents.library-retry')}
       </Button>
       <IconButton label={t('agents.library-dismiss-notice')} onClick={dismiss}>
@@ -97,7 +97,7 @@ function SelectionBar({ selectedCount, isBusy, switchSelected }: SelectionBarPro
           <Button
             variant="secondary"
             size="sm"
-            disabled={isBusy}
+            isBusy={isBusy}
             onClick={() => void switchSelected(true)}
           >
             {t('agents.library-enable-selected')}
@@ -105,7 +105,7 @@ function SelectionBar({ selectedCount, isBusy, switchSelected }: SelectionBarPro
           <Button
             variant="secondary"
             size="sm"
-            disabled={isBusy}
+            isBusy={isBusy}
             onClick={() => void switchSelected(false)}
           >
             {t('agents.library-disable-selected')}

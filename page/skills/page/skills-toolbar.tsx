@@ -44,7 +44,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
               size="xs"
               buttonRadius="full"
               aria-label={t('agents.library-retry-notice', { count: failureCount })}
-              disabled={isBusy}
+              isBusy={isBusy}
               onClick={refresh}
             >
               <Bell aria-hidden />
