@@ -91,7 +91,7 @@ export class Gateway {
   describe(account: Account, service: string): GatewayProvider {
     const { about, actions } = this.find(service);
     const connection = this.connectionOf(account, service);
-    const listed = Object.entries(actions).map(([id, { name }]) => ({ id, name }));
+    const listed = Object.entries(actions).map(([id, { name }]) => ({ id, name: say(name) }));
     return {
       service,
       ...about,

@@ -26,7 +26,7 @@ export async function answerAgents(
           description,
           inputSchema: input.shape,
           annotations: {
-            title: `${about.displayName}: ${name}`,
+            title: `${about.displayName}: ${say(name)}`,
             readOnlyHint: !changesSomething,
             destructiveHint: changesSomething,
           },

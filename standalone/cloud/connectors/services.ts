@@ -4,6 +4,7 @@ import type { GatewayProvider } from '#api/connector-gateway.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { Translation } from '../../texts/translation.ts';
 
 export interface Connected {
   owner: number;
@@ -12,7 +13,8 @@ export interface Connected {
 }
 
 interface Action {
-  name: string;
+  /** In English. */
+  name: keyof Translation;
   description: string;
   input: z.ZodObject;
   changesSomething: boolean;
@@ -72,27 +74,21 @@ export function offeredServices(records: Records): Record<string, OfferedService
       },
       actions: {
         add_note: {
-          get name() {
-            return say('Add a note');
-          },
+          name: 'Add a note',
           description: "Write something into the user's notebook, to be found in later tasks.",
           input: text,
           changesSomething: true,
           act: ({ text: written = '' }, connected) => write(notebookOf(connected), written),
         },
         read_notes: {
-          get name() {
-            return say('Read the notes');
-          },
+          name: 'Read the notes',
           description: "Read the user's notebook, with a number for each note.",
           input: nothing,
           changesSomething: false,
           act: (_, connected) => read(notebookOf(connected)),
         },
         remove_note: {
-          get name() {
-            return say('Remove a note');
-          },
+          name: 'Remove a note',
           description: "Remove a note from the user's notebook by its number.",
           input: z.object({ number: z.coerce.string() }),
           changesSomething: true,
@@ -132,18 +128,14 @@ export function offeredServices(records: Records): Record<string, OfferedService
       },
       actions: {
         post_notice: {
-          get name() {
-            return say('Post a notice');
-          },
+          name: 'Post a notice',
           description: 'Put a notice on the board, for others to read.',
           input: text,
           changesSomething: true,
           act: ({ text: written = '' }, connected) => write(boardOf(connected), written),
         },
         read_notices: {
-          get name() {
-            return say('Read the notices');
-          },
+          name: 'Read the notices',
           description: 'Read the board, with a number for each notice.',
           input: nothing,
           changesSomething: false,
@@ -189,9 +181,7 @@ export function offeredServices(records: Records): Record<string, OfferedService
       },
       actions: {
         send_message: {
-          get name() {
-            return say('Send a message');
-          },
+          name: 'Send a message',
           description: "Send a text to the user's webhook.",
           input: text,
           changesSomething: true,
@@ -221,9 +211,7 @@ export function offeredServices(records: Records): Record<string, OfferedService
       },
       actions: {
         current_time: {
-          get name() {
-            return say('Tell the time');
-          },
+          name: 'Tell the time',
           description: 'Get the present date and time in a time zone.',
           input: z.object({ time_zone: z.string().describe('Such as Europe/Lisbon') }),
           changesSomething: false,
