@@ -24,7 +24,6 @@ export function CodexPanel({ entry: { name } }: { entry: CloudProviderEntry }) {
   const model = useAuthStore((state) => state.codex_model_type);
   const setModel = useAuthStore((state) => state.setCodexModelType);
   const { isBusy, signIn, disconnect } = useCodexActions();
-  useSignInFailures();
   return (
     <div className="flex flex-col gap-ds-16 p-ds-16">
       <div className="flex flex-col gap-1">
@@ -129,8 +128,8 @@ function useCodexActions() {
   };
 }
 
-/** The sign-in ends in another program, at any time after it was begun. */
-function useSignInFailures(): void {
+/** The sign-in ends in another program, when the user may be looking at another panel. */
+export function useSignInFailures(): void {
   const { desktopIpc } = useHost();
   useEffect(() => {
     const showFailure = (_event: object, change?: { error_code: string }) => {

@@ -11,7 +11,7 @@ import { useCodexStatus } from '../codex-subscription.ts';
 import { findProvider, useModelProviders } from '../provider-records.ts';
 import { ByokPanel } from './byok-panel.tsx';
 import { CloudPanel } from './cloud-panel.tsx';
-import { CodexPanel } from './codex-panel.tsx';
+import { CodexPanel, useSignInFailures } from './codex-panel.tsx';
 import { ConfigCard } from './config-card.tsx';
 import { DefaultModelMenu } from './default-model-menu.tsx';
 import { LocalPanel } from './local-panel.tsx';
@@ -34,6 +34,7 @@ function ModelSettings() {
   const { t } = useTranslation();
   const { providers, isPending, isFetching, error, retry } = useModelProviders();
   const { connected: isSubscribed } = useCodexStatus();
+  useSignInFailures();
   return (
     <SettingsSectionPage>
       {error && (
