@@ -41,7 +41,7 @@ export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: Ad
   const [search, setSearch] = useState('');
   // Survives switching between the tabs.
   const [draft, setDraft] = useState<CustomConnectorDraft>({});
-  const { builtIn, installed, hasGateway } = lists;
+  const { builtIn, installed, hasGateway, isGatewayKnown } = lists;
   const addable = builtIn.filter(
     ({ key }) =>
       key !== SEARCH_KEY && !installed[key] && isBuiltInConnectorVisible(key, hasGateway),
@@ -78,9 +78,11 @@ export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: Ad
           </div>
         )}
       </div>
-      {tab === 'browse' ? (
+      {tab === 'browse' && !isGatewayKnown && <PlaceholderBlocks />}
+      {tab === 'browse' && isGatewayKnown && (
         <CatalogueGrid {...{ search, hasGateway, onChoose }} builtIn={addable} />
-      ) : (
+      )}
+      {tab !== 'browse' && (
         <AddCustomConnectorPage
           key={tab}
           customType={tab}

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
+import { getServerCapabilitiesStore } from '#page/run-engine/models/server-capabilities.ts';
 import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { clearGatewayProviderCache } from '../gateway/gateway-client.ts';
 import { customServersQuery, useConnectorSources } from '../sources.ts';
@@ -45,8 +46,12 @@ export function useConnectorRows() {
   async function refresh(): Promise<UserConnector[]> {
     setIsRefreshing(true);
     clearGatewayProviderCache();
+    // After an outage the cloud may have its gateway again.
+    const reload = getServerCapabilitiesStore()
+      .fetchCapabilities()
+      .then(() => client.invalidateQueries({ queryKey: ['connectors'] }));
     // A service that never answers must not keep the user from trying again.
-    await answerInTime(client.invalidateQueries({ queryKey: ['connectors'] })).catch(() => {});
+    await answerInTime(reload).catch(() => {});
     setIsRefreshing(false);
     return client.getQueryData(customServersQuery(email).queryKey) ?? [];
   }
