@@ -7,6 +7,7 @@ import type { AgentPluginConversion } from '#api/agent-plugins.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
@@ -160,7 +161,7 @@ function TargetChoice({ plugin, targetSpaceId, isBusy }: TargetChoiceProps) {
         value={targetSpaceId ?? NO_SPACE}
         options={[
           { id: NO_SPACE, label: t('layout.agent-plugin-import-select-workspace') },
-          ...targets.map(({ id, name }) => ({ id, label: name })),
+          ...targets.map(({ id, name }) => ({ id, label: spaceDisplayName(name, t) })),
         ]}
         onChange={(id) => plugin.setTarget(id === NO_SPACE ? null : id)}
       />
