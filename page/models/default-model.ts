@@ -1,7 +1,7 @@
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
+import { listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { isWebSearchConfigured } from '#page/run-engine/search-settings.ts';
@@ -11,7 +11,7 @@ import { isLocal, showPreferred } from './provider-records.ts';
 export async function makeDefault(provider: ModelProvider): Promise<boolean> {
   void warnIfWebSearchMissing();
   try {
-    await cloudPost('/api/v1/provider/prefer', { provider_id: provider.id });
+    requireAccepted(await cloudPost('/api/v1/provider/prefer', { provider_id: provider.id }));
   } catch (error) {
     console.error('Error switching model:', error);
     toast.error(translate('setting.failed-to-save-configuration'));

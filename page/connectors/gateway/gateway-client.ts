@@ -7,6 +7,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { requireSuccess } from '../require-success.ts';
 import { isGatewayProviderConnected } from './gateway-provider.ts';
 
 /** How long a page of the catalogue is shown without asking again. */
@@ -112,19 +113,22 @@ export async function getGatewayProvider(service: string): Promise<GatewayProvid
   return answer?.provider;
 }
 
-export function saveGatewayConnection(
+export async function saveGatewayConnection(
   service: string,
   auth_type: string,
   values: Record<string, string>,
-) {
+): Promise<void> {
   const path = at('/api/v1/connectors/connections/{service}', { service });
-  return cloudPut(path, { auth_type, values });
+  requireSuccess(await cloudPut(path, { auth_type, values }));
 }
 
-export function deleteGatewayConnection({ service, connection }: GatewayProvider) {
+export async function deleteGatewayConnection({
+  service,
+  connection,
+}: GatewayProvider): Promise<void> {
   const path = at('/api/v1/connectors/connections/{service}', { service });
   const connection_name = connection?.connectionName;
-  return cloudDelete(path, connection_name ? { connection_name } : undefined);
+  requireSuccess(await cloudDelete(path, connection_name ? { connection_name } : undefined));
 }
 
 export async function startGatewayOAuth({
@@ -132,9 +136,11 @@ export async function startGatewayOAuth({
   connection,
 }: GatewayProvider): Promise<GatewayAuthorization> {
   const connection_name = connection?.connectionName;
-  const answer = await cloudPost('/api/v1/connectors/oauth/authorizations', {
-    service,
-    ...(connection_name && { connection_name }),
-  });
+  const answer = requireSuccess(
+    await cloudPost('/api/v1/connectors/oauth/authorizations', {
+      service,
+      ...(connection_name && { connection_name }),
+    }),
+  );
   return answer?.authorization ?? {};
 }

@@ -69,6 +69,13 @@ test('it becomes the default even if the search settings can’t be read', async
   expect(stored).toMatchObject([{ prefer: true }]);
 });
 
+test('it doesn’t become the default when the cloud refuses with what looks like an answer', async () => {
+  services.answer('POST /api/v1/provider/prefer', () => ({ code: 1, text: 'Not now' }));
+  await save();
+  expect(authStore.getState().modelType).toBe('cloud');
+  expect(settings.getState().cardStatus).toBe('error');
+});
+
 test('after a lost answer, it is not stored a second time', async () => {
   services.answer('POST /api/v1/provider', ({ body }) => {
     store(1, body);

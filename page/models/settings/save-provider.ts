@@ -4,7 +4,12 @@ import { isRecord } from '#api/json.ts';
 import { cloudDelete, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { ignoreGone, isRefusal, RequestError } from '#page/foundation/requests/service-response.ts';
+import {
+  ignoreGone,
+  isRefusal,
+  RequestError,
+  requireAccepted,
+} from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findProvider, reloadModelProviders } from '../provider-records.ts';
 
@@ -50,6 +55,7 @@ export async function storeProvider(body: NewModelProvider): Promise<ModelProvid
 }
 
 export async function removeProvider({ id }: ModelProvider): Promise<void> {
-  await cloudDelete(at('/api/v1/provider/{providerId}', { providerId: id })).catch(ignoreGone);
+  const path = at('/api/v1/provider/{providerId}', { providerId: id });
+  await cloudDelete(path).then(requireAccepted).catch(ignoreGone);
   await reloadModelProviders();
 }

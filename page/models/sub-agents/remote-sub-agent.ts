@@ -7,6 +7,7 @@ import {
   isRefusal,
   listOf,
   reasonOf,
+  requireAccepted,
 } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
@@ -61,5 +62,5 @@ export async function storeRemoteSubAgent(form: RemoteSubAgentForm): Promise<Rem
 
 export async function removeRemoteSubAgent(providerId: number): Promise<void> {
   const path = at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId });
-  await cloudDelete(path).catch(ignoreGone);
+  await cloudDelete(path).then(requireAccepted).catch(ignoreGone);
 }
