@@ -100,7 +100,11 @@ export function ByokPanel({ entry, record }: Props) {
               spellCheck={false}
               className="font-mono"
               value={form.modelConfigJson}
-              onChange={(event) => change({ modelConfigJson: event.target.value })}
+              onChange={(event) => {
+                // An error may have opened it, and goes with the first letter.
+                setOpenPart(PARAMETERS);
+                change({ modelConfigJson: event.target.value });
+              }}
               {...errorOf(errors.modelConfigJson)}
             />
           </AccordionContent>
