@@ -28,6 +28,8 @@ const prefetchCustomPage = () => void loadCustomPage().catch(() => {});
 
 interface AddTabsProps {
   tab: AddTab;
+  search: string;
+  onSearch: (search: string) => void;
   lists: ConnectorLists;
   onTab: (tab: AddTab) => void;
   onChoose: (targetId: string) => void;
@@ -36,9 +38,9 @@ interface AddTabsProps {
   onInstalled: (installed: { id: string } | { name: string }) => void;
 }
 
-export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: AddTabsProps) {
+export function AddTabs(props: AddTabsProps) {
+  const { tab, search, onSearch, lists, onTab, onChoose, onBack, onInstalled } = props;
   const { t } = useTranslation();
-  const [search, setSearch] = useState('');
   // Survives switching between the tabs.
   const [draft, setDraft] = useState<CustomConnectorDraft>({});
   const { builtIn, installed, hasGateway, isGatewayKnown } = lists;
@@ -71,7 +73,7 @@ export function AddTabs({ tab, lists, onTab, onChoose, onBack, onInstalled }: Ad
           <div className="w-56 max-w-full">
             <SearchInput
               value={search}
-              onChange={({ target }) => setSearch(target.value)}
+              onChange={({ target }) => onSearch(target.value)}
               placeholder={t('connectors.search-connectors')}
               clearOnEscape
             />

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { DeleteMcpServerDialog } from '../custom/delete-server-dialog.tsx';
 import { EditMcpServerDialog } from '../custom/edit-server-dialog.tsx';
@@ -27,6 +27,8 @@ export default function ConnectorsSettingsPage() {
   const { rows, isLoading, isRefreshing, refresh } = lists;
   const actions = useConnectorActions(lists);
   const target = useAddTarget(targetId, lists);
+  // Survives a look at what was found.
+  const [search, setSearch] = useState('');
   const row = rows.find(({ id }) => id === connectorId);
 
   const targetItem = targetId ? toTargetItem(targetId, target) : undefined;
@@ -89,7 +91,8 @@ export default function ConnectorsSettingsPage() {
           ) : (
             <AddTabs
               tab={addTab}
-              lists={lists}
+              {...{ search, lists }}
+              onSearch={setSearch}
               onTab={(tab) => show({ addTab: tab })}
               onChoose={(id) => show({ addTab: 'browse', targetId: id })}
               onBack={() => show({})}
