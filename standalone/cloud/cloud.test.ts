@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -108,7 +108,7 @@ test('a Space and its sessions survive a crash, and only their owner can access 
   expect((await bob('DELETE', '/spaces/s1')).status).toBe(404);
 });
 
-test('a deleted Space takes its sessions’ history and automations with it', async () => {
+test('a deleted Space takes its sessions with it, and all that they stored', async () => {
   const alice = await signUp();
   for (const [space, project_id] of [
     ['s1', 'p1'],
@@ -120,7 +120,16 @@ test('a deleted Space takes its sessions’ history and automations with it', as
     const daily = { trigger_type: 'schedule', custom_cron_expression: '0 9 * * *' };
     await alice('POST', '/trigger/', { ...daily, name: 'Daily', project_id, task_prompt: 'News' });
   }
+  const upload = new FormData();
+  upload.append('file', new File(['Rain'], 'news.txt'));
+  upload.append('task_id', 'p1');
+  await alice('POST', '/chat/files/upload', upload);
+  const picture = { api_task_id: 'p1', image_base64: btoa('A page') };
+  await alice('POST', '/chat/snapshots', picture);
+  expect(await readdir(join(folder, 'files'))).toHaveLength(2);
+
   await alice('DELETE', '/spaces/s1');
+  expect(await readdir(join(folder, 'files'))).toEqual([]);
   for (const list of ['/chat/histories', '/trigger/']) {
     expect((await alice('GET', list)).body.items).toMatchObject([{ project_id: 'p2' }]);
   }

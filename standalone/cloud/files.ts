@@ -1,4 +1,5 @@
 import { createHmac, randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CloudRequests, StoredSnapshot } from '#api/cloud.ts';
 import type { AssetReference } from '#api/run-stream.ts';
@@ -14,6 +15,20 @@ const BUCKET = 'standalone';
 
 interface StoredFile extends AssetReference {
   owner: number;
+  /** The id of the session or task that it was stored for. */
+  stored_for?: string;
+}
+
+type Snapshot = Omit<StoredSnapshot, 'image_url'> & {
+  owner: number;
+  api_task_id: string;
+  file: number;
+};
+
+interface NewFile {
+  name: string;
+  type: string;
+  bytes: Uint8Array;
 }
 
 /** Stores the files and pictures that runs upload, under names of its own. */
@@ -28,7 +43,11 @@ export class CloudFiles {
     return this.records.table<StoredFile>('files');
   }
 
-  async store(owner: Account, filename: string, type: string, bytes: Uint8Array) {
+  get snapshots() {
+    return this.records.table<Snapshot>('snapshots');
+  }
+
+  async store(owner: Account, storedFor: string, { name, type, bytes }: NewFile) {
     const key = randomUUID();
     await writeWholeFile(join(this.folder, key), bytes);
     const id = this.records.nextId('files');
@@ -36,12 +55,26 @@ export class CloudFiles {
       chat_file_id: id,
       key,
       bucket: BUCKET,
-      filename,
+      filename: name,
       size: bytes.length,
       content_type: type || 'application/octet-stream',
     };
-    this.table.put(id, { ...file, owner: owner.id });
+    this.table.put(id, { ...file, owner: owner.id, stored_for: storedFor });
     return file;
+  }
+
+  /** Deletes what was stored for a session or task. */
+  async removeOf(owner: number, id: string): Promise<void> {
+    for (const snapshot of this.snapshots.all()) {
+      if (snapshot.owner === owner && snapshot.api_task_id === id) {
+        this.snapshots.remove(snapshot.id);
+      }
+    }
+    for (const file of this.table.all()) {
+      if (file.owner !== owner || file.stored_for !== id) continue;
+      this.table.remove(file.chat_file_id);
+      await rm(join(this.folder, file.key), { force: true });
+    }
   }
 
   /**
@@ -73,24 +106,20 @@ export class CloudFiles {
 }
 
 export function fileRoutes(records: Records, files: CloudFiles): Routes<CloudRequests, Account> {
-  const snapshots = records.table<Omit<StoredSnapshot, 'image_url'> & SnapshotPlace>('snapshots');
-
-  async function upload(caller: Account, form: FormData): Promise<AssetReference> {
-    const file = requiredFile(form);
-    return files.store(caller, file.name, file.type, new Uint8Array(await file.arrayBuffer()));
-  }
-
   return {
-    'POST /api/v1/chat/files/upload': ({ caller, body }) => upload(caller, body),
+    'POST /api/v1/chat/files/upload': async ({ caller, body }) => {
+      const file = requiredFile(body);
+      const { name, type } = file;
+      const bytes = new Uint8Array(await file.arrayBuffer());
+      return files.store(caller, String(body.get('task_id') ?? ''), { name, type, bytes });
+    },
     'GET /api/v1/chat/files/{fileId}/download': ({ caller, parameters, request }) => ({
       download_url: files.addressFor(request, caller, parameters.fileId),
     }),
-    'POST /api/chat/logs': async ({ caller, body }) => {
-      await upload(caller, body);
-      return {};
-    },
+    // Nobody here would read them.
+    'POST /api/chat/logs': () => ({}),
     'GET /api/v1/chat/snapshots': ({ caller, query, request }) =>
-      snapshots
+      files.snapshots
         .all()
         .filter((one) => one.owner === caller.id && one.api_task_id === query.api_task_id)
         .map(({ id, zarno_task_id, browser_url, file }) => ({
@@ -103,17 +132,19 @@ export function fileRoutes(records: Records, files: CloudFiles): Routes<CloudReq
       const [, type = 'image/jpeg', image] =
         /^(?:data:([^;,]+);base64,)?(.+)$/s.exec(requiredText(body, 'image_base64')) ?? [];
       const bytes = new Uint8Array(Buffer.from(image ?? '', 'base64'));
-      const { chat_file_id: file } = await files.store(caller, 'snapshot', type, bytes);
-      const id = records.nextId('snapshots');
       const { zarno_task_id, browser_url, api_task_id } = body;
-      snapshots.put(id, { id, zarno_task_id, browser_url, api_task_id, owner: caller.id, file });
+      const picture = { name: 'snapshot', type, bytes };
+      const { chat_file_id: file } = await files.store(caller, api_task_id, picture);
+      const id = records.nextId('snapshots');
+      files.snapshots.put(id, {
+        id,
+        zarno_task_id,
+        browser_url,
+        api_task_id,
+        owner: caller.id,
+        file,
+      });
       return { id, zarno_task_id, browser_url, image_url: files.address(request, file) };
     },
   };
-}
-
-interface SnapshotPlace {
-  owner: number;
-  api_task_id: string;
-  file: number;
 }

@@ -12,6 +12,7 @@ import { eventStream } from '../http/event-stream.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
+import type { CloudFiles } from './files.ts';
 import type { RunSteps } from './run-steps.ts';
 
 const COMPLETED = 2;
@@ -24,23 +25,8 @@ interface Share {
   owner: number;
 }
 
-/** Deletes the history of a user's session. */
-export async function forgetHistory(
-  records: Records,
-  steps: RunSteps,
-  caller: Account,
-  projectId: string,
-): Promise<void> {
-  const histories = records.table<Owned<StoredHistory>>('histories');
-  for (const { id, owner, project_id, task_id } of histories.all()) {
-    if (owner !== caller.id || project_id !== projectId) continue;
-    await steps.remove(task_id);
-    histories.remove(id);
-  }
-}
-
 /** The history of a user's sessions: the requests and their results. */
-export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, Account> {
+export function createHistories(records: Records, steps: RunSteps, files: CloudFiles) {
   const histories = records.table<Owned<StoredHistory>>('histories');
   const projects = records.table<CloudProject>('projects');
   const triggers = records.table<CloudTrigger & { user_id: number }>('triggers');
@@ -83,7 +69,22 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
     };
   }
 
-  return {
+  /** Deletes a task with everything that was stored for it. */
+  async function remove({ id, owner, project_id, task_id }: Owned<StoredHistory>): Promise<void> {
+    await Promise.all([steps.remove(task_id), files.removeOf(owner, task_id)]);
+    histories.remove(id);
+    const isOfSession = (one: Owned<StoredHistory>) =>
+      one.owner === owner && one.project_id === project_id;
+    if (!histories.all().some(isOfSession)) await files.removeOf(owner, project_id);
+  }
+
+  async function forgetSession(caller: Account, projectId: string): Promise<void> {
+    for (const history of histories.all()) {
+      if (history.owner === caller.id && history.project_id === projectId) await remove(history);
+    }
+  }
+
+  const routes: Routes<CloudRequests, Account> = {
     'POST /api/v1/chat/history': ({ caller, body }) => {
       requiredText(body, 'project_id');
       const taskId = requiredText(body, 'task_id');
@@ -122,9 +123,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
       );
     },
     'DELETE /api/v1/chat/history/{historyId}': async ({ caller, parameters }) => {
-      const history = historyOf(caller, parameters.historyId);
-      await steps.remove(history.task_id);
-      histories.remove(history.id);
+      await remove(historyOf(caller, parameters.historyId));
       return {};
     },
     'GET /api/v1/chat/histories': ({ caller }) => ({ items: ownHistories(caller) }),
@@ -179,6 +178,7 @@ export function historyRoutes(records: Records, steps: RunSteps): Routes<CloudRe
       return { share_token: token };
     },
   };
+  return { routes, forgetSession };
 }
 
 /** Shared sessions, which anyone with the link can see. */

@@ -14,7 +14,7 @@ import { CONSENT_PATH, Gateway, gatewayRoutes } from './connectors/gateway.ts';
 import { answerAgents } from './connectors/mcp.ts';
 import { ownServerRoutes } from './connectors/own-servers.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
-import { forgetHistory, historyRoutes, sharedRoutes } from './histories.ts';
+import { createHistories, sharedRoutes } from './histories.ts';
 import { createRemoteControl, LINKS_PATH } from './remote-control/remote-control.ts';
 import { ASSETS_PATH, addRemotePage } from './remote-control/remote-page.ts';
 import { RunSteps } from './run-steps.ts';
@@ -71,6 +71,7 @@ export function createCloud(
   const accounts = new Accounts(records, signingKey);
   const steps = new RunSteps(records, join(folder, 'steps'));
   const files = new CloudFiles(records, join(folder, 'files'), signingKey);
+  const histories = createHistories(records, steps, files);
   const gateway = new Gateway(records);
   const automations = createAutomations(records, subscriberOf);
   const remoteControl = createRemoteControl(records, { findAccount: subscriberOf, address });
@@ -112,9 +113,9 @@ export function createCloud(
     ...accountRoutes(accounts),
     ...spaceRoutes(records, (caller, projectId) => {
       automations.forgetSession(caller, projectId);
-      return forgetHistory(records, steps, caller, projectId);
+      return histories.forgetSession(caller, projectId);
     }),
-    ...historyRoutes(records, steps),
+    ...histories.routes,
     ...fileRoutes(records, files),
     ...settingsRoutes(records),
     ...gatewayRoutes(gateway),
