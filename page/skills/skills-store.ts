@@ -165,13 +165,15 @@ export function forgetSkills(): void {
 }
 
 /**
- * Call once. Takes over what another tab has changed: this page would otherwise write its own list over
- * it with its next change.
+ * Takes over what another tab has changed: this page would otherwise write its own list over it with its
+ * next change. Calling it again changes nothing.
  */
 export function followSkillsOfOtherTabs(): void {
-  window.addEventListener('storage', ({ key }) => {
-    if (key === null || key === RECORD_NAME) void skillsStore.persist.rehydrate();
-  });
+  window.addEventListener('storage', takeOverSkills);
+}
+
+function takeOverSkills({ key }: StorageEvent): void {
+  if (key === null || key === RECORD_NAME) void skillsStore.persist.rehydrate();
 }
 
 export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selected): Selected {
