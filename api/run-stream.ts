@@ -70,6 +70,8 @@ interface RuleMatcher {
   action_pattern: string;
   resource_pattern: string;
   matcher_kind: string;
+  /** The action in words. */
+  display_operation?: string;
 }
 
 interface FormField {

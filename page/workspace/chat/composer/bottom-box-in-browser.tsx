@@ -30,6 +30,7 @@ function Screen() {
   const approval: ApprovalVariant = {
     kind: 'approval',
     header: { title: 'May I pay?' },
+    interaction: { interaction_id: 'pay', interaction_type: 'approval' },
     options: [],
     onApprove() {},
     onReject: () => setVariant(undefined),

@@ -3,6 +3,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { BottomBoxHeader } from '../bottom-box-header.tsx';
 import type { ComposerInputProps } from '../composer-input.tsx';
 import { RichChatInput } from '../rich-input/rich-chat-input.tsx';
+import { ApprovalDetails } from './approval-details.tsx';
 import type { ApprovalVariant } from './control-variant.ts';
 
 interface Props {
@@ -13,11 +14,12 @@ interface Props {
 
 export function ApprovalSurface({ variant, inputProps }: Props) {
   const { t } = useTranslation();
-  const { header, options, submitting, onApprove, onReject } = variant;
+  const { header, interaction, options, submitting, onApprove, onReject } = variant;
   return (
     <div className="flex flex-col gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-3 has-[[role=textbox]:focus]:border-ds-border-information-default-default">
       <HiddenComposer {...inputProps} />
       <BottomBoxHeader {...header} isTitleExact />
+      <ApprovalDetails interaction={interaction} />
       <div className="flex flex-wrap justify-end gap-2">
         <Button variant="ghost" size="sm" disabled={submitting} onClick={onReject}>
           {t('chat.control-reject')}

@@ -12,6 +12,7 @@ interface InputVariant {
 export interface ApprovalVariant {
   kind: 'approval';
   header: { title: string };
+  interaction: InteractionRequest;
   options: ApprovalOption[];
   submitting?: boolean;
   onApprove(scope: ApprovalScope): void;
@@ -66,6 +67,7 @@ export function buildLegacyApprovalVariant({
         interaction.title ||
         t('chat.control-approval-required'),
     },
+    interaction,
     options: buildApprovalOptions(interaction, t),
     ...answering,
   };
