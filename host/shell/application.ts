@@ -157,6 +157,7 @@ export function createApplication(options: ApplicationOptions) {
       answerCloseRequest: closeGuard.respond,
       requestClose: () => closeGuard.requestClose('close-window'),
       restart() {
+        log.info('[RESTART] Restarting app to apply user profile changes');
         setTimeout(closeGuard.requestClose, RESTART_DELAY_MS, 'restart-app');
       },
       outsideAddressOpened: deepLinks.outsideAddressOpened,
