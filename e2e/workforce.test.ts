@@ -174,7 +174,13 @@ test("a user works in an agent's browser, and adds a worker to the team", async 
   const editor = page.getByRole('dialog', { name: 'Add Your Agent' });
   await editor.getByLabel('Name Your Agent').fill('Historian');
   await editor.getByLabel('Description').fill('Knows the past of tea');
-  await editor.getByRole('checkbox', { name: 'EXA Search' }).click();
+  await editor.getByRole('button', { name: 'Uninstall' }).click();
+  await editor.getByRole('button', { name: 'Install', exact: true }).click();
+  await page.getByLabel('EXA_API_KEY').fill('new key');
+  await page.keyboard.press('Enter');
+  const search = editor.getByRole('checkbox', { name: 'EXA Search' });
+  await expect(search).toBeChecked();
+  await expect(search).toBeEnabled();
   await editor.getByRole('switch').click();
   await editor.getByRole('combobox', { name: 'Model Platform' }).click();
   await page.getByRole('option', { name: 'Local model' }).click();

@@ -1,17 +1,7 @@
 import { X } from 'lucide-react';
 import { type ReactNode, useId, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import {
-  type BuiltInConnector,
-  installBuiltInConnector,
-  isBuiltInConnectorVisible,
-  isConnectorEnabled,
-  SEARCH_KEY,
-  useBuiltInConnectors,
-  useConnectorSources,
-} from '#page/connectors/index.ts';
 import type { SelectedTool } from '#page/foundation/account/workers.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
@@ -19,8 +9,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { Checkbox } from '#page/kit/components/checkbox.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { InfoHint } from '#page/kit/components/info-hint.tsx';
-import { toast } from '#page/kit/components/toaster.tsx';
-import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
+import type { AvailableTools } from './available-tools.ts';
 import {
   displayName,
   hasTool,
@@ -33,17 +22,16 @@ import {
 interface Props {
   tools: SelectedTool[];
   onChange(tools: SelectedTool[]): void;
-  /** Asks for the values that an integration needs. */
-  onSetUp(connector: BuiltInConnector): void;
+  available: AvailableTools;
   /** The user goes to the settings. */
   onLeave(): void;
 }
 
 /** The tools of a worker: integrations that are set up, and the user's own servers. */
-export function ToolSelect({ tools, onChange, onSetUp, onLeave }: Props) {
+export function ToolSelect({ tools, onChange, available, onLeave }: Props) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
-  const { integrations, servers, installed, uninstall, install } = useTools(onSetUp);
+  const { integrations, servers, installed, uninstall, install } = available;
   const toggle = (tool: SelectedTool, isOn: boolean) =>
     onChange(isOn ? withTool(tools, tool) : withoutTool(tools, tool));
 
@@ -129,38 +117,6 @@ export function ToolSelect({ tools, onChange, onSetUp, onLeave }: Props) {
       </section>
     </div>
   );
-}
-
-/** What can be chosen. An integration that is taken away here can be set up again. */
-function useTools(onSetUp: Props['onSetUp']) {
-  const { t } = useTranslation();
-  const { builtIn, servers, hasGateway } = useConnectorSources();
-  const { installed, fetchInstalled, handleUninstall } = useBuiltInConnectors(builtIn);
-  const listed = useRef(new Set<string>());
-  for (const [key, isInstalled] of Object.entries(installed)) {
-    if (isInstalled) listed.current.add(key);
-  }
-  const getLeavingSignal = useLeavingSignal();
-
-  return {
-    installed,
-    integrations: builtIn.filter(
-      ({ key }) =>
-        key !== SEARCH_KEY && listed.current.has(key) && isBuiltInConnectorVisible(key, hasGateway),
-    ),
-    servers: (servers.data ?? []).filter(isConnectorEnabled),
-    uninstall(connector: BuiltInConnector) {
-      handleUninstall(connector).catch((error) =>
-        toast.error(reasonOf(error, t('connectors.disconnect-failed'))),
-      );
-    },
-    install(connector: BuiltInConnector) {
-      if (connector.env_vars.length > 0 && connector.key !== 'LinkedIn') return onSetUp(connector);
-      installBuiltInConnector(connector, {}, getLeavingSignal())
-        .then(fetchInstalled)
-        .catch((error) => toast.error(reasonOf(error, t('connectors.install-failed'))));
-    },
-  };
 }
 
 interface ChosenProps {

@@ -12,6 +12,7 @@ import {
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
+import { type AvailableTools, useAvailableTools } from './available-tools.ts';
 import { ModelSection } from './model-section.tsx';
 import { findNameFault, type NameFault, saveWorker } from './save-worker.ts';
 import { ToolSelect } from './tool-select.tsx';
@@ -33,8 +34,6 @@ interface Props {
 /** Describes a worker of the user's own. What was typed is there again until it is saved or cancelled. */
 export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
   const [form, setForm] = useState(() => formOf(worker));
-  /** The integration that is being set up. */
-  const [connector, setConnector] = useState<BuiltInConnector | null>(null);
   const isInstalling = useRef(false);
 
   function finish(): void {
@@ -44,45 +43,53 @@ export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
   /** A sign-in may be under way, which a click beside the dialog must not end. */
   const stayInSetUp = (event: Event) => isInstalling.current && event.preventDefault();
   return (
-    <Dialog
-      open={open}
-      onOpenChange={(isOpen) => {
-        setConnector(null);
-        onOpenChange(isOpen);
-      }}
-    >
+    <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent
         overlayVariant="dimmed"
         aria-describedby={undefined}
         onInteractOutside={stayInSetUp}
         onEscapeKeyDown={stayInSetUp}
       >
-        {connector ? (
-          <SetUp
-            connector={connector}
-            onBack={() => setConnector(null)}
-            onInstalling={(isBusy) => {
-              isInstalling.current = isBusy;
-            }}
-            onInstalled={() => {
-              setForm((now) => ({
-                ...now,
-                tools: withTool(now.tools, integrationTool(connector)),
-              }));
-              setConnector(null);
-            }}
-          />
-        ) : (
-          <Editor
-            {...{ form, worker }}
-            onChange={(change) => setForm((now) => ({ ...now, ...change }))}
-            onSetUp={setConnector}
-            onLeave={() => onOpenChange(false)}
-            onFinished={finish}
-          />
-        )}
+        <Views
+          {...{ form, worker }}
+          onChange={(change) => setForm((now) => ({ ...now, ...change }))}
+          onInstalling={(isBusy) => {
+            isInstalling.current = isBusy;
+          }}
+          onLeave={() => onOpenChange(false)}
+          onFinished={finish}
+        />
       </DialogContent>
     </Dialog>
+  );
+}
+
+interface ViewsProps extends Omit<EditorProps, 'available'> {
+  onInstalling(isBusy: boolean): void;
+}
+
+/** The worker, or the integration that is being set up for it. */
+function Views({ onInstalling, ...editor }: ViewsProps) {
+  const [connector, setConnector] = useState<BuiltInConnector | null>(null);
+  const available = useAvailableTools(setConnector);
+  if (!connector) return <Editor {...editor} available={available} />;
+
+  const { form, onChange } = editor;
+  function goBack(): void {
+    onInstalling(false);
+    setConnector(null);
+  }
+  return (
+    <SetUp
+      connector={connector}
+      onBack={goBack}
+      onInstalling={onInstalling}
+      onInstalled={() => {
+        void available.fetchInstalled();
+        onChange({ tools: withTool(form.tools, integrationTool(connector)) });
+        goBack();
+      }}
+    />
   );
 }
 
@@ -115,12 +122,12 @@ interface EditorProps {
   form: WorkerForm;
   worker?: OwnWorker;
   onChange(change: Partial<WorkerForm>): void;
-  onSetUp(connector: BuiltInConnector): void;
+  available: AvailableTools;
   onLeave(): void;
   onFinished(): void;
 }
 
-function Editor({ form, worker, onChange, onSetUp, onLeave, onFinished }: EditorProps) {
+function Editor({ form, worker, onChange, available, onLeave, onFinished }: EditorProps) {
   const { t } = useTranslation();
   const workers = useWorkerList();
   const options = useModelOptions();
@@ -173,7 +180,7 @@ function Editor({ form, worker, onChange, onSetUp, onLeave, onFinished }: Editor
         <ToolSelect
           tools={form.tools}
           onChange={(tools) => onChange({ tools })}
-          {...{ onSetUp, onLeave }}
+          {...{ available, onLeave }}
         />
         <ModelSection
           isOn={form.hasOwnModel}
