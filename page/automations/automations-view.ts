@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
 const LOGS_OPEN_KEY = 'triggers.executionLogs.open';
@@ -20,7 +20,6 @@ export function useAutomationsView() {
 
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const addRequestId = usePageTabStore((state) => state.triggerAddDialogRequestId);
-  const selectRequestId = usePageTabStore((state) => state.triggerSelectRequestId);
   const requestedId = usePageTabStore((state) => state.pendingTriggerSelectId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each session has automations of its own.
   useEffect(() => onSelectedTriggerIdChange(null), [activeProjectId]);
@@ -32,8 +31,10 @@ export function useAutomationsView() {
     onDialogOpenChange(true);
   }, [addRequestId]);
   useEffect(() => {
-    if (selectRequestId && requestedId !== null) onSelectedTriggerIdChange(requestedId);
-  }, [selectRequestId, requestedId]);
+    if (requestedId === null) return;
+    onSelectedTriggerIdChange(requestedId);
+    getPageTabStore().consumeTriggerSelection();
+  }, [requestedId]);
 
   return {
     sortBy,

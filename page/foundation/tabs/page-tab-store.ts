@@ -81,7 +81,6 @@ interface PageTabState extends PageTabRecord {
   workspaceChatDraftRequestSequence: number;
   triggerAddDialogRequestId: number;
   pendingTriggerSelectId: number | null;
-  triggerSelectRequestId: number;
   scrollToTurnRequest: { projectId: string; taskId: string } | null;
   /** The project whose preview is shown. Preview actions apply to it, and do nothing without it. */
   sessionPreviewProjectId: string | null;
@@ -113,6 +112,7 @@ export interface PageTabStore extends PageTabState {
   discardWorkspaceReviewHandoffs(projectId: string, handoffIds: string[]): void;
   requestOpenTriggerAddDialog(): void;
   requestSelectTrigger(triggerId: number): void;
+  consumeTriggerSelection(): void;
   setPreviewBrowserViewport(viewport: Rectangle | null): void;
   setSessionPreviewProject(projectId: string | null): void;
 
@@ -152,7 +152,6 @@ const START: PageTabState = {
   workspaceReviewHandoffs: [],
   triggerAddDialogRequestId: 0,
   pendingTriggerSelectId: null,
-  triggerSelectRequestId: 0,
   scrollToTurnRequest: null,
   sessionPreviewProjectId: null,
   sessionPreviewByProject: {},
@@ -272,11 +271,8 @@ export const pageTabStore = createStore<PageTabStore>()(
           get().setActiveWorkspaceTab('triggers');
           set((state) => ({ triggerAddDialogRequestId: state.triggerAddDialogRequestId + 1 }));
         },
-        requestSelectTrigger: (triggerId) =>
-          set((state) => ({
-            pendingTriggerSelectId: triggerId,
-            triggerSelectRequestId: state.triggerSelectRequestId + 1,
-          })),
+        requestSelectTrigger: (triggerId) => set({ pendingTriggerSelectId: triggerId }),
+        consumeTriggerSelection: () => set({ pendingTriggerSelectId: null }),
         setPreviewBrowserViewport: (viewport) => set({ previewBrowserViewport: viewport }),
         setSessionPreviewProject(projectId) {
           if (get().sessionPreviewProjectId === projectId) return;
