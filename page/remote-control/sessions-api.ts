@@ -5,9 +5,11 @@ import {
 } from '#api/remote-control.ts';
 import { cloudBaseUrl, cloudDelete, cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
 
 const EVENTS_PER_PAGE = 1000;
+const GONE = 410;
 
 /** The session that a link leads to, and the secret that opens it. */
 export interface LinkAccess {
@@ -26,12 +28,17 @@ function resolveRemoteControlUrl(url: string): string {
   return (settings.remoteControlWebBaseUrl.replace(/\/$/, '') || cloudBaseUrl()) + url;
 }
 
-export function getRemoteControlSession({
+export async function getRemoteControlSession({
   sessionId,
   linkToken,
 }: LinkAccess): Promise<RemoteControlSession> {
   const path = at('/api/v1/remote-control/sessions/{sessionId}', { sessionId });
-  return cloudGet(path, {}, headersFor(linkToken));
+  const session = await cloudGet(path, {}, headersFor(linkToken));
+  // A cloud may keep the record of a link that has ended.
+  if (session.status !== 'active') {
+    throw new RequestError('The link has ended', { status: GONE, response: session });
+  }
+  return session;
 }
 
 export function extendRemoteControlSession({ sessionId, linkToken }: LinkAccess, seconds: number) {
@@ -87,5 +94,5 @@ export function headersFor(linkToken: string): Record<string, string> {
 /** The link was revoked or has expired. */
 export function isRevokedSessionError(error: unknown): boolean {
   const status = (error as { status?: unknown } | null)?.status;
-  return status === 404 || status === 410;
+  return status === 404 || status === GONE;
 }

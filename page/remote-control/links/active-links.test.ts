@@ -28,6 +28,7 @@ test.each<[string, number, unknown, string | undefined, string[]]>([
   ['was extended elsewhere', -1, { status: 'active', expires_at: LATER }, LATER, ['created']],
   ['has expired', -1, () => refusal('Gone', 404), undefined, ['created', 'expired']],
   ['was revoked elsewhere', 1, () => refusal('Gone', 410), undefined, ['created', 'stopped']],
+  ['has a record as revoked', 1, { status: 'revoked' }, undefined, ['created', 'stopped']],
 ])('a link that %s is shown as it is', async (_, hoursLeft, answer, expiresAt, log) => {
   const link = add(hoursLeft);
   services.answer(SESSION, answer as never);

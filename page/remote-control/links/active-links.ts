@@ -80,9 +80,8 @@ function log(name: string, status: RemoteControlLogEntry['status']): void {
  */
 export async function checkLink(link: ActiveLink): Promise<void> {
   try {
-    const { expires_at: expiresAt, status } = await getRemoteControlSession(link);
-    if (status === 'revoked') removeLink(link, 'stopped');
-    else if (expiresAt !== link.expiresAt) changeExpiry(link.sessionId, expiresAt);
+    const { expires_at: expiresAt } = await getRemoteControlSession(link);
+    if (expiresAt !== link.expiresAt) changeExpiry(link.sessionId, expiresAt);
   } catch (error) {
     const isOver = Date.parse(link.expiresAt) <= Date.now();
     if (isRevokedSessionError(error)) removeLink(link, isOver ? 'expired' : 'stopped');
