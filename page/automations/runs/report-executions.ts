@@ -53,7 +53,8 @@ async function reportExecution(report: RunReport<'executionChanged'>): Promise<v
     return;
   }
   if (known?.end || (taskId && known?.chatTaskId === taskId)) return;
-  changeTriggerTask(executionId, place);
+  // It may have waited in its session for a long time.
+  changeTriggerTask(executionId, { ...place, takenAt: Date.now() });
   await tellCloud(executionId, change);
 }
 

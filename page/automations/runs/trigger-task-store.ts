@@ -5,7 +5,7 @@ import { readKeptList } from '#page/foundation/kept-text.ts';
 /** An execution that this browser has accepted from the cloud. */
 export interface TriggerTask {
   executionId: string;
-  /** Epoch milliseconds. */
+  /** When it was accepted, or later begun. In epoch milliseconds. */
   takenAt: number;
   triggerId?: number;
   /** Removed once the task is queued in its session. */
