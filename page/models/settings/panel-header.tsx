@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -15,9 +16,21 @@ interface Props {
 /** The panel's title, and whether new sessions use what it sets up. */
 export function PanelHeader({ name, isDefault, isConfigured, onChoose, disabled = false }: Props) {
   const { t } = useTranslation();
+  const heading = useRef<HTMLHeadingElement>(null);
+  const wasDefault = useRef(isDefault);
+  useEffect(() => {
+    // The focus was lost together with the button.
+    const isLost = document.activeElement === document.body;
+    if (isDefault && !wasDefault.current && isLost) heading.current?.focus();
+    wasDefault.current = isDefault;
+  }, [isDefault]);
   return (
     <div className="flex min-h-7 items-center gap-ds-8">
-      <h3 className="min-w-0 truncate font-bold text-ds-ink-default-default text-ds-text-base">
+      <h3
+        ref={heading}
+        tabIndex={-1}
+        className="min-w-0 truncate font-bold text-ds-ink-default-default text-ds-text-base outline-none"
+      >
         {name}
       </h3>
       {isDefault ? (

@@ -36,23 +36,16 @@ export function ProviderSidebar({ providers, isSubscribed }: Props) {
       <div className="flex flex-col gap-1">
         <Heading>{t('setting.custom-model')}</Heading>
         {SUBSCRIPTIONS.length > 0 && (
-          <Group isInner label={t('setting.subscription')}>
-            {SUBSCRIPTIONS.map(({ id, name }) => (
-              <ProviderNavEntry key={id} {...{ id }} label={name} isSetUp={isSubscribed} />
-            ))}
-          </Group>
+          <Group
+            isInner
+            label={t('setting.subscription')}
+            entries={SUBSCRIPTIONS}
+            isSetUp={() => isSubscribed}
+          />
         )}
-        <Group isInner label={t('setting.byok')}>
-          {KEY_PROVIDERS.map(({ id, name }) => (
-            <ProviderNavEntry key={id} {...{ id }} label={name} isSetUp={isSetUp(id)} />
-          ))}
-        </Group>
+        <Group isInner label={t('setting.byok')} entries={KEY_PROVIDERS} isSetUp={isSetUp} />
       </div>
-      <Group label={t('setting.local-model')}>
-        {LOCAL_MODEL_PLATFORMS.map(({ id, name }) => (
-          <ProviderNavEntry key={id} {...{ id }} label={name} isSetUp={isSetUp(id)} />
-        ))}
-      </Group>
+      <Group label={t('setting.local-model')} entries={LOCAL_MODEL_PLATFORMS} isSetUp={isSetUp} />
     </nav>
   );
 }
@@ -67,11 +60,21 @@ interface GroupProps {
   label: string;
   /** For a group below a heading. */
   isInner?: boolean;
-  children: ReactNode;
+  entries: readonly { id: string; name: string }[];
+  isSetUp: (id: string) => boolean;
 }
 
-function Group({ label, isInner = false, children }: GroupProps) {
+function Group({ label, isInner = false, entries, isSetUp }: GroupProps) {
   const [isOpen, setIsOpen] = useState(true);
+  const active = useModelSettings(
+    ({ activePanel }) => entries.find(({ id }) => id === activePanel)?.id,
+  );
+  const [lastActive, setLastActive] = useState(active);
+  if (active !== lastActive) {
+    setLastActive(active);
+    // The menu above can lead to an entry of a folded group.
+    if (active) setIsOpen(true);
+  }
   return (
     <div className="flex flex-col gap-0.5">
       <button
@@ -96,7 +99,9 @@ function Group({ label, isInner = false, children }: GroupProps) {
       </button>
       {isOpen && (
         <ul className="flex flex-col gap-0.5 transition-opacity duration-160 starting:opacity-0">
-          {children}
+          {entries.map(({ id, name }) => (
+            <ProviderNavEntry key={id} id={id} label={name} isSetUp={isSetUp(id)} />
+          ))}
         </ul>
       )}
     </div>
