@@ -18,7 +18,7 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
   const query = configEntriesQuery(email);
   const { data: configs = NONE, isPending } = useQuery(query);
   const needsSearchKeys = useNeedsOwnSearchKeys();
-  const isCloudAway = useStore(serverCapabilitiesStore, ({ status }) => status === 'error');
+  const isCloudAway = useStore(serverCapabilitiesStore, ({ error }) => error !== null);
   const installed = useMemo(() => {
     const hasSearch = isWebSearchConfigured(configs) || !(needsSearchKeys || isCloudAway);
     return Object.fromEntries(

@@ -10,6 +10,7 @@ export interface ServerCapabilitiesStore {
   capabilities: ServerCapabilities;
   status: 'idle' | 'loading' | 'ready' | 'error';
   lastFetchedAt: number;
+  /** Stays until a request succeeds. */
   error: string | null;
   /** Never fails. If the request does, the features count as unavailable. */
   fetchCapabilities(force?: boolean): Promise<ServerCapabilities>;
@@ -34,10 +35,10 @@ export const serverCapabilitiesStore = createStore<ServerCapabilitiesStore>()((s
     return capabilitiesFetchInFlight;
 
     async function ask() {
-      set({ status: 'loading', error: null });
+      set({ status: 'loading' });
       try {
         const answer = await cloudGet('/api/v1/server/capabilities');
-        set({ capabilities: parseServerCapabilities(answer), status: 'ready' });
+        set({ capabilities: parseServerCapabilities(answer), status: 'ready', error: null });
       } catch (failure) {
         const error = (failure as Error).message || 'Failed to load server capabilities';
         set({ capabilities: withoutGateway('capability_request_failed'), status: 'error', error });
