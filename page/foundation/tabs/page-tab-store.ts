@@ -75,13 +75,14 @@ interface PageTabState extends PageTabRecord {
   taskBoxFocusRequestId: number;
   taskBoxFocusProjectId: string | null;
   taskBoxFocusTaskId: string | null;
-  workforceViewRequestId: number;
   workspaceChatFocusRequestId: number;
   workspaceChatDraftRequest: WorkspaceChatDraftRequest | null;
   workspaceChatDraftRequestSequence: number;
   triggerAddDialogRequestId: number;
   pendingTriggerSelectId: number | null;
   scrollToTurnRequest: { projectId: string; taskId: string } | null;
+  /** The agent at which the view of the team is to open. */
+  workforceViewRequest: { taskId: string; agentId: string } | null;
   /** The project whose preview is shown. Preview actions apply to it, and do nothing without it. */
   sessionPreviewProjectId: string | null;
   /** Where the preview's browser is on the screen. */
@@ -96,8 +97,7 @@ export interface PageTabStore extends PageTabState {
   markTabAsUnviewed(tab: WorkspaceTab, projectId?: string): void;
   setScrollToTurnRequest(request: PageTabState['scrollToTurnRequest']): void;
   requestTaskBoxFocus(projectId?: string | null, taskId?: string | null): void;
-  /** Opens the view of the shown task's team. */
-  requestWorkforceView(): void;
+  setWorkforceViewRequest(request: PageTabState['workforceViewRequest']): void;
   requestWorkspaceChatFocus(): void;
   /** Shows the page that starts a session, ready for typing. */
   showWorkspaceStart(): void;
@@ -145,7 +145,6 @@ const START: PageTabState = {
   taskBoxFocusRequestId: 0,
   taskBoxFocusProjectId: null,
   taskBoxFocusTaskId: null,
-  workforceViewRequestId: 0,
   workspaceChatFocusRequestId: 0,
   workspaceChatDraftRequest: null,
   workspaceChatDraftRequestSequence: 0,
@@ -153,6 +152,7 @@ const START: PageTabState = {
   triggerAddDialogRequestId: 0,
   pendingTriggerSelectId: null,
   scrollToTurnRequest: null,
+  workforceViewRequest: null,
   sessionPreviewProjectId: null,
   sessionPreviewByProject: {},
   previewBrowserViewport: null,
@@ -217,8 +217,7 @@ export const pageTabStore = createStore<PageTabStore>()(
             taskBoxFocusProjectId: projectId,
             taskBoxFocusTaskId: taskId,
           })),
-        requestWorkforceView: () =>
-          set((state) => ({ workforceViewRequestId: state.workforceViewRequestId + 1 })),
+        setWorkforceViewRequest: (workforceViewRequest) => set({ workforceViewRequest }),
 
         requestWorkspaceChatFocus: () =>
           set((state) => ({

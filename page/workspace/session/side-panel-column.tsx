@@ -1,10 +1,7 @@
-import { Maximize2, PanelRightClose, PanelRightOpen } from 'lucide-react';
-import { type Ref, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { PanelRightClose, PanelRightOpen } from 'lucide-react';
+import { type Ref, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useLocation } from 'react-router';
 import type { SessionMode } from '#api/backend.ts';
-import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
@@ -14,9 +11,9 @@ import {
   SIDE_PANEL_WIDTH_CLASS,
 } from '#page/kit/components/shell-layout.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
-import { useShownTask } from '../chat/use-shown-task.ts';
-import { SessionSidePanel, WorkforceOverlay } from '../screens.ts';
+import { SessionSidePanel } from '../screens.ts';
 import { SESSION_SIDE_PANEL_ID } from './chat-width.ts';
+import { WorkforceView } from './workforce-view.tsx';
 
 interface Props {
   /** Null until it is known who works in the session. */
@@ -136,45 +133,5 @@ function SidePanelToggle({ ref, mode, isVisible, onToggle }: ToggleProps) {
         </TooltipButton>
       </div>
     </div>
-  );
-}
-
-/** A button that opens the workforce view, and the view itself. */
-function WorkforceView() {
-  const { t } = useTranslation();
-  const [isOpen, setIsOpen] = useState(false);
-  // The workspace stays mounted behind the home page, but its overlays must close.
-  const { pathname } = useLocation();
-  if (isOpen && isHomeOrSettingsPath(pathname)) setIsOpen(false);
-  // Loaded when it is first opened; afterwards it fades out.
-  const wasOpened = useRef(false);
-  if (isOpen) wasOpened.current = true;
-
-  // The plan in the chat opens it at one of the agents.
-  const requestId = usePageTabStore((state) => state.workforceViewRequestId);
-  const seenRequestId = useRef(requestId);
-  useEffect(() => {
-    if (requestId === seenRequestId.current) return;
-    seenRequestId.current = requestId;
-    setIsOpen(true);
-  }, [requestId]);
-
-  const task = useShownTask();
-  function toggle() {
-    task?.chat.getState().updateTask(task.taskId, { activeAgent: '' });
-    setIsOpen(!isOpen);
-  }
-  return (
-    <>
-      <TooltipButton
-        label={t(isOpen ? 'layout.close' : 'layout.expand-workforce')}
-        tooltip={{ side: 'bottom' }}
-        aria-pressed={isOpen}
-        onClick={toggle}
-      >
-        <Maximize2 aria-hidden />
-      </TooltipButton>
-      {wasOpened.current && <WorkforceOverlay open={isOpen} onClose={() => setIsOpen(false)} />}
-    </>
   );
 }

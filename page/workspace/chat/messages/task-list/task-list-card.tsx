@@ -4,7 +4,6 @@ import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab
 import { Progress } from '#page/kit/components/progress.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import { splitSummary } from '#page/run-engine/chat/task/task.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { ExpandButton } from '../cards/expand-button.tsx';
 import { Fold } from '../cards/fold.tsx';
 import { useThrottledTask } from '../list/use-throttled.ts';
@@ -30,13 +29,6 @@ export function TaskListCard({ chatStore, taskId }: Props) {
   const isRunning = task.status === 'running';
   const name = splitSummary(summaryTask).name.replaceAll('"', '');
   const ended = subtasks.filter(({ status }) => status === 'completed' || status === 'failed');
-
-  function showAgent(agent: TaskAgent) {
-    const { setActiveTaskId, updateTask } = chatStore.getState();
-    updateTask(taskId, { activeAgent: agent.agent_id });
-    setActiveTaskId(taskId);
-    getPageTabStore().requestWorkforceView();
-  }
 
   return (
     <section className="overflow-hidden rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default">
@@ -77,7 +69,14 @@ export function TaskListCard({ chatStore, taskId }: Props) {
                   <SubtaskRow
                     subtask={subtask}
                     isTaskRunning={isRunning}
-                    onOpen={agent && (() => showAgent(agent))}
+                    onOpen={
+                      agent &&
+                      (() =>
+                        getPageTabStore().setWorkforceViewRequest({
+                          taskId,
+                          agentId: agent.agent_id,
+                        }))
+                    }
                   />
                 </li>
               );
