@@ -1,4 +1,5 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
+import { useLocation } from 'react-router';
 import { useHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
@@ -7,13 +8,21 @@ import { MarkdownContext, type MarkdownSurroundings } from '#page/kit/markdown/s
 /** Opens what texts link to in the session's preview. */
 export function MarkdownLinks({ children }: { children: ReactNode }) {
   const { desktopApi } = useHost();
+  const { pathname } = useLocation();
+  // Read on each click, so that texts needn't be rendered again when the user goes elsewhere.
+  const place = useRef(pathname);
+  useLayoutEffect(() => {
+    place.current = pathname;
+  }, [pathname]);
   const surroundings = useMemo<MarkdownSurroundings>(
     () => ({
       openFile: (path) => getPageTabStore().openFilePreview(previewFileAt(path)),
       openAddress(address) {
-        const { sessionPreviewProjectId, openBrowserPreview } = getPageTabStore();
-        // Outside a project there is no preview to open it in.
-        if (desktopApi && sessionPreviewProjectId) openBrowserPreview(address);
+        const { activeWorkspaceTab, sessionPreviewProjectId, openBrowserPreview } =
+          getPageTabStore();
+        // Beside other screens, such as the files, there is no preview.
+        const isInSession = place.current === '/' && activeWorkspaceTab === 'project';
+        if (desktopApi && isInSession && sessionPreviewProjectId) openBrowserPreview(address);
         else window.open(address, '_blank', 'noopener,noreferrer');
       },
       readImage: desktopApi?.readFileAsDataUrl,

@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
+import { MemoryRouter } from 'react-router';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { getPageTabStore, selectSessionPreview } from '#page/foundation/tabs/page-tab-store.ts';
 import { MarkdownLinks } from '#page/shell/markdown-links.tsx';
@@ -48,13 +49,15 @@ const screen: MarkdownScreen = {
     const drawing = (
       <StrictMode>
         <HostProvider host={withHost ? { desktopApi } : {}}>
-          <MarkdownLinks>
-            <MarkDown
-              {...properties}
-              onTyping={() => told.push('typed')}
-              onMarkdownRenderComplete={() => told.push('complete')}
-            />
-          </MarkdownLinks>
+          <MemoryRouter>
+            <MarkdownLinks>
+              <MarkDown
+                {...properties}
+                onTyping={() => told.push('typed')}
+                onMarkdownRenderComplete={() => told.push('complete')}
+              />
+            </MarkdownLinks>
+          </MemoryRouter>
         </HostProvider>
       </StrictMode>
     );
@@ -68,6 +71,7 @@ const screen: MarkdownScreen = {
     told.length = 0;
     getPageTabStore().removeSessionPreviewProject('project');
     getPageTabStore().setSessionPreviewProject('project');
+    getPageTabStore().setActiveWorkspaceTab('project');
   },
   told,
   previews: () =>
