@@ -153,6 +153,15 @@ describe('the preview', () => {
     expect(page.store().sessionPreviewByProject).toEqual({});
   });
 
+  test('is not shown to the next user', async () => {
+    page.store().openBrowserPreview('news.example');
+    const { clearCachedUserData } = await import('../account/clear-user-data.ts');
+    clearCachedUserData(7);
+    expect(page.types()).toEqual([]);
+    page.store().setSessionPreviewProject('p');
+    expect(page.types()).toEqual(['browser']);
+  });
+
   test('opens with a tab to choose from, and keeps its tabs while closed', () => {
     page.store().toggleSessionPreview();
     expect(page.preview()).toMatchObject({ open: true, tabs: [{ title: 'New tab' }] });

@@ -2,6 +2,7 @@ import { useStore } from 'zustand';
 import { persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { Rectangle } from '#bridge/records.ts';
+import { registerUserCache } from '../account/clear-user-data.ts';
 import { getHost } from '../host.tsx';
 import { uniqueId } from '../ids.ts';
 import { validFields } from '../valid-fields.ts';
@@ -357,6 +358,11 @@ export const pageTabStore = createStore<PageTabStore>()(
 );
 
 export const getPageTabStore = pageTabStore.getState;
+
+// The web pages in the last user's preview must not be loaded for the next one.
+registerUserCache(() =>
+  pageTabStore.setState({ sessionPreviewProjectId: null, workspaceChatDraftRequest: null }),
+);
 
 export function usePageTabStore<Selected>(select: (state: PageTabStore) => Selected): Selected {
   return useStore(pageTabStore, select);
