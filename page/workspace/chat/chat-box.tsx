@@ -80,6 +80,8 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
         ref={scrollArea}
         onScroll={markScrolling}
         className={joinClassNames(QUIET_SCROLLBAR_CLASS, 'min-h-0 flex-1 overflow-y-auto px-2')}
+        // What is focused or shown must not end up behind the composer.
+        style={{ scrollPaddingBottom: bottomInset }}
       >
         {hasMessages && (
           <Messages

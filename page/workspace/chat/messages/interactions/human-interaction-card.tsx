@@ -1,5 +1,5 @@
 import { CircleHelp } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
@@ -34,10 +34,14 @@ function Card({ interaction, readOnly, onResolved }: Props) {
   const { state, receipt, error, decide } = useDecision(interaction, onResolved);
   const isLocked = (readOnly && !isStillPending) || state !== 'open';
   const title = t('chat.control-input-required');
+  const card = useRef<HTMLElement>(null);
+  useComingIntoView(card, !isLocked);
   return (
     <section
+      ref={card}
       aria-label={title}
-      className="flex w-full gap-3 rounded-card border border-ds-border-warning-transparent-default bg-ds-neutral-subtle-default p-4"
+      // Leaves room for the button that stops the task.
+      className="flex w-full scroll-mb-14 gap-3 rounded-card border border-ds-border-warning-transparent-default bg-ds-neutral-subtle-default p-4"
     >
       <IconGlyph icon={CircleHelp} className="mt-0.5 text-ds-warning-text" />
       <div className="flex min-w-0 flex-1 flex-col gap-3 text-ds-text-base">
@@ -80,6 +84,22 @@ function Card({ interaction, readOnly, onResolved }: Props) {
       </div>
     </section>
   );
+}
+
+/** Longer than the fold takes to open in which the card may be. */
+const OPENED_MS = 300;
+
+/** The composer shows only the question, so the choices have to be in view, unless the user reads elsewhere. */
+function useComingIntoView(card: RefObject<HTMLElement | null>, isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return;
+    const timer = setTimeout(() => {
+      const turn = card.current?.closest('article')?.getBoundingClientRect();
+      const isWatched = turn && turn.top < window.innerHeight && turn.bottom > 0;
+      if (isWatched) card.current?.scrollIntoView({ block: 'nearest' });
+    }, OPENED_MS);
+    return () => clearTimeout(timer);
+  }, [card, isOpen]);
 }
 
 function useDecision(interaction: InteractionRequest, onResolved: Props['onResolved']) {
