@@ -18,7 +18,7 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
   const query = configEntriesQuery(email);
   const { data: configs = NONE, isPending } = useQuery(query);
   const needsSearchKeys = useNeedsOwnSearchKeys();
-  const isCloudAway = useStore(serverCapabilitiesStore, ({ error }) => error !== null);
+  const isCloudAway = useIsCloudAway();
   const installed = useMemo(() => {
     const hasSearch = isWebSearchConfigured(configs) || !(needsSearchKeys || isCloudAway);
     return Object.fromEntries(
@@ -41,6 +41,11 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
     handleUninstall: (connector: BuiltInConnector) =>
       uninstallBuiltInConnector(connector).finally(fetchInstalled),
   };
+}
+
+/** Whether the cloud last gave no answer to what it offers. */
+export function useIsCloudAway(): boolean {
+  return useStore(serverCapabilitiesStore, ({ error }) => error !== null);
 }
 
 /** Whether the web search works only with the user's own keys. */

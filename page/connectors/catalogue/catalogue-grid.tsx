@@ -7,6 +7,7 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import type { BuiltInConnector } from '../built-in/built-in-connectors.ts';
+import { useIsCloudAway } from '../built-in/use-built-in-connectors.ts';
 import { ConnectorTile } from '../display/connector-icon.tsx';
 import {
   CATALOGUE_GRID_CLASS,
@@ -24,11 +25,15 @@ interface CatalogueGridProps {
   builtIn: BuiltInConnector[];
   /** With the id of what the user wants to connect. */
   onChoose: (targetId: string) => void;
+  /** Asks the cloud again whether it has a gateway. */
+  onRetry: () => void;
 }
 
 /** Everything that can be connected. */
-export function CatalogueGrid({ search, hasGateway, builtIn, onChoose }: CatalogueGridProps) {
+export function CatalogueGrid(props: CatalogueGridProps) {
+  const { search, hasGateway, builtIn, onChoose, onRetry } = props;
   const { t } = useTranslation();
+  const isCloudAway = useIsCloudAway();
   const grid = useProviderGrid(search, hasGateway);
   const { providers, error, isLoading, isFetching, isFetchingNextPage, hasNextPage } = grid;
   const foundBuiltIn = builtIn.filter(({ name }) => matchesSearch(search, name));
@@ -47,7 +52,9 @@ export function CatalogueGrid({ search, hasGateway, builtIn, onChoose }: Catalog
       {!hasGateway && (
         <EmptyState
           title={t('connectors.gateway-unavailable')}
-          hint={t('connectors.gateway-unavailable-desc')}
+          {...(isCloudAway
+            ? { actionLabel: t('connectors.try-again'), onAction: onRetry }
+            : { hint: t('connectors.gateway-unavailable-desc') })}
         />
       )}
       {error && providers.length === 0 && !isFetching && (

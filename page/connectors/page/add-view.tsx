@@ -82,7 +82,11 @@ export function AddTabs(props: AddTabsProps) {
       </div>
       {tab === 'browse' && !isGatewayKnown && <PlaceholderBlocks />}
       {tab === 'browse' && isGatewayKnown && (
-        <CatalogueGrid {...{ search, hasGateway, onChoose }} builtIn={addable} />
+        <CatalogueGrid
+          {...{ search, hasGateway, onChoose }}
+          builtIn={addable}
+          onRetry={() => void lists.refresh()}
+        />
       )}
       {tab !== 'browse' && (
         <AddCustomConnectorPage
