@@ -84,9 +84,12 @@ export async function loadFilePreview(
   }
   if (mode === 'full' && PREVIEW_OFFICE_EXTENSIONS.has(normalizePreviewType(type))) {
     if (!source.convert) return blocked(limit);
-    const content = await source.convert(type);
+    const content = await source.convert(type).catch((error) => {
+      console.warn('Failed to convert a document:', error);
+      return undefined;
+    });
     signal?.throwIfAborted();
-    return { ...loaded, content };
+    return content === undefined ? blocked(limit) : { ...loaded, content };
   }
   const { text, bytesRead, totalBytes: foundTotal } = await source.readStart(limit);
   signal?.throwIfAborted();

@@ -53,9 +53,9 @@ export function useFilePreview() {
   return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
 }
 
-/** An empty viewer would look like an empty file. */
+/** Perhaps it is gone. An empty viewer would look like an empty file. */
 function unreadable(file: PreviewFile): LoadedFile {
-  const { size = null } = file;
   const limit = PreviewLimits.defaultBytes;
-  return { ...file, preview: { kind: 'blocked', reason: 'unsupported', size, limit } };
+  const preview = { kind: 'blocked', reason: 'metadata-unavailable', size: null, limit } as const;
+  return { ...file, preview };
 }

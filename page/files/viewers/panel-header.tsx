@@ -68,7 +68,7 @@ function Breadcrumb({
       </Fragment>
     );
   });
-  const rowClass = 'flex min-w-0 max-w-full items-center gap-1';
+  const rowClass = 'flex min-w-0 max-w-full items-center gap-1 text-start';
   return (
     <nav
       aria-label={t('folder.file-path-breadcrumb')}
