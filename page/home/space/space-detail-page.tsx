@@ -11,6 +11,7 @@ import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
+import { SettingsSectionLoading } from '#page/kit/components/settings-layout.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { loadSpaceMemory } from '#page/memory/index.ts';
 import { loadSpaceProfile } from '#page/profiles/index.ts';
@@ -145,9 +146,21 @@ interface TabContentProps extends ReturnType<typeof useSpaceContents> {
   spaceId: string;
 }
 
-const Folder = shownWhenLoaded(loadFolderBrowser);
-const SpaceMemory = shownWhenLoaded(loadSpaceMemory);
-const SpaceProfile = shownWhenLoaded(loadSpaceProfile);
+const Folder = shownWhenLoaded(loadFolderBrowser, <Loading content="layout.context" />);
+const SpaceMemory = shownWhenLoaded(loadSpaceMemory, <Loading content="setting.memory" />);
+const SpaceProfile = shownWhenLoaded(
+  loadSpaceProfile,
+  <Loading content="layout.workspace-settings" />,
+);
+
+interface LoadingProps {
+  content: 'layout.context' | 'layout.workspace-settings' | 'setting.memory';
+}
+
+function Loading({ content }: LoadingProps) {
+  const { t } = useTranslation();
+  return <SettingsSectionLoading label={t('layout.loading-content-for', { value: t(content) })} />;
+}
 
 function TabContent({
   activeTab,
