@@ -18,11 +18,18 @@ import { showLoadingOverlay } from './loading-overlay.ts';
 import { NoticeListeners } from './notice-listeners.ts';
 import { createPreviewViews } from './preview-view.ts';
 import type { PageStart, ScriptCalls } from './shell-protocol.ts';
-import { decode, encode, HOST_BINDING, type HostMessage, PAGE_RECEIVER } from './wire.ts';
+import {
+  decode,
+  encode,
+  HOST_BINDING,
+  type HostMessage,
+  PAGE_RECEIVER,
+  type PartPlace,
+} from './wire.ts';
 
 type Globals = {
   [HOST_BINDING]?: (text: string) => void;
-  [PAGE_RECEIVER]?: ((part: string, isUnfinished: boolean) => void) & {
+  [PAGE_RECEIVER]?: ((text: string, place?: PartPlace) => void) & {
     takeFile(token: number): File | undefined;
   };
   /** Set by code that the host puts in front of this script. */
@@ -80,13 +87,20 @@ function startBridge(): void {
     emit: (commandId) => notices.emit('app-command', [commandId]),
   });
 
-  let received = '';
-  /** Long messages come in several parts. */
-  function receive(part: string, isUnfinished: boolean): void {
-    received += part;
-    if (isUnfinished) return;
-    const message = decode(received) as HostMessage;
-    received = '';
+  const partsReceived = new Map<number, Map<number, string>>();
+  /** Returns the whole message once its last part is there. A part may come twice. */
+  function join(part: string, { message, index, count }: PartPlace): string | undefined {
+    const parts = partsReceived.get(message) ?? new Map<number, string>();
+    partsReceived.set(message, parts.set(index, part));
+    if (parts.size < count) return undefined;
+    partsReceived.delete(message);
+    return Array.from({ length: count }, (_, each) => parts.get(each)).join('');
+  }
+
+  function receive(received: string, place?: PartPlace): void {
+    const text = place ? join(received, place) : received;
+    if (text === undefined) return;
+    const message = decode(text) as HostMessage;
     if ('notice' in message) {
       if (message.notice === 'app-command') appCommands.receive(message.payload[0] as AppCommand);
       else notices.emit(message.notice, message.payload);

@@ -20,6 +20,13 @@ export type HostMessage =
   | { answerTo: number; error: string }
   | { notice: string; payload: unknown[] };
 
+/** Where a part of a long message belongs. */
+export interface PartPlace {
+  message: number;
+  index: number;
+  count: number;
+}
+
 // The leading space keeps these apart from the keys of our records.
 const BYTES = ' bytes';
 const ABSENT = ' absent';

@@ -23,7 +23,7 @@ interface PageFramesOptions {
  * Evaluates an expression only where the call came from: after a reload, the new page must not get
  * answers meant for the old one.
  */
-export type Caller = (expression: string) => void;
+export type Caller = (expression: string) => Promise<unknown>;
 
 /** One of the JavaScript worlds in a frame. */
 interface World {
@@ -125,8 +125,7 @@ export class PageFrames {
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const world = worlds.get(executionContextId);
       if (name === REQUEST_BINDING) return world?.layer?.receive(payload);
-      const caller: Caller = (expression) =>
-        ignoreGone(evaluateIn(session, executionContextId, expression));
+      const caller: Caller = (expression) => evaluateIn(session, executionContextId, expression);
       if (world?.isPage) this.options.onPageCall(payload, caller);
       else this.options.onForeignCall(payload, caller);
     });

@@ -1,5 +1,12 @@
 import { dirname, join } from 'node:path';
-import { type CallMessage, decode, encode, type HostMessage, PAGE_RECEIVER } from '#bridge/wire.ts';
+import {
+  type CallMessage,
+  decode,
+  encode,
+  type HostMessage,
+  PAGE_RECEIVER,
+  type PartPlace,
+} from '#bridge/wire.ts';
 import { toldOf } from '#host/texts/index.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
@@ -67,8 +74,9 @@ export interface AppWindow {
 /** How often the window's place and the page are checked. */
 const CHECK_MS = 1000;
 const HANGING_CHECKS = 10;
-/** The browser quits when it receives more than 100 MB at once. */
-const MESSAGE_PART_LENGTH = 10_000_000;
+/** The browser quits when it receives more than 100 MB at once, and longer parts hold the page up. */
+const MESSAGE_PART_LENGTH = 1_000_000;
+const PART_ATTEMPTS = 10;
 
 export async function openWindow(options: WindowOptions): Promise<AppWindow> {
   const { browser, control, windowId, session, targetId, ended, end } =
@@ -95,19 +103,41 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     },
   });
 
-  const evaluateInPage: Caller = (expression) => {
-    // The page may be loading or gone, and then nothing is listening.
-    frames.evaluate(expression).catch(() => {});
-  };
+  const evaluateInPage: Caller = (expression) => frames.evaluate(expression);
 
-  /** Sends a message to the page script. */
+  /** Sends a message to the page script, which may be loading or gone. */
   function send(caller: Caller, message: HostMessage): void {
     const text = encode(message);
-    for (let start = 0; start < text.length; start += MESSAGE_PART_LENGTH) {
-      const end = start + MESSAGE_PART_LENGTH;
-      const part = JSON.stringify(text.slice(start, end));
-      caller(`globalThis.${PAGE_RECEIVER}?.(${part}, ${end < text.length})`);
+    if (text.length > MESSAGE_PART_LENGTH) return void sendInParts(caller, text);
+    ignoreGone(caller(`globalThis.${PAGE_RECEIVER}?.(${JSON.stringify(text)})`));
+  }
+
+  let longMessages = 0;
+  async function sendInParts(caller: Caller, text: string): Promise<void> {
+    longMessages += 1;
+    const message = longMessages;
+    const count = Math.ceil(text.length / MESSAGE_PART_LENGTH);
+    for (let index = 0; index < count; index += 1) {
+      const start = index * MESSAGE_PART_LENGTH;
+      const part = JSON.stringify(text.slice(start, start + MESSAGE_PART_LENGTH));
+      const place: PartPlace = { message, index, count };
+      const expression = `globalThis.${PAGE_RECEIVER}?.(${part}, ${JSON.stringify(place)})`;
+      if (!(await isPartTaken(caller, expression))) return;
     }
+  }
+
+  /** A busy browser sometimes refuses a long text with "Internal error", and takes it the next time. */
+  async function isPartTaken(caller: Caller, expression: string): Promise<boolean> {
+    for (let attempt = 0; attempt < PART_ATTEMPTS; attempt += 1) {
+      try {
+        await caller(expression);
+        return true;
+      } catch (error) {
+        // The page is gone.
+        if (!String(error).includes('Internal error')) return false;
+      }
+    }
+    return false;
   }
 
   async function answerCall(text: string, caller: Caller): Promise<void> {
