@@ -6,6 +6,7 @@ import type { ChatStore } from '../chat/chat-state.ts';
 import { loadFromCloud } from '../chat/playback/play-steps.ts';
 import { actOnStep } from '../chat/reporting/run-effects.ts';
 import { retryHistory } from '../chat/reporting/run-history.ts';
+import { stepOfEvent } from '../chat/stream/journal-steps.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
 import { hasTaskStream } from '../chat/stream/task-streams.ts';
 import { TASK_STOPPED_SUMMARY } from '../chat/task/history-status.ts';
@@ -168,9 +169,10 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
     (step) => step === 'end' || !known.done?.some((deed) => deed === 'name' || deed === 'end'),
   );
+  const told = journalAfter(taskId, 0).map(stepOfEvent);
   for (const step of missed) {
-    const told = journalAfter(taskId, 0).findLast(({ legacy_step }) => legacy_step === step);
-    if (told) void actOnStep(task, { step, data: told.payload });
+    const last = told.findLast((one) => one?.step === step);
+    if (last) void actOnStep(task, last);
   }
   if (known.resumeRequestId) {
     resumeUnsent(chat, known).catch((error) =>

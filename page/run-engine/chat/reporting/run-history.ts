@@ -2,6 +2,8 @@ import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { requireAccepted } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { getProjects } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
@@ -69,8 +71,12 @@ export function retryHistory(taskId: string): Promise<void> {
 async function saveHistory(taskId: string): Promise<void> {
   const { projectId = '', unsaved, historyId } = getTaskRecord(taskId) ?? {};
   if (unsaved?.record && !historyId) {
-    const { id } = await cloudPost('/api/v1/chat/history', unsaved.record);
-    if (id === undefined) throw new Error('The history service gave no record');
+    const refused = translate('chat.task-admission-failed');
+    const { id } = requireAccepted(
+      await cloudPost('/api/v1/chat/history', unsaved.record),
+      refused,
+    );
+    if (id === undefined) throw new Error(refused);
     const { change } = getTaskRecord(taskId)?.unsaved ?? {};
     void changeTaskRecord(taskId, { historyId: String(id), unsaved: change && { change } });
     getProjects().setHistoryId(projectId, String(id));

@@ -6,7 +6,7 @@ import type { RunStep } from '../transcript/run-step.ts';
 
 /** Returns null for events that don't change what the chat shows. */
 export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'at'> | null {
-  const { event_type: type, legacy_step, created_at } = event;
+  const { event_type: type, run_id, legacy_step, created_at } = event;
   const payload = asRecord(event.payload);
   const at = stepTimestampMs(created_at) ?? Date.now();
 
@@ -37,6 +37,8 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
     case 'runtime.interrupted':
       return { step: 'attempt:ended', data: { status: RUN_LIFECYCLE_STATUS_MAP.get(type) }, at };
     default:
+      // The name of an earlier task came while this one was at work.
+      if (legacy_step === 'project_metadata' && (payload.task_id ?? run_id) !== run_id) return null;
       return legacy_step ? { step: legacy_step, data: event.payload, at } : null;
   }
 }
