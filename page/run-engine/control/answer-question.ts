@@ -11,11 +11,16 @@ import { Refusal } from './refusal.ts';
 const TOLD_AFTER_MS = 300;
 const ANSWERED = ['approval.decided', 'interaction.resolved'];
 
-/** By their messages' ids: a question gets one answer. */
+/** A question gets one answer. */
 const questionsBeingAnswered = new Set<string>();
 
-export function isBeingAnswered(ask: ChatMessage): boolean {
-  return questionsBeingAnswered.has(ask.id);
+export function isBeingAnswered(taskId: string, ask: ChatMessage): boolean {
+  return questionsBeingAnswered.has(keyOf(taskId, ask));
+}
+
+/** Questions without an id of their own are only numbered within their task. */
+function keyOf(taskId: string, { id }: ChatMessage): string {
+  return `${taskId}/${id}`;
 }
 
 /** Answers the task's question in words. The answer shows at once, and disappears again if it is refused. */
@@ -25,13 +30,13 @@ export async function answerQuestion(
   ask: ChatMessage,
   text: string,
 ): Promise<void> {
-  if (isBeingAnswered(ask)) return;
-  questionsBeingAnswered.add(ask.id);
+  if (isBeingAnswered(taskId, ask)) return;
+  questionsBeingAnswered.add(keyOf(taskId, ask));
   try {
     await keepAnswer(taskId, ask.id, text, { isUnsent: true });
     await sendReply(projectId, taskId, ask, text);
   } finally {
-    questionsBeingAnswered.delete(ask.id);
+    questionsBeingAnswered.delete(keyOf(taskId, ask));
   }
 }
 

@@ -99,6 +99,15 @@ test('what the user answered, started and attached is there after a reload', () 
   expect(open.task.messages[0]?.attaches).toEqual(RECORD.attaches);
 });
 
+test('the time for which the application was closed does not count as work', () => {
+  const transcript = new Transcript(RECORD);
+  for (const [index, [step, data]] of RUN.slice(0, 9).entries()) {
+    transcript.takeJournaled(step, data, index * 1000);
+  }
+  transcript.takeJournaled('attempt:ended', { status: 'interrupted' }, 86_400_000);
+  expect(transcript.task).toMatchObject({ durableRunStatus: 'interrupted', elapsed: 4000 });
+});
+
 test('a plan has no rows without words', () => {
   const transcript = new Transcript(RECORD);
   const sub_tasks = [{ id: 's1' }, { id: 's2', content: 'Look' }, { content: 'Write' }];

@@ -1,4 +1,4 @@
-import { isSameJson } from '../../json-value.ts';
+import { asRecord, isSameJson } from '../../json-value.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { foldStep } from './fold-step.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
@@ -62,7 +62,10 @@ export class Transcript {
     const isOver = status === 'finished' && durableRunStatus !== 'interrupted';
     if (step === 'attempt:ended' && isOver) return false;
 
-    const news = { step, data, key, at, order: 0 };
+    // A backend that was closed notes it only when it starts again, perhaps the next day.
+    const isCutOff = step === 'attempt:ended' && asRecord(data).status === 'interrupted';
+    const last = isCutOff ? this.steps[this.settled - 1] : undefined;
+    const news = { step, data, key, at: last?.at ?? at, order: 0 };
     if (this.settled === this.steps.length) this.append(news);
     else {
       // The live stream doesn't have this step.

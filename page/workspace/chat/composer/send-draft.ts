@@ -57,7 +57,7 @@ export async function sendDraft(projectId: string): Promise<void> {
 }
 
 async function answer(projectId: string, taskId: string, ask: ChatMessage, draft: ComposerDraft) {
-  if (isBeingAnswered(ask)) return;
+  if (isBeingAnswered(taskId, ask)) return;
   if (ask.interaction?.interaction_type === 'approval') {
     toast.error(translate('chat.use-approval-card'));
     return;
