@@ -272,7 +272,7 @@ test('a stream that reports a failure in place of steps ends the task with it', 
   await stream.write('data: {"error":"Out of memory"}\n\n');
   expect(services.task()).toMatchObject({ status: 'finished', isPending: false });
   expect(services.task().messages.at(-1)).toMatchObject({
-    content: 'Out of memory',
+    content: '❌ **Error**: Out of memory',
     isFailure: true,
   });
 });

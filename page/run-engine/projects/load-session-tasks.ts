@@ -1,5 +1,6 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -103,21 +104,25 @@ async function showKnownTasks(session: LoadingSession, records: TaskRecord[]): P
   );
 }
 
+/** The browser limits connections to the cloud, and the rest of the page needs some too. */
+const LOADS_AT_ONCE = 4;
+
 /** Shows the other tasks of the list: from their journals if there are any, or else from the cloud. */
 async function showListedTasks(session: LoadingSession, listed: ListedTask[]): Promise<void> {
   const { chat, runs } = session;
-  await Promise.all(
-    listed.map(({ record, task }) => {
-      if (isShown(chat, record)) return undefined;
-      const run = runs?.get(record.taskId);
-      if (run) return load(session, record, () => loadFromJournal(chat, record, run));
-      // It hasn't reached the backend yet.
-      if (runs && !record.done?.includes('end') && mayStillBegin(record)) return undefined;
-      const isStopped = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
-      const status = isStopped ? 'stopped' : 'completed';
-      return load(session, record, () => loadFromCloud(chat, record, status));
-    }),
-  );
+  await inParallel(listed, LOADS_AT_ONCE, async ({ record, task }) => {
+    if (isShown(chat, record)) return;
+    const run = runs?.get(record.taskId);
+    if (run) {
+      await load(session, record, () => loadFromJournal(chat, record, run));
+      return;
+    }
+    // It hasn't reached the backend yet.
+    if (runs && !record.done?.includes('end') && mayStillBegin(record)) return;
+    const isStopped = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
+    const status = isStopped ? 'stopped' : 'completed';
+    await load(session, record, () => loadFromCloud(chat, record, status));
+  });
 }
 
 /** Begins tasks that never reached the backend because the page was closed, unless that is long ago. */

@@ -8,7 +8,7 @@ import { endUnstartedTask } from '../task/end-task.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import { AdmissionError, requireEventStream } from './admission-error.ts';
 import { keepOpen } from './reopen-lost-stream.ts';
-import { endUnanswered, type RunStream, releaseStream, startOver, taskOf } from './run-stream.ts';
+import { type RunStream, releaseStream, startOver, taskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
 import { closeTaskStream, keepSessionStream, taskStreams } from './task-streams.ts';
 
@@ -91,6 +91,12 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
       throw error;
     },
   });
+}
+
+function endUnanswered(run: RunStream, text: string): void {
+  const task = taskOf(run);
+  if (task?.status === 'finished' || task?.hasWaitConfirm) return;
+  endUnstartedTask(run.taskId, { text, isFailure: true });
 }
 
 function endRefused({ taskId }: RunStream, error: unknown): void {

@@ -1,7 +1,6 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { ChatStore, TaskStart } from '../chat-state.ts';
 import { EMPTY_MODEL, type RunModel } from '../start/choose-model.ts';
-import { endUnstartedTask } from '../task/end-task.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
@@ -64,13 +63,6 @@ export function taskOf({ taskId }: RunStream): ChatTask | undefined {
 export function isStillWanted({ taskId }: RunStream): boolean {
   const record = getTaskRecord(taskId);
   return record !== undefined && !record.stoppedAt && !record.notice;
-}
-
-/** Tells the user why the current task gets no answer, unless it already has one. */
-export function endUnanswered(run: RunStream, text: string): void {
-  const task = taskOf(run);
-  if (task?.status === 'finished' || task?.hasWaitConfirm) return;
-  endUnstartedTask(run.taskId, { text, isFailure: true });
 }
 
 /** Makes another task the stream's current one. */

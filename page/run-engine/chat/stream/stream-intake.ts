@@ -11,7 +11,7 @@ import { createHistory } from '../reporting/run-history.ts';
 import { beginTask, findRecorded } from '../task/recorded-tasks.ts';
 import { agentMessage } from '../task/task.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
-import { endUnanswered, feedTask, type RunStream, releaseStream, taskOf } from './run-stream.ts';
+import { feedTask, type RunStream, releaseStream, taskOf } from './run-stream.ts';
 import { takeLiveStep } from './take-steps.ts';
 
 /** Takes a message of the stream that carries a session's tasks. */
@@ -25,12 +25,12 @@ export function takeMessage(run: RunStream, { data: text }: StreamMessage): void
     return;
   }
   if (!isRecord(message)) return;
-  const { step, data, error } = message;
-  if (typeof step !== 'string') {
-    const reason = firstText(error) || translate('chat.request-processing-error');
-    if (error !== undefined) endUnanswered(run, reason);
-    return;
-  }
+  // A failure may come without a step around it.
+  const isBareFailure = message.error !== undefined && message.step === undefined;
+  const { step, data } = isBareFailure
+    ? { step: 'error', data: { message: firstText(message.error) } }
+    : message;
+  if (typeof step !== 'string') return;
   chooseTask(run, step, asRecord(data));
   const task = findSubject(run, step, asRecord(data));
   // Steps of a resumed task come from the journal, which has them all. This stream has only the new ones.
