@@ -4,7 +4,7 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { eventStream, type Happening, journalOf, mirrored } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { heldAnswer, settle } from '#page/testing/services.ts';
+import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { answerQuestion, findOpenAsk, pauseTask } from '../control/index.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
@@ -148,6 +148,14 @@ test('what the journals lack comes from the cloud, and is asked for once', async
   expect(getProjectStore().navLeadByProjectId[PROJECT]).toEqual({ kind: 'finished' });
   await hydrate();
   expect(services.requestsTo(GROUPED)).toHaveLength(1);
+});
+
+test('a journal that can not be read is replaced by what the cloud has', async () => {
+  keepJournals({ new: { status: 'failed', happenings: [mirrored('end', {})] } });
+  services.answer('GET /runs/new/events', () => refusal('Broken', 500));
+  await hydrate();
+  expect(contents('new')).toEqual(['Question 0', 'Answer of new']);
+  expect(isIncomplete()).toBe(false);
 });
 
 test('a run that goes on is followed', async () => {

@@ -109,18 +109,20 @@ const LOADS_AT_ONCE = 4;
 
 /** Shows the other tasks of the list: from their journals if there are any, or else from the cloud. */
 async function showListedTasks(session: LoadingSession, listed: ListedTask[]): Promise<void> {
-  const { chat, runs } = session;
+  const { chat, runs, failed } = session;
   await inParallel(listed, LOADS_AT_ONCE, async ({ record, task }) => {
+    const { taskId, done } = record;
     if (isShown(chat, record)) return;
-    const run = runs?.get(record.taskId);
-    if (run) {
+    const run = runs?.get(taskId);
+    if (run && !failed.has(taskId)) {
       await load(session, record, () => loadFromJournal(chat, record, run));
-      return;
     }
-    // It hasn't reached the backend yet.
-    if (runs && !record.done?.includes('end') && mayStillBegin(record)) return;
+    // The cloud may have what can't be read here, but not of a run that goes on.
+    const isHere = run && (!failed.has(taskId) || isUnfinishedRun(run.status));
+    const isOnItsWay = runs && !run && !done?.includes('end') && mayStillBegin(record);
+    if (isHere || isOnItsWay) return;
     const isStopped = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
-    const status = isStopped ? 'stopped' : 'completed';
+    const status = isStopped ? 'stopped' : (run?.status ?? 'completed');
     await load(session, record, () => loadFromCloud(chat, record, status));
   });
 }
@@ -155,6 +157,7 @@ async function load(
 ): Promise<void> {
   try {
     await read();
+    failed.delete(taskId);
   } catch (error) {
     console.error(`Failed to load task ${taskId}:`, error);
     failed.add(taskId);
