@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 
@@ -12,10 +13,10 @@ export function useAutomationsView() {
   const [selectedTriggerId, onSelectedTriggerIdChange] = useState<number | null>(null);
   const [isDialogOpen, onDialogOpenChange] = useState(false);
   const [isExecutionLogsOpen, onExecutionLogsOpenChange] = useState(
-    () => localStorage.getItem(LOGS_OPEN_KEY) === 'true',
+    () => readKeptText(LOGS_OPEN_KEY) === 'true',
   );
   useEffect(() => {
-    localStorage.setItem(LOGS_OPEN_KEY, String(isExecutionLogsOpen));
+    keepText(LOGS_OPEN_KEY, String(isExecutionLogsOpen));
   }, [isExecutionLogsOpen]);
 
   const activeProjectId = useProjectStore((state) => state.activeProjectId);

@@ -1,4 +1,5 @@
 import { isRecord } from '#api/json.ts';
+import { keepText } from '#page/foundation/kept-text.ts';
 import { parseBundleCoordinate } from './bundle-coordinate.ts';
 
 /** An installation that was started, so that the next attempt uses the same Space. */
@@ -57,6 +58,6 @@ export function readActiveInstall(actor: string): ActiveInstall | null {
 /** Null forgets it. */
 export function writeActiveInstall(actor: string, active: ActiveInstall | null): void {
   if (!actor) return;
-  if (active) localStorage.setItem(activeKey(actor), JSON.stringify(active));
+  if (active) keepText(activeKey(actor), JSON.stringify(active));
   else localStorage.removeItem(activeKey(actor));
 }

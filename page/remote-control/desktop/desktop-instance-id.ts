@@ -1,4 +1,5 @@
 import { getHost } from '#page/foundation/host.tsx';
+import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 
 /** Older installations have their id only here. */
 const DESKTOP_INSTANCE_ID_KEY = 'quelix_desktop_instance_id';
@@ -17,20 +18,8 @@ export async function resolveDesktopInstanceId(): Promise<string> {
 }
 
 async function resolve(ask: (legacyId?: string) => Promise<string>): Promise<string> {
-  const id = await ask(readCopy() || undefined);
+  const id = await ask(readKeptText(DESKTOP_INSTANCE_ID_KEY) || undefined);
   if (!id) throw new Error('The host returned an empty device id');
-  try {
-    localStorage.setItem(DESKTOP_INSTANCE_ID_KEY, id);
-  } catch {
-    // The copy is optional.
-  }
+  keepText(DESKTOP_INSTANCE_ID_KEY, id);
   return id;
-}
-
-function readCopy(): string | null {
-  try {
-    return localStorage.getItem(DESKTOP_INSTANCE_ID_KEY);
-  } catch {
-    return null;
-  }
 }

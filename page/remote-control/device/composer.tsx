@@ -216,12 +216,24 @@ function describeTrouble({ status, content, error }: RemoteCommandEntry): string
 /** Keeps the text across reloads: phones reload pages that were in the background. */
 function useDraft(sessionId: string): [string, (text: string) => void] {
   const key = `${DRAFT_KEY}:${sessionId}`;
-  const [text, setText] = useState(() => sessionStorage.getItem(key) ?? '');
+  const [text, setText] = useState(() => readDraft(key));
   return [
     text,
     (next) => {
-      sessionStorage.setItem(key, next);
       setText(next);
+      try {
+        sessionStorage.setItem(key, next);
+      } catch {
+        // This browser stores nothing.
+      }
     },
   ];
+}
+
+function readDraft(key: string): string {
+  try {
+    return sessionStorage.getItem(key) ?? '';
+  } catch {
+    return '';
+  }
 }
