@@ -50,8 +50,15 @@ export function ReviewHeader({ treeId, ...review }: Review & { treeId: string })
           >
             <WrapText aria-hidden />
           </TooltipButton>
-          <TooltipButton label={t('layout.review-refresh')} onClick={changes.refresh}>
-            <RefreshCw aria-hidden />
+          <TooltipButton
+            label={t('layout.review-refresh')}
+            isBusy={changes.isScanning}
+            onClick={changes.refresh}
+          >
+            <RefreshCw
+              aria-hidden
+              className={changes.isScanning ? 'motion-safe:animate-spin' : undefined}
+            />
           </TooltipButton>
           <span className="mx-1 h-4 w-px bg-ds-hairline-default-default" />
           <TooltipButton

@@ -27,7 +27,10 @@ import {
 } from './scan-changes.ts';
 
 export interface ReviewChanges extends ReviewScanResult {
+  /** There is nothing to show yet. */
   loading: boolean;
+  /** Also true while the files that are shown are looked for again. */
+  isScanning: boolean;
   error: string | null;
   /** The target that `reviewIdentity` belongs to; null before the first scan. */
   reviewIdentityTargetKey: string | null;
@@ -38,7 +41,7 @@ export interface ReviewChanges extends ReviewScanResult {
 
 const UNKNOWN = {
   ...NO_CHANGES,
-  loading: true,
+  isScanning: true,
   error: null as string | null,
   reviewIdentityTargetKey: null as string | null,
   isFinal: false,
@@ -62,13 +65,13 @@ export function useReviewChanges(
   useEffect(() => {
     if (!place) return;
     let isCurrent = true;
-    setScan((last) => ({ ...last, loading: true, error: null, desktopOnly: false }));
+    setScan((last) => ({ ...last, isScanning: true, error: null, desktopOnly: false }));
     start(place).then(
       (result) =>
         isCurrent &&
         setScan({
           ...result,
-          loading: false,
+          isScanning: false,
           error: null,
           isFinal: !isAtWork,
           reviewIdentityTargetKey: targetKey,
@@ -77,7 +80,7 @@ export function useReviewChanges(
         if (!isCurrent) return;
         console.error('[ReviewTab] Failed to scan changed files:', error);
         const reason = reasonOf(error, '');
-        setScan((last) => ({ ...last, files: [], loading: false, error: reason }));
+        setScan((last) => ({ ...last, files: [], isScanning: false, error: reason }));
       },
     );
     return () => {
@@ -86,7 +89,14 @@ export function useReviewChanges(
   }, [place, targetKey, target.focusRequestId, rescans, isAtWork]);
 
   const counted = useCountedTotals(scan.files, scan.totals);
-  return { ...scan, totals: counted, refresh: () => setRescans((count) => count + 1) };
+  // Agents write while the user comments on what is already there.
+  const isShown = scan.files.length > 0 && scan.reviewIdentityTargetKey === targetKey;
+  return {
+    ...scan,
+    loading: scan.isScanning && !isShown,
+    totals: counted,
+    refresh: () => setRescans((count) => count + 1),
+  };
 }
 
 /** Undefined until it is known where the session works. */
