@@ -3,6 +3,7 @@ import type { ArtifactManifest, StepData, StepName } from '#api/run-stream.ts';
 import { journalOf, mirrored } from '#page/testing/journal.ts';
 import { PROJECT, startRunServices } from '#page/testing/runs.ts';
 import { settle } from '#page/testing/services.ts';
+import { disposeProjectEventStore } from '../events/index.ts';
 import { getProjectStore } from './project-store.ts';
 
 /** What the page asks of the computer; the agents have left a log that could be uploaded. */
@@ -88,6 +89,8 @@ test.each(ENDINGS)(
   'only reads leave the page while a session is opened whose run ended with "%s"',
   async (ending) => {
     services = startRunServices();
+    // Each ending has a journal of its own.
+    disposeProjectEventStore(PROJECT);
     askedOfHost.length = 0;
     const names = (Object.keys(STEPS) as StepName[]).filter(
       (name) => name === ending || !(ENDINGS as readonly string[]).includes(name),
@@ -111,7 +114,7 @@ test.each(ENDINGS)(
     await settle();
 
     const { messages, status } = services.task('run-1');
-    expect(status).toBe('finished');
+    expect(status).toBe(ending === 'context_too_long' ? 'pause' : 'finished');
     expect(messages.length).toBeGreaterThan(5);
     expect(services.names.filter((name) => !name.startsWith('GET '))).toEqual([]);
     expect(askedOfHost.filter((name) => !/^(get|read|list)/.test(name))).toEqual([]);
