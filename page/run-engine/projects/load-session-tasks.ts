@@ -211,7 +211,7 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
   return tasks
     .filter(({ task_id }) => task_id && !isTaskDeleted(task_id))
     .map((task, index) => {
-      const { task_id: taskId, question, created_at } = task;
+      const { task_id: taskId, question, created_at, mode: sessionMode } = task;
       const historyId = String(task.id);
       const known = getTaskRecord(taskId);
       if (known) {
@@ -226,6 +226,7 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
         createdAt: parseServerTime(created_at, 0) - index / 1000,
         question: question ?? '',
         attaches: [],
+        sessionMode,
         answers: [],
         historyId,
         // The page that ran it has already named and reported it.
