@@ -9,19 +9,20 @@ import type {
   PlanNode,
   TimelineNode,
 } from '#page/run-engine/events/timeline/node.ts';
+import { shownAgentName } from '../../agents/subagent-identity.ts';
 import { toolActionLabel, toolkitLabel } from '../../agents/tool-names.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';
 import { normalizeRelativePath } from '../../chat/messages/run-files/file-paths.ts';
 import type { ToolInvocation } from '../runs/tool-invocation.ts';
-import { joinTexts, STATUS_TEXTS } from './trace-texts.ts';
+import { activityTitle, joinTexts, STATUS_TEXTS } from './trace-texts.ts';
 
 export function ToolInvocationDetails({ invocation }: { invocation: ToolInvocation }) {
   const { t } = useTranslation();
-  const { toolkitName = '', methodName = '', agentName, input, output, detail } = invocation;
+  const { toolkitName = '', methodName = '', agentName = '', input, output, detail } = invocation;
   const lines = [
     joinTexts(toolkitLabel(toolkitName), toolActionLabel(toolkitName, methodName)),
-    agentName,
+    shownAgentName(agentName),
   ].filter(Boolean);
   if (lines.length === 0 && !input && !output && !detail) {
     return <p>{t('chat.no-additional-details')}</p>;
@@ -56,7 +57,7 @@ export function TraceRowDetails({ node }: { node: TimelineNode }) {
     case 'activity':
       return (
         <>
-          <p className="whitespace-pre-wrap">{joinTexts(node.title, node.detail)}</p>
+          <p className="whitespace-pre-wrap">{joinTexts(activityTitle(node), node.detail)}</p>
           <RequestResponseDetails input={node.input} output={node.output} />
         </>
       );

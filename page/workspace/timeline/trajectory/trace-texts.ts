@@ -1,11 +1,13 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { RunStatus } from '#page/run-engine/events/event-types.ts';
 import type {
+  ActivityNode,
   ActivityStatus,
   InteractionNodeStatus,
   PlanTaskStatus,
   TimelineNode,
 } from '#page/run-engine/events/timeline/node.ts';
+import { shownAgentName } from '../../agents/subagent-identity.ts';
 
 /** The text and the colours of each kind of line. */
 export const TRACE_CATEGORIES = {
@@ -64,7 +66,7 @@ export function summarizeTraceRow(node: TimelineNode): string {
     case 'interaction':
       return node.prompt || translate('chat.human-input');
     case 'activity':
-      return joinTexts(node.title, node.detail || node.input);
+      return joinTexts(activityTitle(node), node.detail || node.input);
     case 'notice':
       return joinTexts(node.title, node.content);
     case 'step':
@@ -78,6 +80,11 @@ export function summarizeTraceRow(node: TimelineNode): string {
     case 'unknown':
       return translate('chat.unsupported-event');
   }
+}
+
+/** An agent's turn is titled with the agent's name. */
+export function activityTitle({ activityType, title }: ActivityNode): string {
+  return activityType === 'agent' ? shownAgentName(title) : title;
 }
 
 export function joinTexts(...texts: (string | undefined)[]): string {

@@ -20,6 +20,7 @@ const ROW_HEIGHT = 33;
 export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
   const { run, isPaused, openPlan } = props;
   const hasProgress = hasRunProgress(run);
+  const isActive = isActiveRunStatus(run.status);
   return (
     <>
       <div className="@container overflow-hidden rounded-card border border-ds-hairline-subtle-default">
@@ -33,13 +34,18 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
           {(part) => (
             <ol className="divide-y divide-ds-hairline-subtle-default">
               {part.map((row) => (
-                <TraceRowView key={row.id} {...{ row, isPaused, openPlan }} />
+                // What a run that is over has left unfinished doesn't go on.
+                <TraceRowView
+                  key={row.id}
+                  {...{ row, openPlan }}
+                  isPaused={isPaused || !isActive}
+                />
               ))}
             </ol>
           )}
         </LongList>
       </div>
-      {isActiveRunStatus(run.status) && !hasProgress && <PreparingTasksIndicator />}
+      {isActive && !hasProgress && <PreparingTasksIndicator />}
       {run.status === 'running' && !isPaused && hasProgress && <RunWorkingIndicator />}
     </>
   );

@@ -30,6 +30,8 @@ type WorkerNode = Node<{
 }>;
 
 const NODE_TYPES = { node: WorkerNodeCard };
+/** Nodes that can't be selected or dragged would let all clicks through. */
+const CLICKABLE = { pointerEvents: 'all' } as const;
 
 export interface PanActions {
   moveLeft(): void;
@@ -80,8 +82,7 @@ function Strip({ taskAssigning, onPanActions }: Props) {
       zIndex: agent.agent_id === activeAgentId ? 1 : 0,
       // Otherwise it is read out as a "node", in English.
       domAttributes: { 'aria-roledescription': undefined },
-      // Nodes that can't be selected or dragged let all clicks through.
-      style: { pointerEvents: 'all' },
+      style: CLICKABLE,
       data: { agent, isExpanded: expanded.has(agent.agent_id), onExpand },
     }),
   );
