@@ -1,6 +1,7 @@
 import { withEditorTexts } from './code-editor/editor-texts.ts';
 
 export { listFiles } from './folder/list-files.ts';
+export { fetchAsDataUrl } from './preview/remote-file.ts';
 export type { LineCounts } from './review/line-counts.ts';
 export { LineTotals } from './review/line-totals.tsx';
 export { useSaveEntry } from './versions/save-entry.ts';

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { useLocation } from 'react-router';
 import { useHost } from '#page/foundation/host.tsx';
+import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext, type MarkdownSurroundings } from '#page/kit/markdown/surroundings.ts';
@@ -25,7 +26,12 @@ export function MarkdownLinks({ children }: { children: ReactNode }) {
         if (desktopApi && isInSession && sessionPreviewProjectId) openBrowserPreview(address);
         else window.open(address, '_blank', 'noopener,noreferrer');
       },
-      readImage: desktopApi?.readFileAsDataUrl,
+      readImage:
+        desktopApi &&
+        (async (path) => {
+          await previewRootsDeclared();
+          return desktopApi.readFileAsDataUrl(path);
+        }),
     }),
     [desktopApi],
   );

@@ -1,5 +1,5 @@
 import { Download, TriangleAlert } from 'lucide-react';
-import { use, useEffect, useId, useMemo, useState } from 'react';
+import { use, useCallback, useEffect, useId, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { choosePreviewMode } from '#bridge/preview-limits.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -42,12 +42,21 @@ export default function FetchedFolder({
   const railId = useId();
   const [selected, setSelected] = useState(firstFile);
   const { loaded, hasFailed, retry } = useFetchedFile(selected, readFile);
-  const [isSourceOf, setIsSourceOf] = useState<PreviewFile | null>(null);
+  const [isSource, setIsSource] = useState(false);
   const [isRailOpen, setIsRailOpen] = useState(true);
   const [closedFolders, setClosedFolders] = useState<ReadonlySet<string>>(new Set());
-  const links = useLinks(files, setSelected, readFile);
+  const [failedDownload, setFailedDownload] = useState<PreviewFile | null>(null);
+  const select = useCallback(
+    (file: PreviewFile) => {
+      setFailedDownload(null);
+      if (file === selected) return;
+      setSelected(file);
+      setIsSource(false);
+    },
+    [selected],
+  );
+  const links = useLinks(files, select, readFile);
 
-  const isSource = isSourceOf === selected;
   const shown = useMemo(() => {
     if (!loaded || isSource || loaded.content === undefined || !bodyOf) return loaded;
     return { ...loaded, content: bodyOf(selected, loaded.content) };
@@ -62,7 +71,6 @@ export default function FetchedFolder({
     [files, closedFolders],
   );
 
-  const [failedDownload, setFailedDownload] = useState<PreviewFile | null>(null);
   async function download(): Promise<void> {
     const blob = await readFile(selected).catch(() => null);
     setFailedDownload(blob ? null : selected);
@@ -77,7 +85,7 @@ export default function FetchedFolder({
           selectedFile={isUnreadable ? null : (shown ?? selected)}
           loading={!shown}
           isShowSourceCode={isSource}
-          onToggleSourceCode={() => setIsSourceOf(isSource ? null : selected)}
+          onToggleSourceCode={() => setIsSource(!isSource)}
           breadcrumbSegments={[name, ...(selected.relativePath ?? selected.name).split('/')]}
           onDownloadFile={() => void download()}
           headerActionsExtra={
@@ -120,9 +128,7 @@ export default function FetchedFolder({
             })
           }
           onSelectFile={(file) => {
-            if (file.isFolder) return;
-            setFailedDownload(null);
-            setSelected(file);
+            if (!file.isFolder) select(file);
           }}
         />
       )}

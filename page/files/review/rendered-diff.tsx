@@ -1,7 +1,9 @@
 import createSanitizer from 'dompurify';
-import { useMemo } from 'react';
+import { use, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { joinPath } from '#page/foundation/file-names.ts';
 import { MarkDown } from '#page/kit/markdown/index.ts';
+import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { fencedDocument } from '../html-report/fenced-frame.ts';
 import { ImageDiff } from './image-diff.tsx';
 import { JsonDiffTable } from './json-diff-table.tsx';
@@ -23,17 +25,42 @@ export function RenderedDiff({ file, kind, sides }: Props) {
   const Side = kind === 'markdown' ? MarkdownDiffSide : SandboxedHtmlPreview;
   return (
     <BeforeAfterPanes
-      before={sides.original ? <Side content={sides.original} /> : <FileNotPresentNotice />}
-      after={sides.modified ? <Side content={sides.modified} /> : <FileNotPresentNotice />}
+      before={
+        sides.original ? (
+          <Side content={sides.original} path={file.path} />
+        ) : (
+          <FileNotPresentNotice />
+        )
+      }
+      after={
+        sides.modified ? (
+          <Side content={sides.modified} path={file.path} />
+        ) : (
+          <FileNotPresentNotice />
+        )
+      }
     />
   );
 }
 
-function MarkdownDiffSide({ content }: { content: string }) {
+interface SideProps {
+  content: string;
+  /** Within the session's folder. */
+  path: string;
+}
+
+function MarkdownDiffSide({ content, path }: SideProps) {
   const { t } = useTranslation();
+  const { folder } = use(MarkdownContext);
+  const place = path.slice(0, path.lastIndexOf('/') + 1);
   return (
     <div className="px-4 pb-4">
-      <MarkDown content={content} enableTypewriter={false} profile="document" />
+      <MarkDown
+        content={content}
+        enableTypewriter={false}
+        profile="document"
+        contentBasePath={folder && joinPath(folder, place)}
+      />
       <span className="sr-only">{t('layout.review-rendered-markdown')}</span>
     </div>
   );
@@ -42,7 +69,7 @@ function MarkdownDiffSide({ content }: { content: string }) {
 const HTML_POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'";
 
 /** Runs and loads nothing, and can't be left by its links. */
-function SandboxedHtmlPreview({ content }: { content: string }) {
+function SandboxedHtmlPreview({ content }: SideProps) {
   const { t } = useTranslation();
   const frame = useMemo(() => {
     const html = createSanitizer(window).sanitize(content, {

@@ -1,4 +1,5 @@
 import { use, useMemo } from 'react';
+import { joinPath } from '#page/foundation/file-names.ts';
 import { DocumentWidthContainer, MarkDown } from '#page/kit/markdown/index.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
@@ -8,19 +9,18 @@ import { TruncatedPreviewBanner } from './truncated-preview-banner.tsx';
 
 export function MarkdownPreview({ file }: { file: LoadedFile }) {
   const surroundings = use(MarkdownContext);
-  // The paths of a served file's pictures and links start from the session's folder.
+  const { folder } = surroundings;
   const readAsset = useMemo(
     () => (isRemoteFile(file) ? remoteAssetReader(file) : undefined),
     [file],
   );
-  const context = useMemo(
-    () =>
-      readAsset
-        ? { ...surroundings, readImage: (path: string) => readAsset(encodePath(path)) }
-        : surroundings,
-    [surroundings, readAsset],
-  );
-  const place = isRemoteFile(file) ? readAsset && `/${file.relativePath ?? ''}` : file.path;
+  const context = useMemo(() => {
+    // A file from elsewhere has nothing to do with the session's folder.
+    const links = { ...surroundings, folder: undefined };
+    if (!readAsset || folder) return links;
+    return { ...links, readImage: (path: string) => readAsset(encodePath(path)) };
+  }, [surroundings, folder, readAsset]);
+  const place = readAsset ? placeOfServed(file, folder) : !isRemoteFile(file) && file.path;
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-6">
       <DocumentWidthContainer>
@@ -30,12 +30,17 @@ export function MarkdownPreview({ file }: { file: LoadedFile }) {
             content={file.content ?? ''}
             enableTypewriter={false}
             profile="document"
-            contentBasePath={place && folderOf(place)}
+            contentBasePath={place ? folderOf(place) : undefined}
           />
         </MarkdownContext>
       </DocumentWidthContainer>
     </div>
   );
+}
+
+/** Where the session's folder isn't known, paths start from it. */
+function placeOfServed({ relativePath = '' }: LoadedFile, folder: string | undefined): string {
+  return folder ? joinPath(folder, relativePath) : `/${relativePath}`;
 }
 
 function folderOf(path: string): string {

@@ -204,7 +204,7 @@ test("a text's own links lead to its headings and leave the route alone", async 
   expect(page.url()).toBe(address);
 });
 
-test('local images come from the host and can be enlarged', async () => {
+test('local images come from the host once they are seen, and can be enlarged', async () => {
   const text = '![hills](<my hills.png>) ![gone](gone.png) ![](https://example.com/a.png)';
   await show(text, { contentBasePath: '/notes' });
   await settled();
@@ -212,11 +212,18 @@ test('local images come from the host and can be enlarged', async () => {
   await expect
     .poll(sources)
     .toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`, 'https://example.com/a.png']);
-  expect((await told()).filter((call) => call.startsWith('read'))).toHaveLength(2 * 2);
+  const read = async () => (await told()).filter((call) => call.startsWith('read'));
+  expect(await read()).toEqual(['read /notes/my hills.png', 'read /notes/gone.png']);
   await page.$eval('.markdown-body img', (image) => image.click());
   await page.waitForSelector('[role=dialog] img[src^="data:"]');
   await page.keyboard.press('Escape');
   await vi.waitFor(async () => expect(await page.$('[role=dialog]')).toBeNull());
+
+  await show(`${text}\n\n${'line\n\n'.repeat(200)}![far](far.png)`, { contentBasePath: '/notes' });
+  await settled();
+  expect(await read()).toHaveLength(2);
+  await page.$eval('[alt=far]', (image) => image.scrollIntoView());
+  await vi.waitFor(async () => expect(await read()).toContain('read /notes/far.png'));
 
   await show(text, { contentBasePath: '/notes' }, false);
   expect(await textOf('.markdown-body')).toBe('[hills] [gone] ');

@@ -24,9 +24,9 @@ export interface MarkDownProps {
   enableTypewriter?: boolean;
   /** Called each time the whole content has been typed. */
   onTyping?: () => void;
-  /** Called each time the whole content has been rendered, including its images. */
+  /** Called each time the whole content has been rendered. Its images come as they are seen. */
   onMarkdownRenderComplete?: () => void;
-  /** The folder from which relative images and links start; absent for remote content. */
+  /** The folder from which relative images and links start; without one, that of the surroundings. */
   contentBasePath?: string;
   profile?: MarkdownProfile;
   className?: string;
@@ -45,7 +45,7 @@ export const MarkDown = memo(function MarkDown({
   const typed = useTypewriter(content, { speed, isEnabled: enableTypewriter, onTyped: onTyping });
   const isWhole = typed.length === content.length;
   const { t } = useTranslation();
-  const { openFile, openAddress, readImage } = useContext(MarkdownContext);
+  const { folder, openFile, openAddress, readImage } = useContext(MarkdownContext);
   const container = useRef<HTMLDivElement>(null);
   const view = useRef<MarkdownView>(null);
   const [shownImage, setShownImage] = useState<string | null>(null);
@@ -59,10 +59,10 @@ export const MarkDown = memo(function MarkDown({
         copy: t('markdown.copy-code'),
         expand: t('markdown.show-more-code'),
       },
-      basePath: contentBasePath,
+      basePath: contentBasePath ?? folder,
       readImage,
     }),
-    [profile, t, contentBasePath, readImage],
+    [profile, t, contentBasePath, folder, readImage],
   );
   useLayoutEffect(() => {
     if (!container.current) return;
@@ -81,9 +81,7 @@ export const MarkDown = memo(function MarkDown({
   useEffect(() => {
     if (!isWhole || !content) return;
     const superseded = new AbortController();
-    void view.current?.imagesRead().then(() => {
-      if (!superseded.signal.aborted) onComplete.current?.();
-    });
+    onComplete.current?.();
     const rest = setTimeout(
       () => {
         if (container.current) {

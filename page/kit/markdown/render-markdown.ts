@@ -19,8 +19,6 @@ export interface MarkdownViewOptions {
 export interface MarkdownView {
   /** Shows the text, and redraws only what has changed. */
   show(text: string): void;
-  /** Resolves once all images of the current text have been read. */
-  imagesRead(): Promise<void>;
   remove(): void;
 }
 
@@ -95,8 +93,8 @@ export function createMarkdownView(
         if (drawn[index]?.block !== block) drawn[index] = draw(index, block);
       });
       for (const { nodes } of drawn.splice(blocks.length)) for (const node of nodes) node.remove();
+      images?.watch();
     },
-    imagesRead: async () => images?.settled(),
     remove() {
       images?.stop();
       container.replaceChildren();

@@ -2,6 +2,8 @@ import { createContext } from 'react';
 
 /** What links do and how images are read, which is up to the screens around a text. */
 export interface MarkdownSurroundings {
+  /** From where relative images and links start, unless a text has a folder of its own. */
+  folder?: string;
   openFile(path: string): void;
   openAddress(address: string): void;
   /** Returns a data address. Absent where the page can't reach the computer. */

@@ -20,6 +20,7 @@ import { useChatWidth } from './chat-width.ts';
 import { isReplay, isSessionOpening } from './open-session.ts';
 import { PreviewColumn } from './preview-column.tsx';
 import { hasTaskContent } from './session-content.ts';
+import { SessionLinks } from './session-links.tsx';
 import { SidePanelColumn } from './side-panel-column.tsx';
 
 /** An open session with its panels, or the page that starts a new one. */
@@ -28,7 +29,13 @@ export function ProjectSessionPage({ isNewProject = false }: { isNewProject?: bo
   useLayoutEffect(() => getPageTabStore().setSessionPreviewProject(projectId), [projectId]);
   return (
     <ProjectEventProvider projectId={isNewProject ? null : projectId}>
-      {isNewProject ? <NewSession projectId={projectId} /> : <OpenSession projectId={projectId} />}
+      {isNewProject ? (
+        <NewSession projectId={projectId} />
+      ) : (
+        <SessionLinks projectId={projectId}>
+          <OpenSession projectId={projectId} />
+        </SessionLinks>
+      )}
     </ProjectEventProvider>
   );
 }

@@ -7,7 +7,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { normalizeRelativePath } from './file-paths.ts';
+import { normalizeRelativePath, pathInFolder } from './file-paths.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';
 
 /** Opens files in the session's preview. */
@@ -15,15 +15,17 @@ export function useFileOpening(rootFolder?: string | null) {
   const { desktopIpc } = useHost();
   const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
   return useMemo(() => {
-    const find = (file: TaskFileEntry) => {
+    /** Returns the file as its preview needs it, or undefined if it can't be reached. */
+    const findFile = (file: TaskFileEntry) => {
       const found = resolveOpenableArtifact(file, rootFolder);
       if (desktopIpc || !found || found.isRemote || isAddress(found.path)) return found;
-      return servedFile(found, projectId);
+      return servedFile(found, rootFolder, projectId);
     };
     return {
-      canOpenFile: (file: TaskFileEntry) => find(file) !== undefined,
+      findFile,
+      canOpenFile: (file: TaskFileEntry) => findFile(file) !== undefined,
       openFile(file: TaskFileEntry): void {
-        const found = find(file);
+        const found = findFile(file);
         if (found) getPageTabStore().openFilePreview(found);
       },
     };
@@ -31,15 +33,20 @@ export function useFileOpening(rootFolder?: string | null) {
 }
 
 /** An ordinary browser reaches the session's files through the backend. */
-function servedFile(file: TaskFileEntry, projectId: string | null): TaskFileEntry | undefined {
+function servedFile(
+  file: TaskFileEntry,
+  rootFolder: string | null | undefined,
+  projectId: string | null,
+): TaskFileEntry | undefined {
   const { email } = getAuthStore();
   const session = getProjectStore().getProjectById(projectId);
-  const path = normalizeRelativePath(file.relativePath);
+  const path = normalizeRelativePath(file.relativePath || pathInFolder(rootFolder, file.path));
   if (!email || !session || !path) return undefined;
   const { id: project_id, spaceId: space_id = '' } = session;
   const query = new URLSearchParams({ path, email, project_id, space_id });
   return {
     ...file,
+    relativePath: path,
     path: `${configuredBackendEndpoint()}/files/stream?${query}`,
     isRemote: true,
   };

@@ -1,0 +1,52 @@
+import { type ReactNode, use, useMemo } from 'react';
+import { fetchAsDataUrl } from '#page/files/index.ts';
+import { useHost } from '#page/foundation/host.tsx';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
+import { MarkdownContext, type MarkdownSurroundings } from '#page/kit/markdown/surroundings.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useFileOpening } from '../chat/messages/run-files/open-file.ts';
+
+interface Props {
+  projectId: string | null;
+  children: ReactNode;
+}
+
+/** Agents name files as seen from the folder in which they work. */
+export function SessionLinks({ projectId, children }: Props) {
+  const { desktopApi } = useHost();
+  const surroundings = use(MarkdownContext);
+  const folder = useSessionRoot(projectId);
+  const { findFile } = useFileOpening(folder);
+  const links = useMemo<MarkdownSurroundings>(() => {
+    if (desktopApi) return { ...surroundings, folder };
+    // An ordinary browser gets the files from the backend.
+    const findServed = (path: string) => {
+      const { name, type = '' } = previewFileAt(path);
+      return findFile({ name, type, path });
+    };
+    return {
+      ...surroundings,
+      folder,
+      openFile(path) {
+        const file = findServed(path);
+        if (file) getPageTabStore().openFilePreview(file);
+        else surroundings.openFile(path);
+      },
+      async readImage(path) {
+        const file = findServed(path);
+        if (!file) throw new Error(`${path} is outside the session's folder`);
+        return fetchAsDataUrl(file.path);
+      },
+    };
+  }, [desktopApi, surroundings, folder, findFile]);
+  return <MarkdownContext value={links}>{children}</MarkdownContext>;
+}
+
+/** Undefined where each task has a folder of its own. */
+function useSessionRoot(projectId: string | null): string | undefined {
+  const project = useProjectStore((state) => state.getProjectById(projectId));
+  const root = useSpaceStore(({ spaces }) => spaces[project?.spaceId ?? '']?.rootPath);
+  return project?.workdirMode === 'artifact-only' ? undefined : (root ?? undefined);
+}
