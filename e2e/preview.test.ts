@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
-import { Session } from './session.ts';
+import { Session, scriptNextRun } from './session.ts';
 import { openSpaceMenu, turnOnVersions } from './space-menu.ts';
+import { test as onPage } from './web-application.ts';
 
 test('a user works on with what an agent wrote, and keeps a version of it', async ({ quelix }) => {
   await quelix.start();
@@ -37,6 +38,41 @@ test('a user works on with what an agent wrote, and keeps a version of it', asyn
   const history = page.getByRole('dialog', { name: 'Version history' });
   await expect(history.getByText(/^Save progress ·/)).toBeVisible();
 });
+
+test('an answer leads to the files beside it', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.enter();
+  await followAnswer(quelix.page, await quelix.backend());
+});
+
+onPage('an answer leads to the files beside it, on a web page', async ({ quelix, addresses }) => {
+  await quelix.enter();
+  await followAnswer(quelix.page, addresses.backend);
+});
+
+async function followAnswer(page: Page, backend: string): Promise<void> {
+  const session = new Session(page);
+  const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>';
+  await session.begin();
+  await session.say(
+    `Run \`mkdir tea; echo '${drawing}' > tea/leaf.svg; echo '![A leaf](leaf.svg)' > tea/kinds.md\``,
+  );
+  await session.approve();
+  await session.expectToSee(/No model was used/);
+  const message =
+    'Read [all about it](tea/kinds.md).\n\n![The leaf](tea/leaf.svg)\n\n![A cup](cup.png)';
+  await scriptNextRun(backend, [
+    { step: 'confirmed', data: { question: 'What is there?' } },
+    { step: 'end', data: { message } },
+  ]);
+  await session.say('What is there?');
+  const expectDrawn = (name: string) =>
+    expect(page.getByRole('img', { name })).toHaveJSProperty('naturalWidth', 30);
+  await expectDrawn('The leaf');
+  await expect(page.getByRole('img', { name: 'A cup' })).toBeVisible();
+  await page.getByRole('link', { name: 'all about it' }).click();
+  await expectDrawn('A leaf');
+}
 
 /** The tabs beside the chat. */
 class Preview {
