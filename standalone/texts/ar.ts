@@ -149,10 +149,10 @@ export const texts: Translation = {
     'يجيب {model} لكنه لا يستدعي أي أدوات. لا يستطيع الوكلاء العمل بدونها: اختر نموذجًا آخر.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     'لم يُجب {model} خلال {count} ثانية. إن كان يعمل على هذا الكمبيوتر فربما لا يزال قيد التحميل: حاول مرة أخرى بعد قليل.',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    'لا يستطيع الوكلاء استخدام اشتراكك هنا. اختر نموذجًا آخر من الوكلاء > النماذج.',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'يحتاج هذا إلى نموذج، ولا يوجد نموذج متصل. اختر نموذجًا من الوكلاء > النماذج ثم أرسل رسالتك من جديد. من دون نموذج لا ينفذ Quelix إلا ما تذكره الرسالة حرفيًا وبالإنجليزية: «Run `ls`» أو «Open https://example.com».',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    'لا يستطيع الوكلاء استخدام اشتراكك هنا. اختر نموذجًا آخر من الإعدادات > النماذج.',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'يحتاج هذا إلى نموذج، ولا يوجد نموذج متصل. اختر نموذجًا من الإعدادات > النماذج ثم أرسل رسالتك من جديد. من دون نموذج لا ينفذ Quelix إلا ما تذكره الرسالة حرفيًا وبالإنجليزية: «Run `ls`» أو «Open https://example.com».',
   'The remote agent was not done within {count} seconds.':
     'لم ينته الوكيل البعيد خلال {count} ثانية.',
   'The remote agent failed: {reason}': 'فشل الوكيل البعيد: {reason}',

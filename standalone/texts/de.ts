@@ -163,10 +163,10 @@ export const texts = {
     '{model} antwortet, ruft aber keine Werkzeuge auf. Ohne sie können Agenten nicht arbeiten: Wählen Sie ein anderes Modell.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} hat innerhalb von {count} Sekunden nicht geantwortet. Wenn es auf Ihrem Computer läuft, wird es vielleicht noch geladen: Versuchen Sie es etwas später noch einmal.',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    'Die Agenten können Ihr Abonnement hier nicht nutzen. Wählen Sie unter Agenten > Modelle ein anderes Modell.',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'Dafür wird ein Modell gebraucht, und es ist keines verbunden. Wählen Sie unter Agenten > Modelle eines aus und senden Sie Ihre Nachricht noch einmal. Ohne Modell tut Quelix nur, was eine Nachricht wörtlich und auf Englisch nennt: „Run `ls`“ oder „Open https://example.com“.',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    'Die Agenten können Ihr Abonnement hier nicht nutzen. Wählen Sie unter Einstellungen > Modelle ein anderes Modell.',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Dafür wird ein Modell gebraucht, und es ist keines verbunden. Wählen Sie unter Einstellungen > Modelle eines aus und senden Sie Ihre Nachricht noch einmal. Ohne Modell tut Quelix nur, was eine Nachricht wörtlich und auf Englisch nennt: „Run `ls`“ oder „Open https://example.com“.',
   'The remote agent was not done within {count} seconds.':
     'Der Remote-Agent war nach {count} Sekunden noch nicht fertig.',
   'The remote agent failed: {reason}': 'Der Remote-Agent ist gescheitert: {reason}',

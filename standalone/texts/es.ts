@@ -161,10 +161,10 @@ export const texts: Translation = {
     '{model} responde, pero no usa herramientas. Los agentes no pueden trabajar sin ellas: elige otro modelo.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} no ha respondido en {count} segundos. Si se ejecuta en tu equipo, quizá aún se esté cargando: inténtalo de nuevo dentro de un rato.',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    'Los agentes no pueden usar tu suscripción aquí. Elige otro modelo en Agentes > Modelos.',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'Para esto hace falta un modelo y no hay ninguno conectado. Elige uno en Agentes > Modelos y vuelve a enviar tu mensaje. Sin un modelo, Quelix solo hace lo que un mensaje dice literalmente y en inglés: «Run `ls`» u «Open https://example.com».',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    'Los agentes no pueden usar tu suscripción aquí. Elige otro modelo en Ajustes > Modelos.',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Para esto hace falta un modelo y no hay ninguno conectado. Elige uno en Ajustes > Modelos y vuelve a enviar tu mensaje. Sin un modelo, Quelix solo hace lo que un mensaje dice literalmente y en inglés: «Run `ls`» u «Open https://example.com».',
   'The remote agent was not done within {count} seconds.':
     'El agente remoto no terminó en {count} segundos.',
   'The remote agent failed: {reason}': 'El agente remoto falló: {reason}',

@@ -161,10 +161,10 @@ export const texts: Translation = {
     '{model} répond, mais n’appelle aucun outil. Les agents ne peuvent pas s’en passer : choisissez un autre modèle.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} n’a pas répondu en {count} secondes. S’il tourne sur votre ordinateur, il est peut-être encore en cours de chargement : réessayez dans un moment.',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    'Les agents ne peuvent pas utiliser votre abonnement ici. Choisissez un autre modèle dans Agents > Modèles.',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'Il faut un modèle pour cela, et aucun n’est connecté. Choisissez-en un dans Agents > Modèles, puis renvoyez votre message. Sans modèle, Quelix ne fait que ce qu’un message dit mot pour mot et en anglais : « Run `ls` » ou « Open https://example.com ».',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    'Les agents ne peuvent pas utiliser votre abonnement ici. Choisissez un autre modèle dans Paramètres > Modèles.',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Il faut un modèle pour cela, et aucun n’est connecté. Choisissez-en un dans Paramètres > Modèles, puis renvoyez votre message. Sans modèle, Quelix ne fait que ce qu’un message dit mot pour mot et en anglais : « Run `ls` » ou « Open https://example.com ».',
   'The remote agent was not done within {count} seconds.':
     'L’agent distant n’avait pas terminé au bout de {count} secondes.',
   'The remote agent failed: {reason}': 'L’agent distant a échoué : {reason}',

@@ -163,10 +163,10 @@ export const texts: Translation = {
     '{model} risponde ma non usa strumenti. Gli agenti non possono farne a meno: scegli un altro modello.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} non ha risposto entro {count} secondi. Se gira sul tuo computer, forse è ancora in caricamento: riprova tra un po’.',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    'Qui gli agenti non possono usare il tuo abbonamento. Scegli un altro modello in Agenti > Modelli.',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'Per questo serve un modello e non ne è collegato nessuno. Scegline uno in Agenti > Modelli e invia di nuovo il messaggio. Senza un modello Quelix fa solo ciò che un messaggio dice alla lettera e in inglese: «Run `ls`» oppure «Open https://example.com».',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    'Qui gli agenti non possono usare il tuo abbonamento. Scegli un altro modello in Impostazioni > Modelli.',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Per questo serve un modello e non ne è collegato nessuno. Scegline uno in Impostazioni > Modelli e invia di nuovo il messaggio. Senza un modello Quelix fa solo ciò che un messaggio dice alla lettera e in inglese: «Run `ls`» oppure «Open https://example.com».',
   'The remote agent was not done within {count} seconds.':
     'L’agente remoto non ha finito entro {count} secondi.',
   'The remote agent failed: {reason}': 'L’agente remoto non è riuscito: {reason}',

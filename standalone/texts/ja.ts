@@ -161,10 +161,10 @@ export const texts: Translation = {
     '{model} は応答しますが、ツールを呼び出しません。エージェントの作業にはツールが必要です。別のモデルを選択してください。',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} から {count} 秒以内に応答がありませんでした。お使いのコンピューターで動いている場合は、まだ読み込み中かもしれません。しばらくしてからもう一度お試しください。',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    'ここではエージェントがサブスクリプションを使えません。「エージェント」>「モデル」で別のモデルを選択してください。',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'これにはモデルが必要ですが、接続されていません。「エージェント」>「モデル」でモデルを選択し、メッセージをもう一度送信してください。モデルがない場合、Quelix は「Run `ls`」や「Open https://example.com」のように英語で文字どおり書かれたことだけを実行します。',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    'ここではエージェントがサブスクリプションを使えません。「設定」>「モデル」で別のモデルを選択してください。',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'これにはモデルが必要ですが、接続されていません。「設定」>「モデル」でモデルを選択し、メッセージをもう一度送信してください。モデルがない場合、Quelix は「Run `ls`」や「Open https://example.com」のように英語で文字どおり書かれたことだけを実行します。',
   'The remote agent was not done within {count} seconds.':
     'リモートエージェントは {count} 秒以内に完了しませんでした。',
   'The remote agent failed: {reason}': 'リモートエージェントでエラーが発生しました：{reason}',

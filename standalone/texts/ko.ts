@@ -153,10 +153,10 @@ export const texts: Translation = {
     '{model}이(가) 응답하지만 도구를 호출하지 않습니다. 도구가 없으면 에이전트가 작업할 수 없으니 다른 모델을 선택하세요.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model}이(가) {count}초 안에 응답하지 않았습니다. 이 컴퓨터에서 실행 중이라면 아직 불러오는 중일 수 있습니다. 잠시 후 다시 시도하세요.',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    '여기에서는 에이전트가 구독을 사용할 수 없습니다. 에이전트 > 모델에서 다른 모델을 선택하세요.',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    '이 작업에는 모델이 필요하지만 연결된 모델이 없습니다. 에이전트 > 모델에서 모델을 선택한 후 메시지를 다시 보내세요. 모델이 없으면 Quelix는 ‘Run `ls`’나 ‘Open https://example.com’처럼 영어로 글자 그대로 적힌 일만 합니다.',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    '여기에서는 에이전트가 구독을 사용할 수 없습니다. 설정 > 모델에서 다른 모델을 선택하세요.',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    '이 작업에는 모델이 필요하지만 연결된 모델이 없습니다. 설정 > 모델에서 모델을 선택한 후 메시지를 다시 보내세요. 모델이 없으면 Quelix는 ‘Run `ls`’나 ‘Open https://example.com’처럼 영어로 글자 그대로 적힌 일만 합니다.',
   'The remote agent was not done within {count} seconds.':
     '원격 에이전트가 {count}초 안에 끝내지 못했습니다.',
   'The remote agent failed: {reason}': '원격 에이전트 오류: {reason}',

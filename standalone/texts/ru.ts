@@ -157,10 +157,10 @@ export const texts: Translation = {
     '{model} отвечает, но не вызывает инструменты. Без них агенты работать не могут: выберите другую модель.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} не отвечает уже {count} с. Если модель работает на вашем компьютере, возможно, она ещё загружается: попробуйте немного позже.',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    'Агенты не могут использовать здесь вашу подписку. Выберите другую модель в разделе «Агенты > Модели».',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'Для этого нужна модель, а ни одна не подключена. Выберите её в разделе «Агенты > Модели» и отправьте сообщение ещё раз. Без модели Quelix делает только то, что прямо названо в сообщении по-английски: «Run `ls`» или «Open https://example.com».',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    'Агенты не могут использовать здесь вашу подписку. Выберите другую модель в разделе «Настройки > Модели».',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    'Для этого нужна модель, а ни одна не подключена. Выберите её в разделе «Настройки > Модели» и отправьте сообщение ещё раз. Без модели Quelix делает только то, что прямо названо в сообщении по-английски: «Run `ls`» или «Open https://example.com».',
   'The remote agent was not done within {count} seconds.':
     'Удалённый агент не справился за {count} с.',
   'The remote agent failed: {reason}': 'Ошибка удалённого агента: {reason}',

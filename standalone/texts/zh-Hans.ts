@@ -140,10 +140,10 @@ export const texts: Translation = {
     '{model} 有回应，但不会调用工具。没有工具，智能体无法工作：请选择其他模型。',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} 在 {count} 秒内没有回应。如果它在这台电脑上运行，可能仍在加载：请稍后再试。',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    '智能体在这里无法使用订阅。请在“智能体 > 模型”中选择其他模型。',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    '这需要模型，但尚未连接任何模型。请在“智能体 > 模型”中选择一个，然后重新发送消息。没有模型时，Quelix 只会执行消息中用英文明确写出的操作，例如“Run `ls`”或“Open https://example.com”。',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    '智能体在这里无法使用订阅。请在“设置 > 模型”中选择其他模型。',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    '这需要模型，但尚未连接任何模型。请在“设置 > 模型”中选择一个，然后重新发送消息。没有模型时，Quelix 只会执行消息中用英文明确写出的操作，例如“Run `ls`”或“Open https://example.com”。',
   'The remote agent was not done within {count} seconds.': '远程智能体未能在 {count} 秒内完成。',
   'The remote agent failed: {reason}': '远程智能体出错：{reason}',
   '{host} does not answer.': '{host} 没有回应。',

@@ -142,10 +142,10 @@ export const texts: Translation = {
     '{model} 有回應，但不會呼叫工具。沒有工具，智能體無法工作：請選擇其他模型。',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} 在 {count} 秒內沒有回應。如果它在這台電腦上執行，可能仍在載入：請稍後再試。',
-  "The agents can't use your subscription here. Choose another model in Agents > Models.":
-    '智能體在這裡無法使用訂閱。請在「智能體 > 模型」中選擇其他模型。',
-  'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    '這需要模型，但尚未連接任何模型。請在「智能體 > 模型」中選擇一個，然後重新傳送訊息。沒有模型時，Quelix 只會執行訊息中用英文明確寫出的操作，例如「Run `ls`」或「Open https://example.com」。',
+  "The agents can't use your subscription here. Choose another model in Settings > Models.":
+    '智能體在這裡無法使用訂閱。請在「設定 > 模型」中選擇其他模型。',
+  'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
+    '這需要模型，但尚未連接任何模型。請在「設定 > 模型」中選擇一個，然後重新傳送訊息。沒有模型時，Quelix 只會執行訊息中用英文明確寫出的操作，例如「Run `ls`」或「Open https://example.com」。',
   'The remote agent was not done within {count} seconds.': '遠端智能體未能在 {count} 秒內完成。',
   'The remote agent failed: {reason}': '遠端智能體發生錯誤：{reason}',
   '{host} does not answer.': '{host} 沒有回應。',

@@ -61,9 +61,9 @@ export async function prepareAgents(
     return new RunAgents({ run, place, folder, model, profile }, browsers);
   }
   const message = auth_source
-    ? say("The agents can't use your subscription here. Choose another model in Agents > Models.")
+    ? say("The agents can't use your subscription here. Choose another model in Settings > Models.")
     : say(
-        'This needs a model, and none is connected. Choose one in Agents > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".',
+        'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".',
       );
   run.step('error', { message, retryable: false, settings: 'models' });
   return null;
