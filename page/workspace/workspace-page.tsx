@@ -1,6 +1,8 @@
-import { type ReactNode, Suspense, useLayoutEffect } from 'react';
+import { type ReactNode, Suspense, useEffect, useLayoutEffect, useRef } from 'react';
+import { useLocation } from 'react-router';
 import { useAutomationsView } from '#page/automations/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import {
   getPageTabStore,
@@ -31,6 +33,8 @@ export default function WorkspacePage() {
   useSessionGuard(tab);
   useChatForSharedTask();
   useAgentBrowsers();
+  const hasComposer = tab === 'workforce' || tab === 'project' || tab === 'new-project';
+  useReturn(hasComposer);
 
   const screens: Record<WorkspaceTab, ReactNode> = {
     workforce: <WorkspaceStartComposer />,
@@ -45,14 +49,13 @@ export default function WorkspacePage() {
     dispatch: <DispatchPanel />,
     runs: <SessionTasks />,
   };
-  const hasBackground = tab === 'workforce' || tab === 'project' || tab === 'new-project';
   return (
     <SidebarLayout
       sidebar={<SpaceSidebar />}
       sidebarHidden={isSidebarHidden}
       overlay={<BrowserPreviewHosts />}
     >
-      {hasBackground ? (
+      {hasComposer ? (
         <OverBackground>{screens[tab]}</OverBackground>
       ) : (
         <main className={FILL_COLUMN_CLASS}>{screens[tab]}</main>
@@ -70,6 +73,19 @@ function OverBackground({ children }: { children: ReactNode }) {
       <div className={`${FILL_COLUMN_CLASS} relative`}>{children}</div>
     </main>
   );
+}
+
+/** The workspace stays while the user is on the home page, where the keyboard was last. */
+function useReturn(hasComposer: boolean): void {
+  const isHidden = isHomeOrSettingsPath(useLocation().pathname);
+  const wasHidden = useRef(isHidden);
+  useEffect(() => {
+    const isBack = wasHidden.current && !isHidden;
+    wasHidden.current = isHidden;
+    if (isBack && hasComposer && document.activeElement === document.body) {
+      getPageTabStore().requestWorkspaceChatFocus();
+    }
+  }, [isHidden, hasComposer]);
 }
 
 const SESSION_TABS: WorkspaceTab[] = ['project', 'files', 'runs', 'triggers'];
