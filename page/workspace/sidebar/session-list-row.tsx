@@ -5,7 +5,12 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { sidebarNavItemClass } from '#page/kit/components/sidebar-nav-item.tsx';
 import { AutomationIcon } from '#page/kit/icons.ts';
-import { menuButtonId, type SessionRowHandlers, SessionRowMenu } from './session-row-menu.tsx';
+import {
+  menuButtonId,
+  menuId,
+  type SessionRowHandlers,
+  SessionRowMenu,
+} from './session-row-menu.tsx';
 import type { SessionListItem } from './session-rows.ts';
 import { SessionStatusIcon, sessionStatusLabel } from './session-status-icon.tsx';
 
@@ -69,6 +74,7 @@ export const SessionListRow = memo(function SessionListRow({
         aria-label={t('layout.more-actions')}
         aria-haspopup="menu"
         aria-expanded={isMenuOpen}
+        aria-controls={isMenuOpen ? menuId(id) : undefined}
         onClick={() => setIsMenuOpen(true)}
         className="relative flex h-6 w-0 shrink-0 cursor-pointer items-center justify-center overflow-hidden rounded-full opacity-0 outline-none hover:bg-ds-neutral-muted-default focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset group-focus-within/row:me-1 group-focus-within/row:w-6 group-focus-within/row:opacity-100 group-[:hover]/row:me-1 group-[:hover]/row:w-6 group-[:hover]/row:opacity-100 aria-expanded:me-1 aria-expanded:w-6 aria-expanded:opacity-100"
       >

@@ -21,6 +21,10 @@ export function menuButtonId(sessionId: string): string {
   return `session-menu-${sessionId}`;
 }
 
+export function menuId(sessionId: string): string {
+  return `${menuButtonId(sessionId)}-entries`;
+}
+
 interface Props extends SessionRowHandlers {
   session: SessionListItem;
   onClose: () => void;
@@ -42,6 +46,7 @@ export function SessionRowMenu({
         <span aria-hidden className="pointer-events-none -ms-7 h-6 w-7 shrink-0" />
       </DropdownMenuTrigger>
       <DropdownMenuContent
+        id={menuId(id)}
         align="start"
         sideOffset={6}
         onCloseAutoFocus={(event) => {
