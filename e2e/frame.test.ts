@@ -211,6 +211,9 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
   await expect(page.getByRole('dialog')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(account).toBeFocused();
+  await page.getByRole('button', { name: 'Home' }).press('Enter');
+  await page.getByRole('banner').getByRole('button', { name: 'Untitled Space' }).press('Enter');
+  await expect(composer).toBeFocused();
 
   await session.stop();
   await expect(page.getByText('Agent: It is bought.')).toHaveAttribute('aria-live', 'polite');
