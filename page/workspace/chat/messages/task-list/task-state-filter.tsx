@@ -112,8 +112,8 @@ export function TaskStateFilter({
             onClick={() => onStateChange(state)}
             className={joinClassNames(
               chipClass,
-              'cursor-pointer hover:bg-ds-neutral-default-default',
-              isSelected && 'bg-ds-neutral-strong-default',
+              'cursor-pointer',
+              isSelected ? 'bg-ds-neutral-strong-default' : 'hover:bg-ds-neutral-default-hover',
               FOCUS_RING_CLASS,
             )}
           >
