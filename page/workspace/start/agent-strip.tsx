@@ -21,6 +21,7 @@ export function AgentStrip({ sortedAgents, activeAgentId, actionsFor, onAddWorke
   const { t } = useTranslation();
   const viewport = useRef<HTMLUListElement>(null);
   const { canScrollLeft, canScrollRight } = useOverflow(viewport);
+  const canScroll = canScrollLeft || canScrollRight;
   const isMotionReduced = useReducedMotionPreference();
   const { setFocusedId } = useListFocus(viewport, sortedAgents, ({ agent_id }) => agent_id);
 
@@ -34,7 +35,8 @@ export function AgentStrip({ sortedAgents, activeAgentId, actionsFor, onAddWorke
   }
 
   return (
-    <div className="flex min-w-0 items-center gap-2">
+    // Makes room for the scroll buttons.
+    <div className={joinClassNames('flex min-w-0 items-center gap-2', canScroll && 'pt-8')}>
       <TooltipButton label={t('triggers.add')} variant="secondary" size="xl" onClick={onAddWorker}>
         <Plus aria-hidden />
       </TooltipButton>
@@ -60,7 +62,7 @@ export function AgentStrip({ sortedAgents, activeAgentId, actionsFor, onAddWorke
             </li>
           ))}
         </ul>
-        {(canScrollLeft || canScrollRight) && (
+        {canScroll && (
           <>
             <ScrollButton
               icon={ChevronLeft}

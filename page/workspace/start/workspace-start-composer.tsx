@@ -49,8 +49,10 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
       className="flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-y-auto px-4 py-8"
     >
       <div className="flex w-full max-w-[600px] flex-col gap-6">
-        <div className="flex min-h-10 min-w-0 flex-wrap items-center gap-x-4 gap-y-3">
-          <h1 className={DISPLAY_CLASS}>{t('layout.cowork-with')}</h1>
+        <div className="flex min-w-0 flex-wrap items-end gap-x-4 gap-y-3">
+          <h1 className={joinClassNames(DISPLAY_CLASS, 'flex min-h-10 items-center')}>
+            {t('layout.cowork-with')}
+          </h1>
           {mode === 'single-agent' ? (
             <span className={joinClassNames(DISPLAY_CLASS, 'flex items-center gap-3')}>
               <span className="size-10 overflow-hidden rounded-[12px]">
