@@ -34,7 +34,7 @@ export interface CloudRequests
   'PATCH /api/v1/spaces/{spaceId}': { body: SpaceChange; answer: CloudSpace };
   'DELETE /api/v1/spaces/{spaceId}': { answer: object };
   'GET /api/v1/spaces/{spaceId}/projects': { answer: CloudProject[] };
-  'POST /api/v1/spaces/{spaceId}/projects': { body: NewProject; answer: object };
+  'POST /api/v1/spaces/{spaceId}/projects': { body: NewProject; answer: CloudProject };
   'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': {
     body: ProjectChange;
     answer: Partial<CloudProject>;

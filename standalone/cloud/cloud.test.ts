@@ -120,16 +120,28 @@ test('a deleted Space takes its sessions with it, and all that they stored', asy
     const daily = { trigger_type: 'schedule', custom_cron_expression: '0 9 * * *' };
     await alice('POST', '/trigger/', { ...daily, name: 'Daily', project_id, task_prompt: 'News' });
   }
-  const upload = new FormData();
-  upload.append('file', new File(['Rain'], 'news.txt'));
-  upload.append('task_id', 'p1');
-  await alice('POST', '/chat/files/upload', upload);
+  // The cloud was never told of this session, only of its task.
+  const unlisted = { space_id: 's1', project_id: 'p3', task_id: 'p3', question: 'News?' };
+  await alice('POST', '/chat/history', unlisted);
+  for (const text of ['Rain', 'Rain and sun']) {
+    const upload = new FormData();
+    upload.append('file', new File([text], 'news.txt'));
+    upload.append('task_id', 'p1');
+    upload.append('client_request_id', 'news');
+    await alice('POST', '/chat/files/upload', upload);
+  }
   const picture = { api_task_id: 'p1', image_base64: btoa('A page') };
   await alice('POST', '/chat/snapshots', picture);
   expect(await readdir(join(folder, 'files'))).toHaveLength(2);
 
+  const steps = [{ step: 'confirmed', data: { question: 'News?' } }];
+  await alice('POST', '/chat/steps', { task_id: 'p1', steps });
+
   await alice('DELETE', '/spaces/s1');
+  // The task was stopped for it, and only now reports its end.
+  await alice('POST', '/chat/steps', { task_id: 'p1', steps });
   expect(await readdir(join(folder, 'files'))).toEqual([]);
+  expect(await readdir(join(folder, 'steps'))).toEqual([]);
   for (const list of ['/chat/histories', '/trigger/']) {
     expect((await alice('GET', list)).body.items).toMatchObject([{ project_id: 'p2' }]);
   }

@@ -17,6 +17,8 @@ interface StoredFile extends AssetReference {
   owner: number;
   /** The id of the session or task that it was stored for. */
   stored_for?: string;
+  /** Names the file, so that a later upload replaces it. */
+  client_request_id?: string;
 }
 
 type Snapshot = Omit<StoredSnapshot, 'image_url'> & {
@@ -29,6 +31,7 @@ interface NewFile {
   name: string;
   type: string;
   bytes: Uint8Array;
+  requestId?: string;
 }
 
 /** Stores the files and pictures that runs upload, under names of its own. */
@@ -47,10 +50,16 @@ export class CloudFiles {
     return this.records.table<Snapshot>('snapshots');
   }
 
-  async store(owner: Account, storedFor: string, { name, type, bytes }: NewFile) {
+  async store(owner: Account, storedFor: string, { name, type, bytes, requestId }: NewFile) {
     const key = randomUUID();
     await writeWholeFile(join(this.folder, key), bytes);
-    const id = this.records.nextId('files');
+    // The page uploads a session's files again after each of its tasks.
+    const former = requestId
+      ? this.table
+          .all()
+          .find((one) => one.owner === owner.id && one.client_request_id === requestId)
+      : undefined;
+    const id = former?.chat_file_id ?? this.records.nextId('files');
     const file: AssetReference = {
       chat_file_id: id,
       key,
@@ -59,7 +68,13 @@ export class CloudFiles {
       size: bytes.length,
       content_type: type || 'application/octet-stream',
     };
-    this.table.put(id, { ...file, owner: owner.id, stored_for: storedFor });
+    this.table.put(id, {
+      ...file,
+      owner: owner.id,
+      stored_for: storedFor,
+      client_request_id: requestId,
+    });
+    if (former) await rm(join(this.folder, former.key), { force: true });
     return file;
   }
 
@@ -111,7 +126,13 @@ export function fileRoutes(records: Records, files: CloudFiles): Routes<CloudReq
       const file = requiredFile(body);
       const { name, type } = file;
       const bytes = new Uint8Array(await file.arrayBuffer());
-      return files.store(caller, String(body.get('task_id') ?? ''), { name, type, bytes });
+      const requestId = String(body.get('client_request_id') ?? '');
+      return files.store(caller, String(body.get('task_id') ?? ''), {
+        name,
+        type,
+        bytes,
+        requestId,
+      });
     },
     'GET /api/v1/chat/files/{fileId}/download': ({ caller, parameters, request }) => ({
       download_url: files.addressFor(request, caller, parameters.fileId),

@@ -29,7 +29,7 @@ interface Share {
 export function createHistories(records: Records, steps: RunSteps, files: CloudFiles) {
   const histories = records.table<Owned<StoredHistory>>('histories');
   const projects = records.table<CloudProject>('projects');
-  const triggers = records.table<CloudTrigger & { user_id: number }>('triggers');
+  const triggers = records.table<Owned<CloudTrigger>>('triggers');
   const shares = records.table<Share>('shares');
 
   function historyOf(caller: Account, id: string): Owned<StoredHistory> {
@@ -45,28 +45,30 @@ export function createHistories(records: Records, steps: RunSteps, files: CloudF
       .map(withoutOwner);
   }
 
-  function group(projectId: string, tasks: StoredHistory[]): GroupedHistoryProject {
+  function group(caller: Account, projectId: string, tasks: StoredHistory[]) {
+    const found = projects.get(projectId);
+    const project = found?.user_id === caller.id ? found : undefined;
     const newestFirst = tasks.toSorted((a, b) => b.created_at.localeCompare(a.created_at));
     const [newest] = newestFirst;
     const tokens = tasks.reduce((sum, task) => sum + task.tokens, 0);
     const completed = tasks.filter((task) => task.status === COMPLETED).length;
     return {
       project_id: projectId,
-      space_id: newest?.space_id ?? projects.get(projectId)?.space_id ?? null,
+      space_id: newest?.space_id ?? project?.space_id ?? null,
       project_name:
-        newestFirst.find((task) => task.project_name)?.project_name ??
-        projects.get(projectId)?.name ??
-        null,
+        newestFirst.find((task) => task.project_name)?.project_name ?? project?.name ?? null,
       total_tokens: tokens,
       task_count: tasks.length,
-      total_triggers: triggers.all().filter((one) => one.project_id === projectId).length,
+      total_triggers: triggers
+        .all()
+        .filter((one) => one.owner === caller.id && one.project_id === projectId).length,
       latest_task_date: newest?.created_at ?? '',
       last_prompt: newest?.question ?? '',
       tasks: newestFirst,
       total_completed_tasks: completed,
       total_ongoing_tasks: tasks.length - completed,
       average_tokens_per_task: tasks.length ? Math.round(tokens / tasks.length) : 0,
-    };
+    } satisfies GroupedHistoryProject;
   }
 
   /** Deletes a task with everything that was stored for it. */
@@ -82,6 +84,13 @@ export function createHistories(records: Records, steps: RunSteps, files: CloudF
     for (const history of histories.all()) {
       if (history.owner === caller.id && history.project_id === projectId) await remove(history);
     }
+  }
+
+  /** Returns the sessions with tasks in the Space. */
+  function sessionsIn(caller: Account, spaceId: string): string[] {
+    return ownHistories(caller)
+      .filter(({ space_id }) => space_id === spaceId)
+      .map(({ project_id }) => project_id);
   }
 
   const routes: Routes<CloudRequests, Account> = {
@@ -135,13 +144,14 @@ export function createHistories(records: Records, steps: RunSteps, files: CloudF
         if (tasks) tasks.push(history);
         else byProject.set(history.project_id, [history]);
       }
-      const groups = [...byProject].map(([id, tasks]) => group(id, tasks));
+      const groups = [...byProject].map(([id, tasks]) => group(caller, id, tasks));
       groups.sort((a, b) => b.latest_task_date.localeCompare(a.latest_task_date));
       if (query.include_tasks !== 'true') for (const one of groups) one.tasks = [];
       return { projects: groups };
     },
     'GET /api/v1/chat/histories/grouped/{projectId}': ({ caller, parameters }) =>
       group(
+        caller,
         parameters.projectId,
         ownHistories(caller).filter((one) => one.project_id === parameters.projectId),
       ),
@@ -178,18 +188,20 @@ export function createHistories(records: Records, steps: RunSteps, files: CloudF
       return { share_token: token };
     },
   };
-  return { routes, forgetSession };
+  return { routes, forgetSession, sessionsIn };
 }
 
 /** Shared sessions, which anyone with the link can see. */
 export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, null> {
   const shares = records.table<Share>('shares');
-  const histories = records.table<StoredHistory>('histories');
+  const histories = records.table<Owned<StoredHistory>>('histories');
 
   return {
     'GET /api/v1/chat/share/info/{shareToken}': ({ parameters }) => {
       const share = shares.get(parameters.shareToken);
-      const history = histories.all().find((one) => one.task_id === share?.task_id);
+      const history = histories
+        .all()
+        .find((one) => one.task_id === share?.task_id && one.owner === share.owner);
       if (!history) throw new Refused(404, say('This link is invalid'));
       return { question: history.question };
     },

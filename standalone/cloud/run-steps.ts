@@ -11,6 +11,7 @@ import { writeWholeFile } from '#disk/whole-file.ts';
  */
 export class RunSteps {
   private readonly owners;
+  private readonly removed = new Set<string>();
 
   constructor(
     records: Records,
@@ -30,10 +31,13 @@ export class RunSteps {
 
   async keep(taskId: string, owner: number, steps: ChatStep[]): Promise<void> {
     await writeWholeFile(this.place(taskId), JSON.stringify(steps));
-    this.owners.put(taskId, owner);
+    // A task that was stopped in order to be deleted may end only after its deletion.
+    if (this.removed.has(taskId)) await this.remove(taskId);
+    else this.owners.put(taskId, owner);
   }
 
   async remove(taskId: string): Promise<void> {
+    this.removed.add(taskId);
     this.owners.remove(taskId);
     await rm(this.place(taskId), { force: true });
   }

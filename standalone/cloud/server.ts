@@ -111,9 +111,15 @@ export function createCloud(
   });
   addRoutes<CloudRequests, Account>(app, signedIn, {
     ...accountRoutes(accounts),
-    ...spaceRoutes(records, (caller, projectId) => {
-      automations.forgetSession(caller, projectId);
-      return histories.forgetSession(caller, projectId);
+    ...spaceRoutes(records, {
+      in: (caller, spaceId) => [
+        ...histories.sessionsIn(caller, spaceId),
+        ...automations.sessionsIn(caller, spaceId),
+      ],
+      forget(caller, projectId) {
+        automations.forgetSession(caller, projectId);
+        return histories.forgetSession(caller, projectId);
+      },
     }),
     ...histories.routes,
     ...fileRoutes(records, files),

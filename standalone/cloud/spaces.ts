@@ -10,8 +10,12 @@ const SCHEMA_VERSION = 2;
 /** Spaces and their sessions. Only their owner can access them. */
 export function spaceRoutes(
   records: Records,
-  /** Deletes everything else that is stored for a session. */
-  forgetSession: (caller: Account, projectId: string) => Promise<void>,
+  sessions: {
+    /** Sessions that have records of the Space, even if it doesn't list them. */
+    in(caller: Account, spaceId: string): string[];
+    /** Deletes everything else that is stored for a session. */
+    forget(caller: Account, projectId: string): Promise<void>;
+  },
 ): Routes<CloudRequests, Account> {
   const spaces = records.table<CloudSpace>('spaces');
   const projects = records.table<CloudProject>('projects');
@@ -90,10 +94,11 @@ export function spaceRoutes(
     },
     'DELETE /api/v1/spaces/{spaceId}': async ({ caller, parameters }) => {
       const { id } = spaceOf(caller, parameters.spaceId);
-      for (const project of projects.all()) {
-        if (project.space_id !== id) continue;
-        await forgetSession(caller, project.id);
-        projects.remove(project.id);
+      const listed = projects.all().filter((project) => project.space_id === id);
+      const unlisted = sessions.in(caller, id).filter((session) => !projects.get(session));
+      for (const session of new Set([...listed.map((project) => project.id), ...unlisted])) {
+        await sessions.forget(caller, session);
+        projects.remove(session);
       }
       spaces.remove(id);
       return {};
@@ -108,11 +113,10 @@ export function spaceRoutes(
       const id = requiredText(body, 'id');
       const existing = projects.get(id);
       if (existing) {
-        projectOf(caller, { spaceId: space.id, projectId: id });
-        return {};
+        return projectOf(caller, { spaceId: space.id, projectId: id });
       }
       const now = new Date().toISOString();
-      projects.put(id, {
+      return projects.put(id, {
         id,
         user_id: caller.id,
         space_id: space.id,
@@ -125,7 +129,6 @@ export function spaceRoutes(
         updated_at: now,
         metadata: body.metadata ?? {},
       });
-      return {};
     },
     'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': ({ caller, parameters, body }) => {
       const project = projectOf(caller, parameters);

@@ -90,6 +90,11 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
       scheduler,
       remove,
     }),
+    sessionsIn: (caller: Account, spaceId: string): string[] =>
+      table
+        .all()
+        .filter(({ owner, space_id }) => owner === caller.id && space_id === spaceId)
+        .map(({ project_id }) => project_id),
     /** Call this when the user has deleted the session for good. */
     forgetSession(caller: Account, projectId: string): void {
       for (const { id, owner, project_id } of table.all()) {
