@@ -219,6 +219,8 @@ test('an interrupted run is listed as such and can be resumed', async () => {
   expect((await send('GET', '/runs?project_id=p9')).body.runs).toMatchObject([
     { status: 'completed', latest_attempt: { attempt_number: 2 } },
   ]);
+  await send('DELETE', '/chat/p9');
+  expect((await open('/chat', { ...body, resume_request_id: 'r' })).status).toBe(409);
 });
 
 test('agents ask before they run a command, and each answer counts once', async () => {
@@ -278,7 +280,9 @@ test('deleting a session stops a task even if another one is waiting for it', as
   await send('POST', '/__control/run', { steps: [step], repeat: 10_000 });
   const chat = await open('/chat', request());
   await chat.until('notice');
+  await send('POST', '/projects/p1/follow-ups', { request_id: 't2', content: 'And then?' });
   await send('POST', '/chat/p1', { question: 'And then?', task_id: 't2', attaches: [] });
+  expect((await send('DELETE', '/projects/p1/follow-ups/t2')).body.status).toBe('admitted');
   await send('DELETE', '/chat/p1');
   const statuses = async () =>
     (await send('GET', '/runs')).body.runs.map(({ status }: { status: string }) => status);
@@ -286,7 +290,16 @@ test('deleting a session stops a task even if another one is waiting for it', as
 });
 
 test('nothing that was said in a deleted Space stays behind', async () => {
-  const chat = await open('/chat', request({ space_id: 's1', session_mode: 'single-agent' }));
+  const form = new FormData();
+  form.append('file', new File(['Tea'], 'tea.txt'));
+  const upload = await fetch(`${base}/files`, { method: 'POST', headers: PAGE, body: form });
+  const own = join(folder, 'own.txt');
+  await writeFile(own, 'Mine');
+  const attaches = [(await upload.json()).file_id, own];
+  const chat = await open(
+    '/chat',
+    request({ space_id: 's1', session_mode: 'single-agent', attaches }),
+  );
   await chat.until('ask');
   await send('POST', '/projects/p1/follow-ups', { request_id: 't2', content: 'More tea' });
   for (const scope of ['scope_type=space&scope_id=s1', 'scope_type=project&scope_id=p1']) {
@@ -300,6 +313,8 @@ test('nothing that was said in a deleted Space stays behind', async () => {
   await start();
   const home = join(folder, 'home/backend');
   expect(await readdir(join(home, 'runs'))).toEqual([]);
+  expect(await readdir(join(home, 'uploads'))).toEqual([]);
+  expect(await readFile(own, 'utf8')).toBe('Mine');
   expect(await readFile(join(home, 'records'), 'utf8')).not.toContain('tea');
 });
 

@@ -38,6 +38,7 @@ import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
 import { RunStore } from './runs/run-store.ts';
 import { fileRoutes } from './spaces/files.ts';
+import { Uploads } from './spaces/uploads.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
@@ -69,6 +70,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const proposals = new Proposals(records, secrets);
   const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records);
+  const uploads = new Uploads(join(folder, 'uploads'));
   const journalFeed = new JournalFeed(runs, environment.serverUrl);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs: BrowserPrograms = {
@@ -123,15 +125,17 @@ export function createBackend(environment: Environment, browserLauncher: string)
    * The page repeats the request if this fails. So the records that lead to files and secrets are
    * deleted last.
    */
-  async function forgetSpace(id: string): Promise<void> {
+  async function forgetSpace(id: string, user: User): Promise<void> {
     for (const sessionId of runs.sessionsOf(id)) {
       conductor.end(sessionId);
+      await uploads.remove(runs.attachmentsOf(sessionId));
       runs.removeSession(sessionId);
       followUps.removeSession(sessionId);
       notes.remove({ scope_type: 'project', scope_id: sessionId });
     }
     notes.remove({ scope_type: 'space', scope_id: id });
     versions.runs.forgetSpace(id);
+    versions.spaces.forget({ id, user });
     const installations = proposals.inSpace(id).map(({ proposal_id }) => proposal_id);
     await Promise.all([id, ...installations].map((one) => assets.remove(one)));
     await secrets.forgetSpace(id);
@@ -189,7 +193,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       },
     }),
     ...pluginRoutes({ configurations, records, assets }),
-    ...fileRoutes(workspaces, runs, join(folder, 'uploads')),
+    ...fileRoutes(workspaces, runs, uploads),
     ...versionRoutes(versions, (spaceId) => {
       const { git } = configurations.draft(spaceId).document.spec;
       if (!git.enabled) configurations.follow(spaceId, { git: { ...git, enabled: true } });

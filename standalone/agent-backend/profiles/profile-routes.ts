@@ -63,7 +63,7 @@ export function profileRoutes({
     'GET /spaces/{spaceId}/permission-profile': ({ parameters }) =>
       workspaces.profile(parameters.spaceId),
     'PUT /spaces/{spaceId}/permission-profile': ({ parameters: { spaceId }, body }) => {
-      const changed = workspaces.changeProfile(spaceId, body.profile_name, body.expected_revision);
+      const changed = workspaces.changeProfile(spaceId, body);
       const profile = approvalModeOf(changed.profile_name);
       configurations.follow(spaceId, { permissions: { profile } });
       return changed;

@@ -43,6 +43,11 @@ export class Conductor {
       });
     }
 
+    // Two pages may have resumed it, and one of them was slow.
+    if (known && known.status !== 'interrupted' && known.status !== 'pending') {
+      throw new Refused(409, say('This task was not interrupted'));
+    }
+
     if (current) this.end(request.project_id);
     this.forgetUnread();
     const open = { session: new Session(), runs: [], unfinishedRuns: 0 };

@@ -2,6 +2,9 @@ import type { BackendRequests, FollowUpRequest, NewFollowUp } from '#api/backend
 import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 
+/** Much longer than pages and other devices ask what became of a message. */
+const KEPT_SECONDS = 14 * 24 * 60 * 60;
+
 /** Messages that wait for the current task to end. The page reports when it sends one. */
 export class FollowUps {
   private readonly table;
@@ -21,6 +24,7 @@ export class FollowUps {
   create(projectId: string, given: NewFollowUp): FollowUpRequest {
     const existing = this.table.get(requiredText(given, 'request_id'));
     if (existing) return existing;
+    this.forgetOld();
     return this.table.put(given.request_id, {
       request_id: given.request_id,
       project_id: projectId,
@@ -44,10 +48,11 @@ export class FollowUps {
     this.table.put(taskId, { ...waiting, status: 'admitted', admitted_run_id: taskId });
   }
 
+  /** A message that has been sent or cancelled stays as it is. */
   change(id: string, change: Partial<FollowUpRequest>): FollowUpRequest {
     const found = this.table.get(id);
     if (!found) throw new Refused(404, 'This message is not waiting');
-    return this.table.put(id, { ...found, ...change });
+    return found.status === 'pending' ? this.table.put(id, { ...found, ...change }) : found;
   }
 
   removeSession(projectId: string): void {
@@ -60,6 +65,13 @@ export class FollowUps {
     const found = this.table.all().find((one) => one.source_command_id === commandId);
     if (!found) throw new Refused(404, 'No message came from this command');
     return found;
+  }
+
+  private forgetOld(): void {
+    const oldest = Date.now() / 1000 - KEPT_SECONDS;
+    for (const { request_id, status, created_at } of this.table.all()) {
+      if (status !== 'pending' && created_at < oldest) this.table.remove(request_id);
+    }
   }
 }
 

@@ -161,10 +161,7 @@ export function runRoutes(
       const run = storedRun(parameters.runId);
       const atWork = conductor.runById(run.run_id);
       if (atWork && !FINISHED.has(run.status)) atWork.stop('skipped');
-      else if (run.status === 'interrupted' || run.status === 'pending') {
-        runs.journal(run).append({ event_type: 'run.cancelled', payload: {} });
-        runs.update(run.run_id, { status: 'cancelled' });
-      }
+      else if (run.status === 'interrupted' || run.status === 'pending') runs.cancel(run);
       return {};
     },
     'GET /runs/{runId}/interactions': ({ parameters }) => ({

@@ -134,6 +134,15 @@ export class RunStore {
     return journal;
   }
 
+  /** Ends an interrupted run that won't be resumed. */
+  cancel(run: StoredRun): void {
+    const journal = this.journal(run);
+    journal.append({ event_type: 'run.cancelled', payload: {} });
+    journal.close();
+    rmSync(this.workLogOf(run.run_id), { force: true });
+    this.update(run.run_id, { status: 'cancelled' });
+  }
+
   /** Reports every event of every run from now on. Returns a function that stops this. */
   follow(follower: Follower): () => void {
     this.followers.add(follower);
@@ -163,6 +172,12 @@ export class RunStore {
   sessionsOf(spaceId: string): string[] {
     const runs = this.table.all().filter(({ space_id }) => space_id === spaceId);
     return [...new Set(runs.map(({ project_id }) => project_id))];
+  }
+
+  /** The paths of everything that the user attached in the session. */
+  attachmentsOf(projectId: string): string[] {
+    const runs = this.table.all().filter(({ project_id }) => project_id === projectId);
+    return runs.flatMap(({ attaches = [] }) => attaches);
   }
 
   /** Deletes everything about the session's runs. None of them may be in progress. */

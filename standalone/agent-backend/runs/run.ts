@@ -82,6 +82,7 @@ export class Run {
 
   /** Sends the step to the page and records it. */
   step<Name extends StepName>(step: Name, whole: StepData[Name]): void {
+    if (this.isDeleted) return;
     const data = fitEvent(whole);
     this.session.send({ step, data } as ChatStep);
     if (step === 'error') this.hasFailed = true;
@@ -98,7 +99,13 @@ export class Run {
 
   /** Adds an event to the journal that the page's stream doesn't contain. */
   record(event: NewEvent): void {
+    if (this.isDeleted) return;
     this.journal.append({ ...event, payload: fitEvent(event.payload) });
+  }
+
+  /** Commands that were stopped may still print something after the run was deleted. */
+  private get isDeleted(): boolean {
+    return this.runs.get(this.id) === undefined;
   }
 
   setStatus(status: RunStatus, change: Partial<StoredRun> = {}): void {
@@ -181,7 +188,9 @@ export class Run {
       legacy_step: 'ask',
     });
     this.setStatus('waiting_for_user');
-    const answer = await this.unlessStopped(answered);
+    const answer = await this.unlessStopped(answered).finally(() =>
+      this.asks.delete(ask.interaction_id),
+    );
     this.record({
       event_type: isApproval ? 'approval.decided' : 'interaction.resolved',
       payload: { interaction_id: ask.interaction_id, ...answer, continued_attempt: true },

@@ -1,11 +1,10 @@
-import { randomUUID } from 'node:crypto';
-import { mkdir, writeFile } from 'node:fs/promises';
-import { basename, join, relative, sep } from 'node:path';
+import { basename, relative, sep } from 'node:path';
 import type { BackendRequests, ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
 import { type Routes, requiredFile, requiredText } from '../../http/routes.ts';
 import type { RunStore } from '../runs/run-store.ts';
 import { readFolder } from '../work/changed-files.ts';
+import type { Uploads } from './uploads.ts';
 import { userOf, type Workspaces } from './workspaces.ts';
 
 const MOST_LISTED_FILES = 100_000;
@@ -13,17 +12,13 @@ const MOST_LISTED_FILES = 100_000;
 export function fileRoutes(
   workspaces: Workspaces,
   runs: RunStore,
-  uploads: string,
+  uploads: Uploads,
 ): Routes<BackendRequests, null> {
   return {
     // Without the desktop window, the page doesn't know paths. It uses the returned id as one.
     'POST /files': async ({ body }) => {
       const file = requiredFile(body);
-      const folder = join(uploads, randomUUID());
-      const path = join(folder, basename(file.name.replaceAll('\\', '/')) || 'file');
-      await mkdir(folder, { recursive: true, mode: 0o700 });
-      await writeFile(path, new Uint8Array(await file.arrayBuffer()));
-      return { file_id: path, filename: file.name };
+      return { file_id: await uploads.store(file), filename: file.name };
     },
     'GET /files': async ({ query }) => {
       const given = filesQuery(query);

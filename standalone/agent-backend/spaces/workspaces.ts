@@ -4,6 +4,7 @@ import type {
   BackendRequests,
   ChatRunRequest,
   PermissionProfile,
+  PermissionProfileChange,
   ProjectFilesQuery,
 } from '#api/backend.ts';
 import { safeId, userFolderName } from '#api/folder-names.ts';
@@ -23,7 +24,12 @@ interface Binding {
 /** Other users may have access to the home folder. */
 const PRIVATE = { recursive: true, mode: 0o700 };
 
-const FIRST_PROFILE: PermissionProfile = { profile_name: 'request_approval', revision: 0 };
+interface StoredProfile extends PermissionProfile {
+  /** The change that led to it. */
+  request_id?: string;
+}
+
+const FIRST_PROFILE: StoredProfile = { profile_name: 'request_approval', revision: 0 };
 
 /** Which folder belongs to each Space, and what agents may do in it. */
 export class Workspaces {
@@ -36,7 +42,7 @@ export class Workspaces {
     private readonly data: string,
   ) {
     this.bindings = records.table<Binding>('bindings');
-    this.profiles = records.table<PermissionProfile>('permission_profiles');
+    this.profiles = records.table<StoredProfile>('permission_profiles');
   }
 
   rootOf(spaceId: string, user: User): string | null {
@@ -105,24 +111,32 @@ export class Workspaces {
   }
 
   profile(spaceId: string): PermissionProfile {
-    return this.profiles.get(spaceId) ?? FIRST_PROFILE;
+    const { profile_name, revision } = this.profiles.get(spaceId) ?? FIRST_PROFILE;
+    return { profile_name, revision };
   }
 
   changeProfile(
     spaceId: string,
-    name: PermissionProfile['profile_name'],
-    expectedRevision: number,
+    { profile_name, expected_revision, request_id }: PermissionProfileChange,
   ): PermissionProfile {
-    const { revision } = this.profile(spaceId);
-    if (revision !== expectedRevision) {
+    // Browsers repeat requests by themselves when the connection breaks.
+    if (request_id && this.profiles.get(spaceId)?.request_id === request_id) {
+      return this.profile(spaceId);
+    }
+    if (this.profile(spaceId).revision !== expected_revision) {
       throw new Refused(409, say('The permissions were changed meanwhile. Look at them again.'));
     }
-    return this.setProfile(spaceId, name);
+    return this.setProfile(spaceId, profile_name, request_id);
   }
 
-  setProfile(spaceId: string, name: PermissionProfile['profile_name']): PermissionProfile {
+  setProfile(
+    spaceId: string,
+    profile_name: PermissionProfile['profile_name'],
+    request_id?: string,
+  ): PermissionProfile {
     const { revision } = this.profile(spaceId);
-    return this.profiles.put(spaceId, { profile_name: name, revision: revision + 1 });
+    this.profiles.put(spaceId, { profile_name, revision: revision + 1, request_id });
+    return this.profile(spaceId);
   }
 
   removeProfile(spaceId: string): void {
@@ -157,7 +171,7 @@ export async function findFolder(path: string): Promise<string> {
 export function workspaceRoutes(
   workspaces: Workspaces,
   /** Deletes everything else that is stored for a Space. */
-  forgetSpace: (spaceId: string) => Promise<void>,
+  forgetSpace: (spaceId: string, user: User) => Promise<void>,
 ): Routes<BackendRequests, null> {
   return {
     'GET /workspace/capabilities': () => ({ binding_enabled: true }),
@@ -176,8 +190,9 @@ export function workspaceRoutes(
       workspace_root: await workspaces.scratch(requiredText(body, 'space_id'), userOf(body)),
     }),
     'DELETE /workspace/{spaceId}': async ({ parameters: { spaceId }, query }) => {
-      workspaces.unbind(spaceId, userOf(query));
-      await forgetSpace(spaceId);
+      const user = userOf(query);
+      workspaces.unbind(spaceId, user);
+      await forgetSpace(spaceId, user);
       return {};
     },
     'POST /workspace/reconcile': ({ body }) => {

@@ -100,6 +100,14 @@ export class SpaceVersions {
     this.folders.remove(keyOf(space));
   }
 
+  /** The repository stays, because the folder belongs to the user. */
+  forget(space: UsersSpace): void {
+    this.turnOff(space);
+    for (const push of this.pushes.all()) {
+      if (push.space === keyOf(space)) this.pushes.remove(push.operation_id);
+    }
+  }
+
   /** Commits all changed files in the folder to the current branch. */
   save(space: UsersSpace, request: SavePoint): Promise<{ paths: string[] }> {
     const message = request.message.trim() || 'Save progress';
