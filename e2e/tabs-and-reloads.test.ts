@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import type { Ask } from '../api/run-stream.ts';
 import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
 import { AT_WORK, Session, scriptNextRun } from './session.ts';
 import { expect, test } from './web-application.ts';
@@ -122,6 +123,49 @@ test('an edited plan outlasts a reload, saved or not, and is started once for al
   expect(asked.filter(({ path }) => path.endsWith('/start'))).toHaveLength(1);
   const sent = asked.findLast(({ method, path }) => method === 'PUT' && path.startsWith('/task/'));
   expect(sent?.body).toMatchObject({ task: [{ content: 'Read slowly' }] });
+});
+
+test("an agent's form keeps what was filled in, over a refusal and a reload", async ({
+  quelix,
+  addresses,
+}) => {
+  const form = {
+    agent: 'w',
+    run_id: '',
+    version: 1,
+    interaction_id: 'address',
+    interaction_type: 'form',
+    question: 'Where do you live?',
+    fields: [
+      { id: 'city', label: 'City' },
+      { id: 'code', label: 'Door code', type: 'password' },
+    ],
+  } satisfies Ask;
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Send me tea' } },
+    ...AT_WORK,
+    { step: 'ask', data: form },
+    { waitFor: 'human-reply' },
+    { step: 'end', data: { message: 'Tea is on its way.' } },
+  ]);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Send me tea');
+  const city = quelix.page.getByLabel('City');
+  await city.fill('York');
+  await quelix.page.getByLabel('Door code').fill('1234');
+  await fetch(`${addresses.backend}/__control/faults`, {
+    method: 'POST',
+    body: JSON.stringify({ path: '/runs/*/decisions', status: 500, body: { detail: 'Not now' } }),
+  });
+  await city.press('Enter');
+  await expect(quelix.page.getByRole('alert').getByText('Not now')).toBeVisible();
+  await expect(city).toBeFocused();
+  await quelix.page.reload();
+  await expect(city).toHaveValue('York');
+  await expect(quelix.page.getByLabel('Door code')).toHaveValue('');
+  await city.press('Enter');
+  await session.expectToSee('Tea is on its way.');
 });
 
 test('a reload finds the session while the cloud is away, and the sidebar once it is back', async ({

@@ -28,6 +28,8 @@ export interface TaskRecord {
   plan?: SavedPlan;
   /** Edits of the plan that the user hasn't saved yet. */
   planDraft?: Pick<SavedPlan, 'id' | 'subtasks'>;
+  /** What the user has filled into an agent's form. */
+  formDraft?: { interactionId: string; values: Record<string, string> };
   pause?: Pause;
   /** Ended by the user, in epoch milliseconds. */
   stoppedAt?: number;

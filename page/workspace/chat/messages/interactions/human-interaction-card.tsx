@@ -9,6 +9,7 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import { changeTaskRecord, getTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
 import {
   type Decision,
   decideInteraction,
@@ -130,6 +131,7 @@ function useDecision(interaction: InteractionRequest, onResolved: Props['onResol
     }
     const summary = formatDecisionReceipt(interaction, decision, t);
     setReceipt(summary);
+    void changeTaskRecord(interaction.run_id ?? '', { formDraft: undefined });
     setState('decided');
     onResolved(summary || undefined);
   }
@@ -145,8 +147,14 @@ interface ControlsProps {
 
 function Controls({ interaction, isLocked, isSubmitting, onDecide }: ControlsProps) {
   const { t } = useTranslation();
-  const [values, setValues] = useState<Record<string, string>>({});
-  const button = { type: 'button', size: 'sm', disabled: isLocked } as const;
+  const [values, changeValue] = useFormValues(interaction);
+  const isDisabled = isLocked && !isSubmitting;
+  const button = {
+    type: 'button',
+    size: 'sm',
+    disabled: isDisabled,
+    isBusy: isSubmitting,
+  } as const;
   const submitting = t('chat.control-submitting');
   switch (interaction.interaction_type) {
     case 'choice':
@@ -178,9 +186,10 @@ function Controls({ interaction, isLocked, isSubmitting, onDecide }: ControlsPro
               key={id}
               title={label}
               {...{ type, required }}
-              disabled={isLocked}
+              disabled={isDisabled}
+              readOnly={isSubmitting}
               value={values[id] ?? ''}
-              onChange={({ target }) => setValues({ ...values, [id]: target.value })}
+              onChange={({ target }) => changeValue(id, target.value)}
             />
           ))}
           <Button {...button} type="submit" className="self-start">
@@ -200,6 +209,26 @@ function Controls({ interaction, isLocked, isSubmitting, onDecide }: ControlsPro
         </div>
       );
   }
+}
+
+/** Outlasts a look at another session, and a reload. */
+function useFormValues({ interaction_id: interactionId, run_id, fields }: InteractionRequest) {
+  const taskId = run_id ?? '';
+  const [values, setValues] = useState(() => {
+    const draft = getTaskRecord(taskId)?.formDraft;
+    return draft?.interactionId === interactionId ? draft.values : {};
+  });
+  function changeValue(field: string, value: string): void {
+    const changed = { ...values, [field]: value };
+    setValues(changed);
+    // Passwords are kept nowhere.
+    const secret = new Set(fields?.flatMap(({ id, type }) => (type === 'password' ? id : [])));
+    const kept = Object.entries(changed).filter(([id]) => !secret.has(id));
+    void changeTaskRecord(taskId, {
+      formDraft: { interactionId, values: Object.fromEntries(kept) },
+    });
+  }
+  return [values, changeValue] as const;
 }
 
 /** A run may still be waiting for an answer although its task looks finished. */
