@@ -5,7 +5,8 @@ const QUESTION_GONE_MS = 300;
 
 /**
  * Keeps the keyboard's place in a long list. The item with the focus must stay rendered, marked with its id
- * as `data-item`. When it was deleted, the focus goes to its neighbour.
+ * as `data-item`. When it was deleted, the focus goes to its neighbour, or to what stands in place of an empty
+ * list.
  */
 export function useListFocus<Item>(
   list: RefObject<HTMLElement | null>,
@@ -26,8 +27,10 @@ export function useListFocus<Item>(
     const next = items[Math.min(place.current, items.length - 1)];
     const timer = setTimeout(() => {
       setFocusedId(undefined);
-      if (!next || document.activeElement !== document.body) return;
-      const neighbour = list.current?.querySelector(`[data-item="${CSS.escape(idOf(next))}"]`);
+      if (document.activeElement !== document.body) return;
+      const neighbour = next
+        ? list.current?.querySelector(`[data-item="${CSS.escape(idOf(next))}"]`)
+        : list.current;
       // Prefers the item's link, because its name tells the user where they are.
       (neighbour?.querySelector('a') ?? neighbour?.querySelector('button'))?.focus();
     }, QUESTION_GONE_MS);

@@ -41,7 +41,7 @@ export function InterruptedRunBanner({
           <p className="text-ds-text-meta">{t('chat.run-interrupted-description')}</p>
         </div>
         <div className="flex flex-wrap gap-2">
-          <Button tone="warning" size="sm" disabled={action !== undefined} onClick={onResume}>
+          <Button tone="warning" size="sm" isBusy={action !== undefined} onClick={onResume}>
             <Play aria-hidden />
             {t(action === 'resuming' ? 'chat.run-resuming' : 'chat.run-resume')}
           </Button>
@@ -49,7 +49,7 @@ export function InterruptedRunBanner({
             variant="ghost"
             tone="warning"
             size="sm"
-            disabled={action !== undefined}
+            isBusy={action !== undefined}
             onClick={onCancel}
           >
             <X aria-hidden />

@@ -11,7 +11,7 @@ export function StopTaskButton({ onSkip, loading = false }: Props) {
   const { t } = useTranslation();
   return (
     <div className="pointer-events-auto rounded-full bg-ds-neutral-default-default shadow-floating">
-      <Button variant="outline" size="sm" buttonRadius="full" disabled={loading} onClick={onSkip}>
+      <Button variant="outline" size="sm" buttonRadius="full" isBusy={loading} onClick={onSkip}>
         <CircleStop aria-hidden />
         {t('chat.stop-task')}
       </Button>

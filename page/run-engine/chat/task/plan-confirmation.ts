@@ -1,6 +1,7 @@
 import { localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { inTurn } from '../../in-turn.ts';
 import type { ChatStore } from '../chat-state.ts';
@@ -77,6 +78,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
     await sendPlan(recorded.projectId, subtasks);
   } catch (error) {
     console.error('Failed to persist subtask edits:', error);
+    getNotices().error(reasonOf(error, translate('setting.save-failed')));
     return;
   }
   store.getState().updateTask(taskId, { planDirty: false });

@@ -47,7 +47,7 @@ function PlanBar({ onEdit, loading, action, onAction, children }: BarProps) {
         <Pencil aria-hidden />
       </IconButton>
       {children}
-      <Button tone="success" size="xs" disabled={loading} onClick={onAction}>
+      <Button tone="success" size="xs" isBusy={loading} onClick={onAction}>
         {action}
       </Button>
     </div>

@@ -85,13 +85,13 @@ function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow
       {/* Only takes room from the message while it is shown. */}
       <span className="flex w-0 items-center overflow-hidden opacity-0 transition-opacity group-focus-within:w-auto group-focus-within:overflow-visible group-focus-within:opacity-100 group-hover:w-auto group-hover:overflow-visible group-hover:opacity-100">
         {canSendNow && (
-          <Button variant="ghost" size="xs" disabled={processing} onClick={onSendNow}>
+          <Button variant="ghost" size="xs" isBusy={processing} onClick={onSendNow}>
             {t('chat.send-now')}
           </Button>
         )}
         <IconButton
           label={t('chat.remove-queued-message')}
-          disabled={processing}
+          isBusy={processing}
           className="translate-x-2 transition-[translate] group-focus-within:translate-x-0! group-hover:translate-x-0! motion-reduce:transition-none rtl:-translate-x-2"
           onClick={onRemove}
         >

@@ -21,7 +21,7 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
       <BottomBoxHeader {...header} isTitleExact />
       <ApprovalDetails interaction={interaction} />
       <div className="flex flex-wrap justify-end gap-2">
-        <Button variant="ghost" size="sm" disabled={submitting} onClick={onReject}>
+        <Button variant="ghost" size="sm" isBusy={submitting} onClick={onReject}>
           {t('chat.control-reject')}
         </Button>
         {options.map(({ scope, label }) => (
@@ -29,7 +29,7 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
             key={scope}
             tone="success"
             size="sm"
-            disabled={submitting}
+            isBusy={submitting}
             onClick={() => onApprove(scope)}
           >
             {label}
