@@ -120,6 +120,7 @@ export function createCloud(
         automations.forgetSession(caller, projectId);
         return histories.forgetSession(caller, projectId);
       },
+      onDeleted: remoteControl.endLostLinks,
     }),
     ...histories.routes,
     ...fileRoutes(records, files),

@@ -15,6 +15,8 @@ export function spaceRoutes(
     in(caller: Account, spaceId: string): string[];
     /** Deletes everything else that is stored for a session. */
     forget(caller: Account, projectId: string): Promise<void>;
+    /** Called when some were deleted. */
+    onDeleted(): void;
   },
 ): Routes<CloudRequests, Account> {
   const spaces = records.table<CloudSpace>('spaces');
@@ -101,6 +103,7 @@ export function spaceRoutes(
         projects.remove(session);
       }
       spaces.remove(id);
+      sessions.onDeleted();
       return {};
     },
 
@@ -132,11 +135,14 @@ export function spaceRoutes(
     },
     'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': ({ caller, parameters, body }) => {
       const project = projectOf(caller, parameters);
-      return updateProject(project, {
+      const changed = updateProject(project, {
         ...chosen(body, ['name', 'status']),
         ...chosenOrNull(body, ['description', 'mode', 'workdir_mode']),
         metadata: merged(project.metadata, body.metadata),
       });
+      // This is how pages delete a session.
+      if (changed.status === 'archived') sessions.onDeleted();
+      return changed;
     },
     'POST /api/v1/spaces/{spaceId}/projects/{projectId}/refresh': ({ caller, parameters }) =>
       updateProject(projectOf(caller, parameters), { base_snapshot_id: randomUUID() }),

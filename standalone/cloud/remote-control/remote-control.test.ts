@@ -80,6 +80,10 @@ function command(type: string, payload = {}, more = {}) {
   return { type, payload, source_channel: 'remote_web', client_request_id, ...more };
 }
 
+function archiveSession(): void {
+  records.table('projects').put('p1', { id: 'p1', user_id: ACCOUNT.id, status: 'archived' });
+}
+
 test('a link needs a connected desktop and a session that belongs to its user', async () => {
   const wanted = { desktop_instance_id: 'desk', space_id: 's', title: 'Alpha' };
   const { status, body } = await ask('POST', '', wanted);
@@ -125,9 +129,15 @@ test.each<[string, (link: { id: string; token: string }) => unknown]>([
   [
     'left without its session',
     ({ id, token }) => {
-      const archived = { id: 'p1', user_id: ACCOUNT.id, status: 'archived' };
-      records.table('projects').put('p1', archived);
+      archiveSession();
       return ask('GET', `/${id}`, undefined, token);
+    },
+  ],
+  [
+    'not used since its session was deleted',
+    () => {
+      archiveSession();
+      remoteControl.endLostLinks();
     },
   ],
 ])('a link that was %s stops working at once', async (_, end) => {

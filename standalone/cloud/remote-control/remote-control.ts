@@ -268,6 +268,10 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
       addRoutes<CloudRequests, Link>(app, linkOf, linkRoutes);
     },
     sockets: { 'remote-control': bridge, 'remote-session': follower, journals: backend },
+    /** Call this when sessions were deleted, so that devices stop showing them. */
+    endLostLinks(): void {
+      for (const link of links.all()) if (!hasSession(link)) links.end(link);
+    },
     /** Call this when the records were replaced. */
     restart: resume,
     close(): void {
