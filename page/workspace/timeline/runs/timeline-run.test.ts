@@ -123,6 +123,11 @@ test.each<[what: string, Happening[], object[]]>([
     ],
   ],
   [
+    'the output of a command',
+    [mirrored('terminal', { agent_name: 'a', process_task_id: '1', output: 'done' })],
+    [{ title: 'Terminal Toolkit', output: 'done' }],
+  ],
+  [
     'a call with a notice',
     [
       event('tool.started', { tool_call_id: 'c', tool_name: 'x', display_input: 'tea' }),

@@ -1,4 +1,5 @@
 import type { ActivityNode, NoticeNode } from '#page/run-engine/events/timeline/node.ts';
+import { toolkitLabel } from '../../agents/tool-names.ts';
 import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
 import { isInProgressStatus } from '../run-status.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
@@ -127,7 +128,11 @@ function readInvocation(id: string, all: readonly ActivityNode[]): ToolInvocatio
  * of their own name toolkit and method as code does.
  */
 export function invocationTitle(invocation: ToolInvocation): string {
-  const { title, toolkitName = '', methodName = '' } = invocation;
+  const { title, toolkitName = '', methodName = '', agentName, nodes } = invocation;
+  // What a command writes comes with the agent's name only.
+  if (nodes[0]?.activityType === 'terminal' && title === agentName) {
+    return toolkitLabel('Terminal Toolkit');
+  }
   const isCode = title === `${toolkitName}.${methodName}`;
   return isCode ? formatToolTitle(toolkitName, methodName) : title;
 }
