@@ -40,12 +40,17 @@ export const READONLY_OPTIONS: ITerminalOptions = {
 
 interface EmulatorOptions {
   options: ITerminalOptions;
+  /** Without a shell, the Tab key goes on to the next element. */
+  isShell?: boolean;
   onOpenLink: (url: string) => void;
   onFill?: (terminal: Terminal) => void;
 }
 
 /** Draws a terminal that always fills the area. */
-export function openEmulator(area: HTMLElement, { options, onOpenLink, onFill }: EmulatorOptions) {
+export function openEmulator(
+  area: HTMLElement,
+  { options, isShell = false, onOpenLink, onFill }: EmulatorOptions,
+) {
   // For screen readers.
   Terminal.strings.promptLabel = translate('layout.terminal-input');
   const terminal = new Terminal(options);
@@ -58,7 +63,9 @@ export function openEmulator(area: HTMLElement, { options, onOpenLink, onFill }:
     }),
   );
   terminal.open(area);
-  terminal.attachCustomKeyEventHandler((event) => !copySelection(terminal, event));
+  terminal.attachCustomKeyEventHandler(
+    (event) => !copySelection(terminal, event) && (isShell || event.key !== 'Tab'),
+  );
 
   function fill(): void {
     if (!area.clientWidth || !area.clientHeight) return;

@@ -52,6 +52,7 @@ export function SessionShellTerminal({ desktopApi, shellId, cwd, onOpenLink }: P
 function showShell(area: HTMLElement, { desktopApi, shellId, cwd, onOpenLink }: Props): () => void {
   const { terminal, fill, close } = openEmulator(area, {
     options: SHELL_OPTIONS,
+    isShell: true,
     onOpenLink,
     onFill: ({ cols, rows }) => resizeTerminal(desktopApi, shellId, cols, rows),
   });

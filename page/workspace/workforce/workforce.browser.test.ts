@@ -64,6 +64,26 @@ test('an agent’s card shows what it did for the subtask that is clicked', asyn
   await sees('Tea costs 5 dollars');
 });
 
+test('the keyboard gets out of an agent’s terminal', async () => {
+  await beginWithBrowser();
+  await page.evaluate(() => {
+    const developer = { agent_name: 'developer_agent', process_task_id: '2' };
+    team.tell('create_agent', { agent_id: 'dev', agent_name: 'developer_agent', tools: [] });
+    team.tell('assign_task', {
+      assignee_id: 'dev',
+      task_id: '2',
+      content: 'Add up',
+      state: 'running',
+    });
+    team.tell('terminal', { ...developer, output: 'Tea costs 5 dollars' });
+  });
+  await click('footer ::-p-aria(Developer Agent)');
+  await click('.xterm-screen');
+  await page.waitForSelector('.xterm :focus');
+  await page.keyboard.press('Tab');
+  await page.waitForSelector('footer :focus');
+});
+
 const viewCalls = () => page.evaluate(() => desktop.viewCalls);
 const status = () => page.evaluate(() => team.task()?.status);
 
