@@ -87,14 +87,17 @@ const DockedAgents = memo(
             className="shrink-0"
           >
             <TooltipSimple content={agentName(agent)}>
-              <ToggleGroupItem
-                value={agent.agent_id}
-                aria-label={agentName(agent)}
-                disabled={!hasWorkspace(agent)}
-                className="size-10 overflow-hidden rounded-[12px] border border-ds-hairline-subtle-default p-0 disabled:opacity-30 data-[state=on]:border-ds-accent-default-default data-[state=on]:shadow-control [&_svg]:size-full!"
-              >
-                <AgentAvatar agentType={agent.type} agentName={agent.name} fullBleed />
-              </ToggleGroupItem>
+              {/* Agents without work can't be chosen, but still have a name. */}
+              <span className="block">
+                <ToggleGroupItem
+                  value={agent.agent_id}
+                  aria-label={agentName(agent)}
+                  disabled={!hasWorkspace(agent)}
+                  className="size-10 overflow-hidden rounded-[12px] border border-ds-hairline-subtle-default p-0 disabled:opacity-30 data-[state=on]:border-ds-accent-default-default data-[state=on]:shadow-control [&_svg]:size-full!"
+                >
+                  <AgentAvatar agentType={agent.type} agentName={agent.name} fullBleed />
+                </ToggleGroupItem>
+              </span>
             </TooltipSimple>
           </motion.div>
         ))}
