@@ -212,7 +212,10 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
   await page.keyboard.press('Escape');
   await expect(account).toBeFocused();
   await page.getByRole('button', { name: 'Home' }).press('Enter');
-  await page.getByRole('banner').getByRole('button', { name: 'Untitled Space' }).press('Enter');
+  const back = page
+    .getByRole('banner')
+    .getByRole('button', { name: 'Untitled Space', exact: true });
+  await back.press('Enter');
   await expect(composer).toBeFocused();
 
   await session.stop();
