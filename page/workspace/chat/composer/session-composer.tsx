@@ -98,9 +98,11 @@ function useOvertakenDraft(projectId: string): () => boolean {
     const isNew = (task?.askedAt ?? 0) >= performance.timeOrigin;
     return isNew ? findLiveAsk(task)?.id : undefined;
   });
-  const overtaken = useRef({ text: '', at: Number.NEGATIVE_INFINITY });
+  const overtaken = useRef({ askId: '', text: '', at: Number.NEGATIVE_INFINITY });
   useLayoutEffect(() => {
-    if (askId) overtaken.current = { text: getDraft(projectId).text, at: performance.now() };
+    // After a look at another task, the question is no longer new.
+    if (!askId || askId === overtaken.current.askId) return;
+    overtaken.current = { askId, text: getDraft(projectId).text, at: performance.now() };
   }, [askId, projectId]);
   return () => {
     const { text, at } = overtaken.current;
