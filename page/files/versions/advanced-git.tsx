@@ -35,7 +35,7 @@ export function AdvancedGit({ command }: { command: ReturnType<typeof useGitComm
             <strong>{preview.classification}</strong>
             {` · ${preview.effect}`}
           </p>
-          <p className="break-words font-mono text-ds-text-meta">
+          <p dir="ltr" className="break-words font-mono text-ds-text-meta">
             {preview.display_argv.join(' ')}
           </p>
           {preview.requires_confirmation && (

@@ -13,7 +13,7 @@ export function ApprovalDetails({ interaction }: { interaction: InteractionReque
     <div className="flex min-w-0 flex-col gap-2 text-ds-ink-muted-default text-ds-text-meta empty:hidden">
       {operation && (
         <div>
-          <p>{operation}</p>
+          <p dir="auto">{operation}</p>
           {resources.map((resource) => (
             <p key={resource} dir="ltr" title={resource} className="truncate font-mono">
               {resource}
@@ -35,7 +35,7 @@ export function ApprovalDetails({ interaction }: { interaction: InteractionReque
       {rule?.resource_pattern && (
         <p className="wrap-anywhere">
           {t('chat.control-persistent-approval-applies-to')}{' '}
-          {rule.display_operation || rule.action_pattern}{' '}
+          <bdi>{rule.display_operation || rule.action_pattern}</bdi>{' '}
           <code className="font-mono">{rule.resource_pattern}</code>
         </p>
       )}
