@@ -197,6 +197,22 @@ test('an approval isn’t sent twice, and a refusal loads the newest version', a
   expect(install.now().view?.proposal.version).toBe(5);
 });
 
+test('changes made in quick succession each build on the one before', async () => {
+  const approvals = `POST ${INSTALLS}/{proposalId}/script-approvals`;
+  const install = openInstall();
+  view = viewOf(3);
+  await install.resume('p1');
+  answer(approvals, ({ body }: { body: { expected_version: number } }) =>
+    viewOf(body.expected_version + 1),
+  );
+  await Promise.all(['a', 'b', 'c'].map(install.approveAction));
+  expect(sent(approvals)).toMatchObject([
+    { action_id: 'a', expected_version: 3 },
+    { action_id: 'b', expected_version: 4 },
+    { action_id: 'c', expected_version: 5 },
+  ]);
+});
+
 const bound = { ...requirement, configured: true, available: true, binding_version: 1 };
 const VALUES = `PUT ${INSTALLS}/{proposalId}/local-values`;
 

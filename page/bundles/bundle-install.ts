@@ -95,14 +95,26 @@ export function createBundleInstall({
     retry?: RetryAction;
     /** Brings the state of the installation up to date after a failure. */
     reloads?: boolean;
+    /** Waits for the changes before it, because each names the version that the last one led to. */
+    inTurn?: boolean;
   }
+  const CHANGE: Work = { reloads: true, inTurn: true };
+  let lastChange: Promise<unknown> = Promise.resolve();
 
   /** Resolves to whether the work succeeded. Does nothing while work with the same key is in progress. */
   async function run(key: string, work: () => Promise<void>, options: Work = {}): Promise<boolean> {
     if (getState().busy.has(key)) return false;
-    const started = generation;
     markBusy(key, true);
     setState({ error: '' });
+    const attempt = () => tryTo(work, options).finally(() => markBusy(key, false));
+    if (!options.inTurn) return attempt();
+    const change = lastChange.then(attempt);
+    lastChange = change;
+    return change;
+  }
+
+  async function tryTo(work: () => Promise<void>, options: Work): Promise<boolean> {
+    const started = generation;
     try {
       await work();
       if (options.retry && generation === started) setState({ retryAction: null });
@@ -112,8 +124,6 @@ export function createBundleInstall({
       setState({ error: messageOf(error), ...(options.retry && { retryAction: options.retry }) });
       if (options.reloads) await refresh().catch(() => {});
       return false;
-    } finally {
-      markBusy(key, false);
     }
   }
 
@@ -216,7 +226,7 @@ export function createBundleInstall({
     if (!email) return;
     const user = { email, ...(user_id !== null && { user_id }) };
     const install = () => change('materialize', { ...user, allow_content_repository_init: false });
-    await run('materialize', install, { retry: 'materialize', reloads: true });
+    await run('materialize', install, { ...CHANGE, retry: 'materialize' });
   }
 
   /** Stores the value in the host's vault. The backend only gets a reference to it. */
@@ -231,7 +241,7 @@ export function createBundleInstall({
     const { requirement_key, requirement_kind, binding_version } = requirement;
     const started = generation;
 
-    return run(requirement_key, async () => {
+    const storeAndBind = async () => {
       const account_scope_digest = await accountScopeDigest(actor);
       const scope = { account_scope_digest, space_id, revision_id, slot_id: requirement_key };
       const forget = async (secret_ref: string) =>
@@ -268,7 +278,8 @@ export function createBundleInstall({
         if (isKnown && !isBound) await forget(secret_ref);
         throw error;
       }
-    });
+    };
+    return run(requirement_key, storeAndBind, { inTurn: true });
   }
 
   return {
@@ -295,7 +306,7 @@ export function createBundleInstall({
       await run('approval', () => change('decision', { approved: true }), { retry: 'resume' });
     },
     async approveAction(action_id: string): Promise<void> {
-      await run(action_id, () => change('script-approvals', { action_id }), { reloads: true });
+      await run(action_id, () => change('script-approvals', { action_id }), CHANGE);
     },
     async chooseFolder(slot_id: string): Promise<void> {
       const selectFile = desktopApi?.selectFile;
@@ -306,9 +317,7 @@ export function createBundleInstall({
       const picked = await selectFile({ properties: ['openDirectory'] }).catch(() => null);
       const local_path = picked?.success ? picked.files[0]?.filePath : undefined;
       if (!local_path) return;
-      await run(slot_id, () => change('local-path-bindings', { slot_id, local_path }), {
-        reloads: true,
-      });
+      await run(slot_id, () => change('local-path-bindings', { slot_id, local_path }), CHANGE);
     },
     async bindConnection(slot_id: string, connector_id: string): Promise<void> {
       const provider = findProvider(getState().providers, connector_id);
@@ -319,7 +328,7 @@ export function createBundleInstall({
         return;
       }
       const binding = { slot_id, connector_id, connection_id: String(connection_id) };
-      await run(slot_id, () => change('connector-bindings', binding), { reloads: true });
+      await run(slot_id, () => change('connector-bindings', binding), CHANGE);
     },
     async retry(): Promise<void> {
       const again = { review, resume, start, materialize };
