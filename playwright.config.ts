@@ -1,9 +1,6 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowserPath } from './host/platform/browser-places.mjs';
 
-/** The longest tests start first, so that they don't run alone at the end. */
-const LONG = /(mirror|preview|profiles|review|workforce)\.test\.ts/;
-
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
@@ -27,8 +24,4 @@ export default defineConfig({
     // Without a graphics card, animations take much processor time.
     contextOptions: { reducedMotion: 'reduce' },
   },
-  projects: [
-    { name: 'long', testMatch: LONG },
-    { name: 'others', testIgnore: LONG },
-  ],
 });

@@ -11,6 +11,8 @@ import { FirstRun } from './first-run.ts';
 
 const run = promisify(execFile);
 const HOST = join(import.meta.dirname, '../dist/host/main.js');
+/** A start is the work of several programs, so a busy machine takes longer for it than for all else. */
+const START_LIMIT_MS = 90_000;
 
 type WindowPlace = {
   left?: number;
@@ -229,7 +231,9 @@ export class DesktopApplication {
   }
 
   private async waitFor(condition: () => boolean | Promise<boolean>): Promise<void> {
-    await expect.poll(condition, { message: this.output }).toBe(true);
+    await expect
+      .poll(condition, { message: this.output, timeout: START_LIMIT_MS })
+      .toBe(true);
   }
 }
 
