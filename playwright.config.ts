@@ -1,6 +1,9 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowserPath } from './host/platform/browser-places.mjs';
 
+/** Tests that use an application which others have left running. */
+const SHARING = /@shared-window|running-window/;
+
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
@@ -24,4 +27,9 @@ export default defineConfig({
     // Without a graphics card, animations take much processor time.
     contextOptions: { reducedMotion: 'reduce' },
   },
+  projects: [
+    // Each worker starts an application of its own, which costs more than most of these tests.
+    { name: 'shared window', grep: SHARING, workers: 3 },
+    { name: 'others', grepInvert: SHARING },
+  ],
 });

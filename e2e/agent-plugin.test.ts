@@ -2,7 +2,9 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from './desktop-application.ts';
 
-test('a plugin becomes a Space of its own, after a look at it', async ({ quelix }) => {
+test('a plugin becomes a Space of its own, after a look at it', { tag: '@shared-window' }, async ({
+  running: quelix,
+}) => {
   const plugin = join(quelix.home, 'kitchen');
   await mkdir(join(plugin, 'skills/tea'), { recursive: true });
   await writeFile(join(plugin, 'plugin.json'), '{"name": "Kitchen"}');
@@ -10,8 +12,7 @@ test('a plugin becomes a Space of its own, after a look at it', async ({ quelix 
     join(plugin, 'skills/tea/SKILL.md'),
     '---\nname: Tea\ndescription: Makes tea\n---\nBoil water',
   );
-  await quelix.start();
-  await quelix.enter();
+  await quelix.enterAfterOthers();
   const { page } = quelix;
 
   await page.getByRole('button', { name: 'Current Space' }).click();

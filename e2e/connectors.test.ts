@@ -259,15 +259,18 @@ test('a service is connected on a page of its own, and disconnected', async ({ q
   await connectors.expectNotListed('Notebook');
 });
 
-inWindow('from the desktop window it is connected in the system’s browser', async ({ quelix }) => {
-  await quelix.start();
-  await quelix.enter();
-  const connectors = new Connectors(quelix.page);
-  await connectors.open();
-  await quelix.page.getByRole('button', { name: 'Notebook' }).click();
-  await connectors.install();
-  await expect.poll(() => quelix.openedOutside()).toHaveLength(1);
-  const [consent = ''] = await quelix.openedOutside();
-  await fetch(consent, { method: 'POST', body: new URLSearchParams({ answer: 'yes' }) });
-  await connectors.expectDetail('Notebook', 'Connected account', 'ann@example.test');
-});
+inWindow(
+  'from the desktop window it is connected in the system’s browser',
+  { tag: '@shared-window' },
+  async ({ running: quelix }) => {
+    await quelix.enterAfterOthers();
+    const connectors = new Connectors(quelix.page);
+    await connectors.open();
+    await quelix.page.getByRole('button', { name: 'Notebook' }).click();
+    await connectors.install();
+    await expect.poll(() => quelix.openedOutside()).toHaveLength(1);
+    const [consent = ''] = await quelix.openedOutside();
+    await fetch(consent, { method: 'POST', body: new URLSearchParams({ answer: 'yes' }) });
+    await connectors.expectDetail('Notebook', 'Connected account', 'ann@example.test');
+  },
+);

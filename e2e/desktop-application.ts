@@ -68,6 +68,21 @@ export class DesktopApplication {
     await new FirstRun(this.page).expectOver();
   }
 
+  /** The same where others have been before her: nothing is left of them. */
+  async enterAfterOthers(): Promise<void> {
+    await this.openEmptyPage();
+    await this.page.evaluate(async () => {
+      localStorage.clear();
+      sessionStorage.clear();
+      for (const { name = '' } of await indexedDB.databases()) indexedDB.deleteDatabase(name);
+    });
+    for (const service of [`http://127.0.0.1:${this.cloudPort}`, await this.backend()]) {
+      await fetch(`${service}/__control/reset`, { method: 'POST' });
+    }
+    await rm(join(this.home, 'opened'), { force: true });
+    await this.enter();
+  }
+
   /** Opens a page with the host's script but without the application, which would respond before the test. */
   async openEmptyPage(): Promise<void> {
     await this.page.goto(new URL('/stopped', this.page.url()).href);
@@ -231,9 +246,7 @@ export class DesktopApplication {
   }
 
   private async waitFor(condition: () => boolean | Promise<boolean>): Promise<void> {
-    await expect
-      .poll(condition, { message: this.output, timeout: START_LIMIT_MS })
-      .toBe(true);
+    await expect.poll(condition, { message: this.output, timeout: START_LIMIT_MS }).toBe(true);
   }
 }
 

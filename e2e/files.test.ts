@@ -20,11 +20,14 @@ test('a user looks at the files that the agents left', async ({ quelix, addresse
   await lookAtFiles(quelix.page, addresses.backend);
 });
 
-inWindow('so they do in the desktop window', async ({ quelix }) => {
-  await quelix.start();
-  await quelix.enter();
-  await lookAtFiles(quelix.page, await quelix.backend());
-});
+inWindow(
+  'so they do in the desktop window',
+  { tag: '@shared-window' },
+  async ({ running: quelix }) => {
+    await quelix.enterAfterOthers();
+    await lookAtFiles(quelix.page, await quelix.backend());
+  },
+);
 
 async function lookAtFiles(page: Page, backend: string): Promise<void> {
   const session = new Session(page);

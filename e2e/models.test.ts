@@ -23,35 +23,38 @@ test.afterAll(() => models.close());
 const answering = (text: string) => (sent: Conversation) =>
   sent.tools.includes('report_ready') ? call('report_ready', { word: 'ready' }) : say(text);
 
-inWindow('a task that lacks a model leads to one on this computer', async ({ quelix }) => {
-  const endpoint = models.play('kitchen', [answering('Green, then black.')]);
-  await quelix.start();
-  await quelix.enter();
-  const session = new Session(quelix.page);
-  await session.begin();
-  await session.say('Which tea comes first?');
-  await session.expectToSee(/This needs a model/);
-  await quelix.page.getByRole('button', { name: 'Select a model' }).click();
+inWindow(
+  'a task that lacks a model leads to one on this computer',
+  { tag: '@shared-window' },
+  async ({ running: quelix }) => {
+    const endpoint = models.play('kitchen', [answering('Green, then black.')]);
+    await quelix.enterAfterOthers();
+    const session = new Session(quelix.page);
+    await session.begin();
+    await session.say('Which tea comes first?');
+    await session.expectToSee(/This needs a model/);
+    await quelix.page.getByRole('button', { name: 'Select a model' }).click();
 
-  const settings = new ModelSettings(quelix.page);
-  await settings.expectOpen('Models');
-  await settings.choosePanel('Ollama');
-  await settings.fill({ 'Model Endpoint URL': endpoint });
-  await quelix.page.getByRole('button', { name: 'Refresh' }).click();
-  await settings.chooseModel('recorded');
-  await settings.save();
-  await settings.expectDefault('Local model / Ollama (recorded)');
-  await settings.choosePanel('Codex Subscription');
-  await quelix.page.getByRole('button', { name: 'Login' }).click();
-  await settings.expectToSee(
-    "Signing in with this subscription isn't set up in this copy of Quelix.",
-  );
+    const settings = new ModelSettings(quelix.page);
+    await settings.expectOpen('Models');
+    await settings.choosePanel('Ollama');
+    await settings.fill({ 'Model Endpoint URL': endpoint });
+    await quelix.page.getByRole('button', { name: 'Refresh' }).click();
+    await settings.chooseModel('recorded');
+    await settings.save();
+    await settings.expectDefault('Local model / Ollama (recorded)');
+    await settings.choosePanel('Codex Subscription');
+    await quelix.page.getByRole('button', { name: 'Login' }).click();
+    await settings.expectToSee(
+      "Signing in with this subscription isn't set up in this copy of Quelix.",
+    );
 
-  await quelix.page.goBack();
-  await session.say('And now?');
-  await session.expectToSee('Green, then black.');
-  expect(models.requestsTo('kitchen').at(-1)?.model).toBe('recorded');
-});
+    await quelix.page.goBack();
+    await session.say('And now?');
+    await session.expectToSee('Green, then black.');
+    expect(models.requestsTo('kitchen').at(-1)?.model).toBe('recorded');
+  },
+);
 
 test('a provider and a remote agent are tried out, saved and used', async ({
   quelix,

@@ -4,9 +4,10 @@ import { Session, scriptNextRun } from './session.ts';
 import { openSpaceMenu, turnOnVersions } from './space-menu.ts';
 import { test as onPage } from './web-application.ts';
 
-test('a user works on with what an agent wrote, and keeps a version of it', async ({ quelix }) => {
-  await quelix.start();
-  await quelix.enter();
+test('a user works on with what an agent wrote, and keeps a version of it', {
+  tag: '@shared-window',
+}, async ({ running: quelix }) => {
+  await quelix.enterAfterOthers();
   const { page } = quelix;
   const session = new Session(page);
   await session.begin();

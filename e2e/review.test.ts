@@ -3,9 +3,10 @@ import { expect, test } from './desktop-application.ts';
 import { Session, sentTo } from './session.ts';
 import { turnOnVersions } from './space-menu.ts';
 
-test('a user reviews what a run changed, and sends comments once', async ({ quelix }) => {
-  await quelix.start();
-  await quelix.enter();
+test('a user reviews what a run changed, and sends comments once', {
+  tag: '@shared-window',
+}, async ({ running: quelix }) => {
+  await quelix.enterAfterOthers();
   const { page } = quelix;
   const session = new Session(page);
   await session.begin();

@@ -69,18 +69,21 @@ inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix
   expect(await starts()).toHaveLength(1);
 });
 
-inWindow('a question that was cut off is asked anew, without a reload', async ({ quelix }) => {
-  await quelix.start();
-  await quelix.enter();
-  const session = new Session(quelix.page);
-  await session.begin();
-  await session.say('Run `echo hello`');
-  await session.expectToSee('Run this command?');
-  await quelix.page.evaluate(() => window.desktopApi.restartBackend());
-  await session.takeUpAgain();
-  await session.approve();
-  await session.expectToSee(/No model was used/);
-});
+inWindow(
+  'a question that was cut off is asked anew, without a reload',
+  { tag: '@shared-window' },
+  async ({ running: quelix }) => {
+    await quelix.enterAfterOthers();
+    const session = new Session(quelix.page);
+    await session.begin();
+    await session.say('Run `echo hello`');
+    await session.expectToSee('Run this command?');
+    await quelix.page.evaluate(() => window.desktopApi.restartBackend());
+    await session.takeUpAgain();
+    await session.approve();
+    await session.expectToSee(/No model was used/);
+  },
+);
 
 async function writeReport(page: Page, backend: string): Promise<void> {
   const session = new Session(page);

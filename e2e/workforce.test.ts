@@ -84,13 +84,10 @@ function isBrowserInMiddle(): boolean {
   return element?.parentElement === document.documentElement && element !== document.body;
 }
 
-test("a user works in an agent's browser, and adds a worker to the team", async ({
-  quelix,
-  models,
-  desk,
-}) => {
-  await quelix.start();
-  await quelix.enter();
+test("a user works in an agent's browser, and adds a worker to the team", {
+  tag: '@shared-window',
+}, async ({ running: quelix, models, desk }) => {
+  await quelix.enterAfterOthers();
   const { page } = quelix;
   const cloud = `http://127.0.0.1:${quelix.cloudPort}/api/v1`;
   await store(page, `${cloud}/provider`, {
