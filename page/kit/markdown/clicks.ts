@@ -8,7 +8,7 @@ const COPIED_MS = 1500;
 
 export interface MarkdownClickActions {
   translate: Translate;
-  openFile: (path: string) => void;
+  openFile?: (path: string) => void;
   openAddress: (address: string) => void;
   showImage: (source: string) => void;
 }
@@ -69,7 +69,7 @@ function press(target: Element, container: HTMLElement, actions: MarkdownClickAc
   if (!link) return false;
   const path = link.getAttribute('data-file-path');
   if (path) {
-    actions.openFile(path);
+    actions.openFile?.(path);
     return true;
   }
   const address = link.getAttribute('href')?.trim() ?? '';

@@ -46,6 +46,7 @@ export const MarkDown = memo(function MarkDown({
   const isWhole = typed.length === content.length;
   const { t } = useTranslation();
   const { folder, openFile, openAddress, readImage } = useContext(MarkdownContext);
+  const canOpenFiles = openFile !== undefined;
   const container = useRef<HTMLDivElement>(null);
   const view = useRef<MarkdownView>(null);
   const [shownImage, setShownImage] = useState<string | null>(null);
@@ -59,10 +60,11 @@ export const MarkDown = memo(function MarkDown({
         copy: t('markdown.copy-code'),
         expand: t('markdown.show-more-code'),
       },
+      canOpenFiles,
       basePath: contentBasePath ?? folder,
       readImage,
     }),
-    [profile, t, contentBasePath, folder, readImage],
+    [profile, t, canOpenFiles, contentBasePath, folder, readImage],
   );
   useLayoutEffect(() => {
     if (!container.current) return;

@@ -10,6 +10,7 @@ import { isWholeHtmlDocument } from './whole-html.ts';
 export interface MarkdownViewOptions {
   profile: MarkdownProfile;
   labels: MarkdownLabels;
+  canOpenFiles: boolean;
   /** The folder from which relative paths start; without one, images stay as they are. */
   basePath?: string;
   /** Returns a data address. Absent where the page can't reach the computer. */
@@ -36,7 +37,7 @@ interface DrawnBlock {
 /** Renders Markdown into an element that nothing else may change. */
 export function createMarkdownView(
   container: HTMLElement,
-  { profile, labels, basePath, readImage }: MarkdownViewOptions,
+  { profile, labels, canOpenFiles, basePath, readImage }: MarkdownViewOptions,
 ): MarkdownView {
   const readBlocks = createBlockReader(createMarkdownParser(profile, labels));
   const images = readImage && createImageLoader(container, readImage);
@@ -72,6 +73,11 @@ export function createMarkdownView(
     for (const image of elements.querySelectorAll<HTMLImageElement>('img[data-image-path]')) {
       if (images) images.fill(image);
       else image.replaceWith(placeholderFor(image));
+    }
+    if (!canOpenFiles) {
+      for (const link of elements.querySelectorAll('[data-file-path]')) {
+        link.replaceWith(...link.childNodes);
+      }
     }
     const wanted = [...elements.childNodes].filter(
       (node) => !(node instanceof Text) || node.data.trim(),

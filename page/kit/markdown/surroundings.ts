@@ -4,13 +4,13 @@ import { createContext } from 'react';
 export interface MarkdownSurroundings {
   /** From where relative images and links start, unless a text has a folder of its own. */
   folder?: string;
-  openFile(path: string): void;
+  /** Absent where no file can be opened: links to files are plain text there. */
+  openFile?(path: string): void;
   openAddress(address: string): void;
   /** Returns a data address. Absent where the page can't reach the computer. */
   readImage?(path: string): Promise<string>;
 }
 
 export const MarkdownContext = createContext<MarkdownSurroundings>({
-  openFile: () => {},
   openAddress: (address) => void window.open(address, '_blank', 'noopener,noreferrer'),
 });

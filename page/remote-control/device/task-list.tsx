@@ -94,6 +94,8 @@ function Message({ message: { role, content, isFailure } }: { message: ChatMessa
       <MarkDown
         content={content}
         enableTypewriter={false}
+        // The files are on another computer, so that only descriptions of images can be shown.
+        contentBasePath="/"
         className="text-[16px]! leading-[25px]!"
       />
     </div>

@@ -58,8 +58,11 @@ function findQuestion(task: ChatTask | undefined): string | undefined {
 function findAnswer(task: ChatTask | undefined): string | undefined {
   if (task?.status !== 'finished') return undefined;
   const end = task.messages.findLast(({ step, content }) => step === 'end' && content);
-  return end?.content.replace(MARKS, '');
+  return end?.content.replace(LINK, '$1').replace(MARKS, '');
 }
+
+/** Of links and images only the text is read out. */
+const LINK = /!?\[([^\]]*)\]\([^)]*\)/g;
 
 /** Tags and Markdown syntax, which would only disturb when read aloud. */
 const MARKS = /<\/?\w+>|[*`#|]|^\s*[->]\s/gm;

@@ -32,7 +32,7 @@ export function SessionLinks({ projectId, children }: Props) {
       openFile(path) {
         const file = findServed(path);
         if (file) getPageTabStore().openFilePreview(file);
-        else surroundings.openFile(path);
+        else surroundings.openFile?.(path);
       },
       async readImage(path) {
         const file = findServed(path);
