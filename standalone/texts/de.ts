@@ -12,12 +12,12 @@ export const texts = {
   'The agent backend that comes with Quelix has no such integration.':
     'Der mit Quelix gelieferte Hintergrunddienst bietet diese Integration nicht.',
   'A skill that comes with Quelix stays':
-    'Fähigkeiten, die mit Quelix geliefert werden, lassen sich nicht löschen',
-  'Skill not found': 'Fähigkeit nicht gefunden',
+    'Skills, die mit Quelix geliefert werden, lassen sich nicht löschen',
+  'Skill not found': 'Skill nicht gefunden',
   'File not found': 'Datei nicht gefunden',
   'The archive holds no SKILL.md with a name and a description':
     'Das Archiv enthält keine SKILL.md mit Namen und Beschreibung',
-  'This is no name of a skill': 'Das ist kein gültiger Name für eine Fähigkeit',
+  'This is no name of a skill': 'Das ist kein gültiger Name für einen Skill',
   'These settings were changed in another window. Look at them again.':
     'Diese Einstellungen wurden in einem anderen Fenster geändert. Sehen Sie sie sich noch einmal an.',
   'This has been decided already': 'Darüber wurde bereits entschieden',

@@ -77,7 +77,7 @@ export function ExpandingSearchInput({
               ref={input}
               onKeyDown={keyHandler(clear)}
               onBlur={() => field.value === '' && setIsOpen(false)}
-              className="h-6 min-w-0 flex-1 bg-transparent ps-2 text-ds-ink-default-default text-ds-text-base outline-none placeholder:text-ds-ink-muted-default"
+              className="h-6 min-w-0 flex-1 bg-transparent ps-2 text-ds-ink-default-default text-ds-text-base outline-none placeholder-shown:text-ellipsis placeholder:text-ds-ink-muted-default"
             />
             <TooltipSimple content={clearTooltip} variant="instant" side="bottom">
               <Button

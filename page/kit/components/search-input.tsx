@@ -83,7 +83,7 @@ export function SearchInput({
       <input
         {...field}
         onKeyDown={keyHandler(clear)}
-        className="h-full min-w-0 flex-1 bg-transparent text-ds-ink-default-default text-ds-text-base outline-none placeholder:text-ds-ink-muted-default"
+        className="h-full min-w-0 flex-1 bg-transparent text-ds-ink-default-default text-ds-text-base outline-none placeholder-shown:text-ellipsis placeholder:text-ds-ink-muted-default"
       />
     </div>
   );

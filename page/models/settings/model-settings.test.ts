@@ -82,7 +82,8 @@ test('after a lost answer, it is not stored a second time', async () => {
     throw new TypeError('Failed to fetch');
   });
   await save();
-  expect(settings.getState().fieldErrors.openai?.apiKey).toBe('Failed to save configuration.');
+  const reason = 'Failed to save configuration.';
+  expect(settings.getState().fieldErrors.openai?.apiKey).toEqual({ reason });
   await save();
   expect(stored).toHaveLength(1);
   expect(authStore.getState().modelType).toBe('custom');
@@ -95,7 +96,7 @@ test.each([
 ])('a model %s is not stored', async (_, answer, reason) => {
   services.answer('POST /model/validate', () => answer);
   await save();
-  expect(settings.getState().fieldErrors.openai).toEqual({ apiKey: reason });
+  expect(settings.getState().fieldErrors.openai).toEqual({ apiKey: { reason } });
   expect(stored).toEqual([]);
 });
 

@@ -9,7 +9,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
 import { LLAMA_CPP_ID, OLLAMA_ID } from '../catalogue/local-platforms.ts';
-import type { CloudProviderEntry } from '../catalogue/providers.ts';
+import type { CloudProviderEntry, SettingText } from '../catalogue/providers.ts';
 import { makeDefault } from '../default-model.ts';
 import { checkLlamaCppHealth } from './model-lists.ts';
 import {
@@ -28,7 +28,8 @@ const STATUS_SHOWN_MS = 1000;
 /** How the last save is going, drawn around the panel. */
 export type ConfigCardStatus = 'idle' | 'configuring' | 'success' | 'error';
 
-type FieldErrors = Partial<Record<keyof ProviderForm, string>>;
+/** Our own texts by their keys, so that they follow the language; others as a reason. */
+export type FieldErrors = Partial<Record<keyof ProviderForm, SettingText | { reason: string }>>;
 
 /** The page's own state. Everything that is saved lives in the cloud. */
 export interface ModelSettingsState {
@@ -98,7 +99,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       } catch (error) {
         console.error('Error saving provider:', error);
         const reason = reasonOf(error, translate('setting.failed-to-save-configuration'));
-        setErrors(entryId, { [errorField]: reason });
+        setErrors(entryId, { [errorField]: { reason } });
         setConfigCardStatus('error');
       } finally {
         set(({ saving }) => ({ saving: { ...saving, [entryId]: false } }));
@@ -153,16 +154,15 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       },
 
       async saveCloudProvider(entryId, form) {
-        const problems = Object.entries(checkProviderForm(entryId, form));
-        if (problems.length > 0) {
-          const errors = problems.map(([field, text]) => [field, translate(text)]);
-          setErrors(entryId, Object.fromEntries(errors));
+        const problems = checkProviderForm(entryId, form);
+        if (Object.keys(problems).length > 0) {
+          setErrors(entryId, problems);
           return setConfigCardStatus('error');
         }
         await save(entryId, {
           async validate() {
             const reason = await tryModel(toTrial(entryId, form));
-            return reason === null ? null : { apiKey: reason };
+            return reason === null ? null : { apiKey: { reason } };
           },
           record: toProviderRecord(entryId, form),
           errorField: 'apiKey',
@@ -171,10 +171,9 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
 
       async saveLocalProvider(platformId, entered) {
         const form = get().completeEndpoint(platformId, entered);
-        const [problem] = Object.entries(checkLocalForm(form));
-        if (problem) {
-          const [field, text] = problem;
-          setErrors(platformId, { [field]: translate(text) });
+        const problems = checkLocalForm(form);
+        if (Object.keys(problems).length > 0) {
+          setErrors(platformId, problems);
           return setConfigCardStatus('error');
         }
         await save(platformId, {
