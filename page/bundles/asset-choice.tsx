@@ -64,7 +64,7 @@ function FileRow({ path, file, isFixed, onChoose }: FileRowProps) {
   return (
     <label className="relative flex cursor-pointer items-center gap-ds-12 rounded-field bg-ds-neutral-subtle-default p-ds-12 transition-colors has-focus-visible:ring-2 has-focus-visible:ring-ds-ring-focus has-disabled:cursor-default has-enabled:hover:bg-ds-neutral-subtle-hover">
       <span className="min-w-0 flex-1">
-        <span dir="ltr" className="block truncate text-start text-ds-ink-default-default">
+        <span dir="ltr" className="block truncate text-ds-ink-default-default">
           {path}
         </span>
         <span dir="auto" className="block truncate text-ds-text-meta">

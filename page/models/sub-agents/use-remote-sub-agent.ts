@@ -21,7 +21,7 @@ export function useRemoteSubAgent() {
   const [form, setForm] = useState(defaultRemoteSubAgentSettings);
   const [loading, setLoading] = useState<'busy' | 'done' | 'failed'>('busy');
   const [isSaving, setIsSaving] = useState(false);
-  const [error, setError] = useState<string>();
+  const [error, setError] = useState<{ reason?: string }>();
 
   useEffect(() => {
     if (loading !== 'busy') return;
@@ -42,15 +42,18 @@ export function useRemoteSubAgent() {
     };
   }, [loading]);
 
-  function showError(text: string): void {
-    setError(text);
-    toast.error(text);
+  const textOf = ({ reason = t('setting.remote-sub-agent-required-fields') }) => reason;
+
+  /** Without a reason, fields are missing. */
+  function showError(reason?: string): void {
+    setError({ reason });
+    toast.error(textOf({ reason }));
   }
 
   /** Returns whether it was saved. An agent that is being turned off isn't validated. */
   async function save(sent: RemoteSubAgentForm, { isChecked }: { isChecked: boolean }) {
     if (isChecked && hasMissingFields(sent)) {
-      showError(t('setting.remote-sub-agent-required-fields'));
+      showError();
       return false;
     }
     const { sessionNumber } = getAuthStore();
@@ -83,7 +86,7 @@ export function useRemoteSubAgent() {
     hasLoadFailed: loading === 'failed',
     reload: () => setLoading('busy'),
     isSaving,
-    error,
+    error: error && textOf(error),
     change(change: Partial<RemoteSubAgentForm>) {
       const isTiming = 'maxWallTimeSeconds' in change || 'pollIntervalSeconds' in change;
       if (!isTiming) setError(undefined);
@@ -93,7 +96,7 @@ export function useRemoteSubAgent() {
     async toggle(enabled: boolean) {
       const changed = { ...form, enabled };
       if (enabled && hasMissingFields(changed)) {
-        return showError(t('setting.remote-sub-agent-required-fields'));
+        return showError();
       }
       setForm(changed);
       setError(undefined);
