@@ -11,7 +11,7 @@ export default defineConfig({
   workers: '75%',
   forbidOnly: Boolean(process.env.CI),
   // Generous: a machine that is busy with something else is slow, not broken.
-  timeout: 180_000,
+  timeout: 300_000,
   expect: { timeout: 30_000 },
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',

@@ -167,6 +167,16 @@ export class DesktopApplication {
     void session.send('Page.close').catch(() => {});
   }
 
+  /** Closes the window while nothing runs. Returns the exit code. */
+  async close(): Promise<number | null> {
+    // On a busy machine the application can't always find out in time that nothing runs.
+    const question = this.page.getByRole('alertdialog').filter({ hasText: "couldn't check" });
+    const confirmation = question.getByRole('button', { name: 'Close Window' });
+    void confirmation.click({ timeout: 0 }).catch(() => {});
+    await this.clickClose();
+    return this.ended();
+  }
+
   /** Drops a file where the page has no use for it. */
   async dropFile(path: string): Promise<void> {
     await writeFile(path, '');

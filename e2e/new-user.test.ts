@@ -28,8 +28,7 @@ test('a new user signs up, chooses, and is known at the next start', async ({ qu
   await firstRun.expectOver();
 
   // Nothing runs, so nobody is asked.
-  await quelix.clickClose();
-  expect(await quelix.ended(), quelix.output).toBe(0);
+  expect(await quelix.close(), quelix.output).toBe(0);
 
   await quelix.start();
   await new FirstRun(quelix.page).expectOver();

@@ -150,8 +150,7 @@ inWindow('what was typed last is saved before the window closes', async ({ queli
   await quelix.enter();
   await new SpaceProfile(quelix.page).open();
   await new SpaceProfile(quelix.page).rename('Kitchen');
-  await quelix.clickClose();
-  await quelix.ended();
+  await quelix.close();
   await quelix.start();
   await new SpaceProfile(quelix.page).open();
   await new SpaceProfile(quelix.page).expectName('Kitchen');
