@@ -63,7 +63,10 @@ export async function startChromium(
   });
   // The pipe closes earlier, while Chromium is still writing its profile.
   const ended = new Promise<void>((resolve) => {
-    browser.process()?.once('exit', () => resolve());
+    const process = browser.process();
+    // It may already have ended.
+    if (!process || process.exitCode !== null || process.signalCode !== null) resolve();
+    else process.once('exit', () => resolve());
   });
   return {
     browser,

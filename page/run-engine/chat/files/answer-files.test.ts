@@ -11,6 +11,7 @@ test.each<[string, string[]]>([
   ['See `/out/project_p1/a.md` and again /out/project_p1/a.md', ['a.md']],
   ['In "C:\\out\\project_other\\b.csv", too', ['b.csv']],
   ['On https://example.test/page.html there is more', []],
+  ['Next to ./project_p1/a.md and ../b.md', ['a.md']],
   ['/etc/passwd, /bin/run.sh and //host/share.pdf are none', []],
 ])('the answer %j names the files %j', (answer, names) => {
   const files = extractAnswerFiles(answer, 'p1', 'u@x.test', BACKEND);

@@ -21,13 +21,16 @@ export function extractAnswerFiles(
   backendUrl: string,
 ): TaskFileEntry[] {
   const files = new Map<string, TaskFileEntry>();
-  for (const [match] of text.replace(SANDBOX, '').matchAll(FILE_PATH)) {
+  const plainText = text.replace(SANDBOX, '');
+  for (const { 0: match, index } of plainText.matchAll(FILE_PATH)) {
     const path = normalizePath(match);
     const name = lastSegment(path);
     const type = extensionOf(name);
     const isPath = !path.startsWith('//') && !path.includes('://');
     if (!isPath || !ANSWER_FILE_EXTENSIONS.has(type)) continue;
     const relativePath = pathInProject(path, projectId);
+    // "../a.md" doesn't mean "/a.md".
+    if (!relativePath && plainText[index - 1] === '.') continue;
     const key = relativePath ?? path;
     if (files.has(key)) continue;
     const isServed = backendUrl && email && projectId && relativePath;
