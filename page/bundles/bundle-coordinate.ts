@@ -1,7 +1,7 @@
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
+import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
 
 /** Names one published version: "@publisher/slug@version". Users know it as the handle. */
 export interface BundleCoordinate {
@@ -28,13 +28,13 @@ export async function fetchPublishedRevision(asked: BundleCoordinate): Promise<C
   const path = '/api/v1/workspace-bundles/catalog/{publisher}/{slug}/revisions/{version}';
   const revision = await cloudGet(at(path, { publisher, slug, version }));
   if (revision.status !== 'published') {
-    throw new Error(translate('layout.space-profile-published-only'));
+    throw new TranslatedError(() => translate('layout.space-profile-published-only'));
   }
   const isAsked =
     revision.publisher_namespace === publisher &&
     revision.slug === slug &&
     revision.version === version &&
     revision.coordinate === coordinate;
-  if (!isAsked) throw new Error(translate('layout.space-profile-version-mismatch'));
+  if (!isAsked) throw new TranslatedError(() => translate('layout.space-profile-version-mismatch'));
   return revision;
 }

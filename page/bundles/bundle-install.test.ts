@@ -108,7 +108,7 @@ test('a start that fails is repeated with the same Space, also after a reload', 
   await first.review();
   answer(`POST ${INSTALLS}`, refusal('Busy'));
   await first.start();
-  expect(first.now()).toMatchObject({ error: 'Busy', retryAction: 'start' });
+  expect(first.now()).toMatchObject({ error: { message: 'Busy' }, retryAction: 'start' });
   expect(first.now().seed?.spaceId).toBe([...spaces.keys()][0]);
 
   const second = openInstall();
@@ -174,7 +174,7 @@ test.each<[string, string, unknown]>([
   answer(request, reply);
   await install.start();
   expect(install.now()).toMatchObject({ view: null, seed: null, retryAction: 'start' });
-  expect(install.now().error).not.toBe('');
+  expect(install.now().error).not.toBeNull();
   expect(spaces.size).toBe(0);
   expect(sent(`POST ${INSTALLS}`)).toHaveLength(0);
 });

@@ -8,8 +8,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
+import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
 import {
   type BundleCoordinate,
   fetchPublishedRevision,
@@ -37,7 +36,8 @@ interface InstallState {
   providers: GatewayProvider[];
   /** The keys of all requests in progress. */
   busy: ReadonlySet<string>;
-  error: string;
+  /** What failed last. Its text is made when it is shown. */
+  error: unknown;
   retryAction: RetryAction | null;
   /** Set once an attempt has created its Space. */
   seed: InstallSeed | null;
@@ -69,7 +69,7 @@ export function createBundleInstall({
     view: null,
     providers: [],
     busy: new Set(),
-    error: '',
+    error: null,
     retryAction: null,
     seed: null,
   }));
@@ -80,8 +80,7 @@ export function createBundleInstall({
   let generation = 0;
   let lastProposalId = initialProposalId;
 
-  const messageOf = (error: unknown) =>
-    reasonOf(error, translate('layout.workspace-bundle-installation-could-not-continue'));
+  const complain = (text: () => string) => setState({ error: new TranslatedError(text) });
 
   function markBusy(key: string, isBusy: boolean): void {
     const busy = new Set(getState().busy);
@@ -105,7 +104,7 @@ export function createBundleInstall({
   async function run(key: string, work: () => Promise<void>, options: Work = {}): Promise<boolean> {
     if (getState().busy.has(key)) return false;
     markBusy(key, true);
-    setState({ error: '' });
+    setState({ error: null });
     const attempt = () => tryTo(work, options).finally(() => markBusy(key, false));
     if (!options.inTurn) return attempt();
     const change = lastChange.then(attempt);
@@ -121,7 +120,7 @@ export function createBundleInstall({
       return true;
     } catch (error) {
       if (generation !== started) return false;
-      setState({ error: messageOf(error), ...(options.retry && { retryAction: options.retry }) });
+      setState({ error, ...(options.retry && { retryAction: options.retry }) });
       if (options.reloads) await refresh().catch(() => {});
       return false;
     }
@@ -157,8 +156,8 @@ export function createBundleInstall({
   async function review(text = getState().handle): Promise<void> {
     const coordinate = parseBundleCoordinate(text);
     if (!coordinate) {
-      const error = translate('layout.workspace-bundle-use-published-handle');
-      setState({ error, retryAction: null });
+      complain(() => translate('layout.workspace-bundle-use-published-handle'));
+      setState({ retryAction: null });
       return;
     }
     const started = generation;
@@ -234,7 +233,7 @@ export function createBundleInstall({
     const { view } = getState();
     const { workspaceSecretPut, workspaceSecretDelete } = desktopApi ?? {};
     if (!view || !workspaceSecretPut || !actor) {
-      setState({ error: translate('layout.workspace-bundle-secure-storage-unavailable') });
+      complain(() => translate('layout.workspace-bundle-secure-storage-unavailable'));
       return false;
     }
     const { proposal_id: proposalId, space_id, revision_id } = view.proposal;
@@ -311,7 +310,7 @@ export function createBundleInstall({
     async chooseFolder(slot_id: string): Promise<void> {
       const selectFile = desktopApi?.selectFile;
       if (!selectFile) {
-        setState({ error: translate('layout.workspace-folder-binding-local-only') });
+        complain(() => translate('layout.workspace-folder-binding-local-only'));
         return;
       }
       const picked = await selectFile({ properties: ['openDirectory'] }).catch(() => null);
@@ -324,7 +323,7 @@ export function createBundleInstall({
       const connection_id = provider?.connection?.id || provider?.connection?.connectionName;
       if (!connection_id) {
         const name = connector_id;
-        setState({ error: translate('layout.workspace-bundle-connect-before-binding', { name }) });
+        complain(() => translate('layout.workspace-bundle-connect-before-binding', { name }));
         return;
       }
       const binding = { slot_id, connector_id, connection_id: String(connection_id) };
@@ -347,7 +346,7 @@ export function createBundleInstall({
       lastProposalId = '';
       writeActiveInstall(actor, null);
       const nothing = { coordinate: null, revision: null, view: null, seed: null };
-      setState({ handle: '', error: '', retryAction: null, ...nothing });
+      setState({ handle: '', error: null, retryAction: null, ...nothing });
     },
   };
 }

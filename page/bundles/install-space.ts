@@ -3,7 +3,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
+import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
 import { toHex } from './digests.ts';
 import {
   clearInstallSeed,
@@ -38,7 +38,7 @@ export async function prepareSpace(
     // Stored before the Space is created, so that the next attempt can find it.
     writeInstallSeed(actor, coordinate, made);
   } catch {
-    throw new Error(translate('layout.workspace-bundle-save-intent-failed'));
+    throw new TranslatedError(() => translate('layout.workspace-bundle-save-intent-failed'));
   }
   try {
     await getSpaceStore().createSpaceOnServer({
@@ -68,7 +68,7 @@ async function provideFolder(actor: string, handle: string, spaceId: string): Pr
   const space = getSpaceStore().getSpaceById(spaceId);
   if (space && (await scratchSpaceWorkspace({ email, userId, space }))) return;
   await undo(actor, handle, spaceId);
-  throw new Error(translate('layout.workspace-bundle-create-folder-failed'));
+  throw new TranslatedError(() => translate('layout.workspace-bundle-create-folder-failed'));
 }
 
 /** Deletes the Space of a cancelled installation, unless it is in use. */

@@ -6,6 +6,7 @@ import { useStore } from 'zustand';
 import type { InstallProposalView } from '#api/bundle-installs.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
@@ -65,7 +66,9 @@ function Failure({ install }: { install: BundleInstall }) {
   const { error, retryAction, seed } = useStore(install.store);
   if (!error) return null;
   return (
-    <FailureNotice text={error}>
+    <FailureNotice
+      text={reasonOf(error, t('layout.workspace-bundle-installation-could-not-continue'))}
+    >
       {retryAction === 'start' && seed && (
         <p>{t('layout.workspace-bundle-draft-kept-for-recovery')}</p>
       )}

@@ -8,6 +8,7 @@ import type {
 } from '#api/connector-gateway.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
+import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
@@ -44,12 +45,13 @@ interface ProviderProfileProps {
 export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
   const { t } = useTranslation();
   const [isInstalling, setIsInstalling] = useState(false);
-  const [failure, setFailure] = useState<string>();
+  const [failure, setFailure] = useState<unknown>();
   const [chosenType, setChosenType] = useState<string>();
   const [values, setValues] = useState<Record<string, string>>({});
   const signingIn = useGatewaySignIn(listed.service, {
     onConnected: finish,
-    onTimeout: () => setFailure(t('connectors.authorization-pending')),
+    onTimeout: () =>
+      setFailure(new TranslatedError(() => translate('connectors.authorization-pending'))),
   });
   const { isLoading, isWaiting } = signingIn;
   const provider = signingIn.provider ?? listed;
@@ -59,11 +61,7 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
   const option = options.find((one) => one.type === type);
   const fields = gatewayAuthFields(option, t);
   const isComplete = fields.every(({ key, required }) => !required || values[key]?.trim());
-  const error =
-    failure ??
-    (signingIn.error && !isWaiting
-      ? reasonOf(signingIn.error, t('connectors.detail-load-failed'))
-      : undefined);
+  const error = errorText();
   const { actions = [], homepageUrl } = provider;
   const count = gatewayActionCount(provider);
 
@@ -83,10 +81,16 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
       await saveGatewayConnection(provider.service, type, Object.fromEntries(given));
       finish(provider);
     } catch (thrown) {
-      setFailure(reasonOf(thrown, t('connectors.install-failed')));
+      setFailure(thrown);
     } finally {
       setIsInstalling(false);
     }
+  }
+
+  function errorText(): string | undefined {
+    if (failure) return reasonOf(failure, t('connectors.install-failed'));
+    if (!signingIn.error || isWaiting) return undefined;
+    return reasonOf(signingIn.error, t('connectors.detail-load-failed'));
   }
 
   function installLabel(): string {

@@ -20,6 +20,20 @@ export const i18n = createInstance();
 export const translate = i18n.t;
 export type Translate = typeof translate;
 
+/** An error with a text of ours. Its message follows the language, also while it is on screen. */
+export class TranslatedError extends Error {
+  readonly #text: () => string;
+
+  constructor(text: () => string) {
+    super();
+    this.#text = text;
+  }
+
+  override get message(): string {
+    return this.#text();
+  }
+}
+
 const translations: BackendModule = {
   type: 'backend',
   callbackApi: true,
