@@ -1,9 +1,9 @@
-import type { CSSProperties } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import '../messages.css';
 
 interface Props {
-  text: string;
+  text: ReactNode;
   /** How many seconds the light takes to pass once. */
   speed?: number;
   className?: string;

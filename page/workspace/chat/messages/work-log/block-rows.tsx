@@ -3,6 +3,7 @@ import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallow } from 'zustand/shallow';
 import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogue.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
@@ -96,16 +97,19 @@ function GroupRow({
 
 function GroupTitle({ group, isLive }: { group: AgentGroup; isLive: boolean }) {
   const { label, progress, latestTool } = summarizeAgentGroup(group);
-  const details = [progress && `(${progress})`, latestTool && `· ${latestTool}`].filter(Boolean);
-  if (isLive) {
-    const text = [label, ...details].join(' ');
-    return <ShinyText text={text} speed={2.5} className="min-w-0 truncate" />;
-  }
-  return (
-    <span className="min-w-0 truncate text-ds-ink-subtle-default">
-      <span className="text-ds-ink-muted-default">{label}</span> {details.join(' ')}
-    </span>
+  const parts = (
+    <>
+      <span className={joinClassNames('truncate', !isLive && 'text-ds-ink-muted-default')}>
+        {label}
+      </span>{' '}
+      {progress && <span className="shrink-0">({progress})</span>}{' '}
+      {latestTool && <span className="shrink-[999] truncate">· {latestTool}</span>}
+    </>
   );
+  // In a narrow column, the tool gives way first, then the name.
+  const className = 'flex min-w-0 gap-1';
+  if (isLive) return <ShinyText text={parts} speed={2.5} className={className} />;
+  return <span className={joinClassNames(className, 'text-ds-ink-subtle-default')}>{parts}</span>;
 }
 
 const LINE_TRANSITION = { duration: 0.24, ease: [0.32, 0.72, 0, 1] as const };
