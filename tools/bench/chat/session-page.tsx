@@ -21,7 +21,7 @@ let stream: ReadableStreamDefaultController<Uint8Array> | undefined;
 const ask = window.fetch.bind(window);
 window.fetch = async (target, init) => {
   const path = new URL(target instanceof Request ? target.url : target, location.href).pathname;
-  if (!path.endsWith('/services/chat')) return ask(target, init);
+  if (!/^\/services\/\d+\/chat$/.test(path)) return ask(target, init);
   const body = new ReadableStream<Uint8Array>({
     start(controller) {
       stream = controller;
