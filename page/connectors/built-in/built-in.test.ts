@@ -11,16 +11,15 @@ const listeners: Listener[] = [];
 const environment = new Map<string, string>();
 /** The page looks for its host when it is loaded. */
 vi.hoisted(() => {
-  const host = {
-    desktopApi: {
-      envWrite: async (_: string, { key, value }: { key: string; value: string }) =>
-        environment.set(key, value),
-      envRemove: async (_: string, key: string) => environment.delete(key),
-      openExternal: async () => ({ success: true }),
-    },
-    desktopIpc: { on: (_: string, listener: Listener) => listeners.push(listener) },
-  };
-  Object.assign(globalThis, host);
+  vi.stubGlobal('desktopApi', {
+    envWrite: async (_: string, { key, value }: { key: string; value: string }) =>
+      environment.set(key, value),
+    envRemove: async (_: string, key: string) => environment.delete(key),
+    openExternal: async () => ({ success: true }),
+  });
+  vi.stubGlobal('desktopIpc', {
+    on: (_: string, listener: Listener) => listeners.push(listener),
+  });
 });
 
 const { buildBuiltInConnectors, isInstalled } = await import('./built-in-connectors.ts');

@@ -6,7 +6,7 @@ import '#page/foundation/texts/translation.ts';
 import { PdfPreview } from './pdf-preview.tsx';
 
 // Only the desktop window fetches the file itself.
-vi.hoisted(() => Object.assign(globalThis, { desktopApi: {} }));
+vi.hoisted(() => vi.stubGlobal('desktopApi', {}));
 
 test.each<[string, () => Promise<Response>]>([
   ['refuses it', async () => new Response('Not found', { status: 404 })],

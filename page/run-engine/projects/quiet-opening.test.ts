@@ -18,7 +18,8 @@ const askedOfHost = vi.hoisted(() => {
     return answers[name];
   };
   const desktopApi = new Proxy({}, { get: (_, name) => () => invoke(String(name)) });
-  Object.assign(globalThis, { desktopApi, desktopIpc: { invoke, on() {}, off() {} } });
+  vi.stubGlobal('desktopApi', desktopApi);
+  vi.stubGlobal('desktopIpc', { invoke, on() {}, off() {} });
   return asked;
 });
 

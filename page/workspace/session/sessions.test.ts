@@ -25,7 +25,7 @@ const LOST = () => {
 
 const invoke = vi.hoisted(() => {
   const asked = vi.fn(async (..._call: unknown[]) => {});
-  Object.assign(globalThis, { desktopIpc: { invoke: asked, on() {}, off() {} } });
+  vi.stubGlobal('desktopIpc', { invoke: asked, on() {}, off() {} });
   return asked;
 });
 
