@@ -17,6 +17,7 @@ export interface Table<Item> {
   /** The record is on disk when this returns. */
   put(id: string | number, item: Item): Item;
   remove(id: string | number): void;
+  removeWhere(matches: (item: Item) => boolean): void;
 }
 
 /** A change to one record. Without an item, the record was removed. */
@@ -57,6 +58,9 @@ export class Records {
       },
       remove: (id) => {
         if (items.has(String(id))) this.store([name, String(id)]);
+      },
+      removeWhere: (matches) => {
+        for (const [id, item] of items) if (matches(item)) this.store([name, id]);
       },
     };
   }

@@ -80,11 +80,7 @@ export class CloudFiles {
 
   /** Deletes what was stored for a session or task. */
   async removeOf(owner: number, id: string): Promise<void> {
-    for (const snapshot of this.snapshots.all()) {
-      if (snapshot.owner === owner && snapshot.api_task_id === id) {
-        this.snapshots.remove(snapshot.id);
-      }
-    }
+    this.snapshots.removeWhere((one) => one.owner === owner && one.api_task_id === id);
     for (const file of this.table.all()) {
       if (file.owner !== owner || file.stored_for !== id) continue;
       this.table.remove(file.chat_file_id);

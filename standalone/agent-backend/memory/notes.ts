@@ -148,10 +148,8 @@ export class Notes {
 
   /** Deletes the notes, and what the user decided about them. */
   remove(scope: MemoryScope): void {
-    for (const note of this.notes.all()) if (isOf(note, scope)) this.notes.remove(note.memory_id);
-    for (const conflict of this.conflicts.all()) {
-      if (isOf(conflict, scope)) this.conflicts.remove(conflict.reconciliation_id);
-    }
+    this.notes.removeWhere((note) => isOf(note, scope));
+    this.conflicts.removeWhere((conflict) => isOf(conflict, scope));
     this.settings.remove(keyOf(scope));
   }
 

@@ -77,9 +77,7 @@ export class CommandInbox {
   }
 
   private forgetOld(): void {
-    for (const { id, changedAt } of this.table.all()) {
-      if (Date.now() - changedAt > KEPT_MS) this.table.remove(id);
-    }
+    this.table.removeWhere(({ changedAt }) => Date.now() - changedAt > KEPT_MS);
   }
 }
 

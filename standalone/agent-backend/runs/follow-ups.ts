@@ -56,9 +56,7 @@ export class FollowUps {
   }
 
   removeSession(projectId: string): void {
-    for (const { request_id, project_id } of this.table.all()) {
-      if (project_id === projectId) this.table.remove(request_id);
-    }
+    this.table.removeWhere(({ project_id }) => project_id === projectId);
   }
 
   byCommand(commandId: string): FollowUpRequest {
@@ -69,9 +67,7 @@ export class FollowUps {
 
   private forgetOld(): void {
     const oldest = Date.now() / 1000 - KEPT_SECONDS;
-    for (const { request_id, status, created_at } of this.table.all()) {
-      if (status !== 'pending' && created_at < oldest) this.table.remove(request_id);
-    }
+    this.table.removeWhere(({ status, created_at }) => status !== 'pending' && created_at < oldest);
   }
 }
 

@@ -77,9 +77,7 @@ export class Workspaces {
 
   keepOnly(spaceIds: string[], user: User): void {
     const kept = new Set(spaceIds);
-    for (const { id, space_id, user: owner } of this.bindings.all()) {
-      if (owner === user.email && !kept.has(space_id)) this.bindings.remove(id);
-    }
+    this.bindings.removeWhere((one) => one.user === user.email && !kept.has(one.space_id));
   }
 
   /** Returns the folder in which a run works: the Space's folder, or one just for the run. */

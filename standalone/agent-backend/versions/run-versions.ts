@@ -100,9 +100,7 @@ export class RunVersions {
 
   /** The versions stay in the folder, which belongs to the user. */
   forgetSpace(spaceId: string): void {
-    for (const { run_id, space_id } of this.runs.all()) {
-      if (space_id === spaceId) this.runs.remove(run_id);
-    }
+    this.runs.removeWhere(({ space_id }) => space_id === spaceId);
   }
 
   /** Returns null if no versions were kept of the run. */

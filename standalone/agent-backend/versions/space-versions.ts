@@ -103,9 +103,7 @@ export class SpaceVersions {
   /** The repository stays, because the folder belongs to the user. */
   forget(space: UsersSpace): void {
     this.turnOff(space);
-    for (const push of this.pushes.all()) {
-      if (push.space === keyOf(space)) this.pushes.remove(push.operation_id);
-    }
+    this.pushes.removeWhere((push) => push.space === keyOf(space));
   }
 
   /** Commits all changed files in the folder to the current branch. */
