@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
-import { answersOn } from './devtools.ts';
+import { type BrowserVersion, readVersion } from './devtools.ts';
 
 /** The first start with a new profile is slow, and slower on a busy computer. */
 const START_LIMIT_MS = 30_000;
@@ -34,7 +34,7 @@ export async function launchBrowser(
   { browser, launcher, proxy, cookies, explain = inEnglish }: BrowserPrograms,
   port: number,
   profileFolder: string,
-): Promise<ChildProcess> {
+): Promise<{ process: ChildProcess; version: BrowserVersion }> {
   if (!browser) throw new Error(explain('noBrowserFound', port));
   const started = spawn(process.execPath, [launcher, browser, String(port), profileFolder], {
     detached: true,
@@ -52,7 +52,8 @@ export async function launchBrowser(
 
   const deadline = Date.now() + START_LIMIT_MS;
   while (Date.now() < deadline) {
-    if (await answersOn(port)) return started;
+    const version = await readVersion(port).catch(() => null);
+    if (version) return { process: started, version };
     if (started.exitCode !== null) throw new Error(explain(reasonOfEnd(), port));
     await sleep(CHECK_MS);
   }

@@ -3,7 +3,7 @@ import type { PoolBrowser } from '#api/backend.ts';
 import { createTurns } from '#api/turns.ts';
 import { findFreePort } from '#disk/free-port.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { answersOn, type BrowserVersion, closeBrowser, readVersion } from './devtools.ts';
+import { answersOn, type BrowserVersion, closeBrowser } from './devtools.ts';
 import { createEntry, isPort, takeUpEntries } from './entries.ts';
 import { type BrowserPrograms, launchBrowser } from './launch.ts';
 
@@ -124,8 +124,7 @@ export function openPool({
     }
     let data: BrowserVersion;
     try {
-      await launchBrowser(programs, port, join(profiles, `pool-${port}`));
-      data = await readVersion(port);
+      data = (await launchBrowser(programs, port, join(profiles, `pool-${port}`))).version;
     } catch (error) {
       return { success: false, error: (error as Error).message };
     }

@@ -73,17 +73,10 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
       reportFailure(
         async () => {
           const known = files.map(({ path }) => path).filter((path) => dropped.has(path));
-          const isThere = await Promise.all(
-            known.map((path) =>
-              stat(path).then(
-                () => true,
-                () => false,
-              ),
-            ),
-          );
-          const valid = known.filter((_, index) => isThere[index]);
-          if (valid.length === 0) throw new ToldError('nothingDropped');
-          return { files: await Promise.all(valid.map(takeDropped)) };
+          const taken = await Promise.allSettled(known.map(takeDropped));
+          const found = taken.flatMap((one) => (one.status === 'fulfilled' ? one.value : []));
+          if (found.length === 0) throw new ToldError('nothingDropped');
+          return { files: found };
         },
         'dropFailed',
         (message) => log.error(`Failed to process dropped files: ${message}`),

@@ -70,7 +70,7 @@ export class LoginBrowser {
     await mkdir(this.folder, { recursive: true, mode: 0o700 });
     const profile = await mkdtemp(join(this.folder, 'profile-'));
     const port = await findFreePort(FIRST_PORT);
-    const launched = await launchBrowser(this.programs, port, profile);
+    const { process: launched } = await launchBrowser(this.programs, port, profile);
     const { connect } = await import('puppeteer-core');
     const browser = await connect({
       browserURL: `http://127.0.0.1:${port}`,
