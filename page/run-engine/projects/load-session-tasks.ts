@@ -177,10 +177,12 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
     (step) => step === 'end' || !known.done?.some((deed) => deed === 'name' || deed === 'end'),
   );
-  const told = journalAfter(taskId, 0).map(stepOfEvent);
+  const events = journalAfter(taskId, 0);
   for (const step of missed) {
-    const last = told.findLast((one) => one?.step === step);
-    if (last) void actOnStep(task, last);
+    const last = events.findLast(
+      (event) => event.legacy_step === step && stepOfEvent(event)?.step === step,
+    );
+    if (last) void actOnStep(task, { step, data: last.payload });
   }
   if (known.resumeRequestId) {
     resumeUnsent(chat, known).catch((error) =>
