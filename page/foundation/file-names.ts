@@ -15,3 +15,11 @@ export function joinPath(folder: string, relativePath: string): string {
   const separator = isWindows ? '\\' : '/';
   return folder.replace(/[\\/]+$/, '') + separator + relativePath.replaceAll('/', separator);
 }
+
+/** The path as seen from the folder, with slashes. Empty if it leads elsewhere. */
+export function pathInFolder(folder: string | null | undefined, path: string): string {
+  if (!folder) return '';
+  const start = `${folder.replaceAll('\\', '/').replace(/\/+$/, '')}/`;
+  const place = path.replaceAll('\\', '/');
+  return place.startsWith(start) ? place.slice(start.length) : '';
+}

@@ -1,6 +1,7 @@
 import { FileText } from 'lucide-react';
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
+import { pathInFolder } from '#page/foundation/file-names.ts';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import type { FileTab, PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -55,9 +56,7 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
 
 /** The file's folders and its name. Files that a task reports have only their whole path. */
 function placeOf(file: PreviewFile, folder: string | null | undefined): string[] {
-  const [path, root] = [file.path, folder ?? ''].map((text) => text.replaceAll('\\', '/'));
-  const isInside = !file.relativePath && root && path?.startsWith(`${root.replace(/\/$/, '')}/`);
-  const relativePath = isInside ? path?.slice(root.length) : file.relativePath;
+  const relativePath = file.relativePath || pathInFolder(folder, file.path);
   return fileTreePath({ ...file, relativePath }).split('/');
 }
 

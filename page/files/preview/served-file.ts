@@ -1,4 +1,5 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { pathInFolder } from '#page/foundation/file-names.ts';
 import { isWebMode } from '#page/foundation/host.tsx';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { toQuery } from '#page/foundation/requests/paths.ts';
@@ -13,12 +14,10 @@ export async function toServedFile(file: PreviewFile): Promise<PreviewFile> {
   const { activeProjectId } = getProjectStore();
   const { spaces, projectIdIndex, activeSpaceId } = getSpaceStore();
   const space = spaces[projectIdIndex[activeProjectId ?? ''] ?? activeSpaceId ?? ''];
-  const root = space?.rootPath && `${space.rootPath.replaceAll('\\', '/').replace(/\/+$/, '')}/`;
-  const path = file.path.replaceAll('\\', '/');
-  if (!root || !path.startsWith(root)) return file;
+  const relativePath = pathInFolder(space?.rootPath, file.path);
+  if (!space || !relativePath) return file;
 
   const { email, user_id } = getAuthStore();
-  const relativePath = path.slice(root.length);
   const query = {
     project_id: activeProjectId ?? space.id,
     email,

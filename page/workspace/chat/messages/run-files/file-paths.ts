@@ -40,13 +40,6 @@ export function resolveLocalFilePath(
   return folder && relative && !isAddress ? joinPath(folder, relative) : '';
 }
 
-/** Returns an empty text for a path that leads elsewhere. */
-export function pathInFolder(folder: string | null | undefined, path: string): string {
-  const [root, place] = [folder ?? '', path].map((text) => text.replaceAll('\\', '/'));
-  const start = `${root?.replace(/\/+$/, '')}/`;
-  return root && place?.startsWith(start) ? place.slice(start.length) : '';
-}
-
 export function fileDisplayPath({ name, path, relativePath }: TaskFileEntry): string {
   const relative = normalizeRelativePath(relativePath);
   const shownName = name.trim();

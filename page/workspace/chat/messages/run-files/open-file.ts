@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { pathInFolder } from '#page/foundation/file-names.ts';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { configuredBackendEndpoint } from '#page/foundation/requests/connection.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -7,7 +8,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { normalizeRelativePath, pathInFolder } from './file-paths.ts';
+import { normalizeRelativePath } from './file-paths.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';
 
 /** Opens files in the session's preview. */
