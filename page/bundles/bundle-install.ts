@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { InstallProposalView, ValueRequirement } from '#api/bundle-installs.ts';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
+import { createTurns } from '#api/turns.ts';
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { fetchConnectedGatewayProviders } from '#page/connectors/index.ts';
@@ -98,7 +99,7 @@ export function createBundleInstall({
     inTurn?: boolean;
   }
   const CHANGE: Work = { reloads: true, inTurn: true };
-  let lastChange: Promise<unknown> = Promise.resolve();
+  const inTurn = createTurns();
 
   /** Resolves to whether the work succeeded. Does nothing while work with the same key is in progress. */
   async function run(key: string, work: () => Promise<void>, options: Work = {}): Promise<boolean> {
@@ -106,10 +107,7 @@ export function createBundleInstall({
     markBusy(key, true);
     setState({ error: null });
     const attempt = () => tryTo(work, options).finally(() => markBusy(key, false));
-    if (!options.inTurn) return attempt();
-    const change = lastChange.then(attempt);
-    lastChange = change;
-    return change;
+    return options.inTurn ? inTurn(attempt) : attempt();
   }
 
   async function tryTo(work: () => Promise<void>, options: Work): Promise<boolean> {

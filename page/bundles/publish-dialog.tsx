@@ -134,7 +134,7 @@ function Publishing(props: PublishingProps) {
               confirmButtonText: t(
                 `layout.workspace-bundle-save-${isBusy ? 'publishing' : 'publish-version'}`,
               ),
-              confirmButtonDisabled: !isBusy && !isReadyToPublish(state),
+              confirmButtonDisabled: !isReadyToPublish(state),
               onConfirm: () => void publish.publish(),
             })}
       />

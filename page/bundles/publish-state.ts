@@ -72,14 +72,13 @@ export function hasSuggestions({ requirements }: BundleReview): boolean {
 }
 
 export function isReadyToPublish(state: PublishState): boolean {
-  const { review, files, isPackageConfirmed, isReviewConfirmed, isBusy } = state;
+  const { review, files, isPackageConfirmed, isReviewConfirmed } = state;
   return (
     review !== null &&
     manualAssetsOf(review).every((reference) => files.has(reference)) &&
     (isPackageConfirmed || !review.prepared_assets?.length) &&
     !hasSuggestions(review) &&
     limitMessage(state) === null &&
-    isReviewConfirmed &&
-    !isBusy
+    isReviewConfirmed
   );
 }

@@ -8,9 +8,7 @@ import { LegacyRouteRedirect, SettingsRouteRedirect, SharedTaskRedirect } from '
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
 // The code of each page is loaded when it is first visited.
-const SignInPage = lazy(async () => ({
-  default: (await loadSignInPage()).SignInPage,
-}));
+const SignInPage = lazy(loadSignInPage);
 const Layout = lazy(() => import('./layout.tsx'));
 const WorkspacePage = lazy(async () =>
   (await import('#page/workspace/index.ts')).loadWorkspacePage(),

@@ -34,7 +34,7 @@ const KINDS = {
   },
 } as const;
 
-export function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
+export default function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   const { t } = useTranslation();
   const location = useLocation();
   const isSignedIn = useAuthStore(({ token }) => Boolean(token));

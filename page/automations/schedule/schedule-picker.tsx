@@ -50,8 +50,8 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
   const { frequency, maxFailures } = schedule;
   const change = (changed: Partial<Schedule>) => onChange({ ...schedule, ...changed });
   const fields = { schedule, change, showErrors };
-  const hasPassed = isComplete(schedule) && nextScheduledRuns(schedule).length === 0;
-  const isDateWrong = showErrors && (!schedule.date || hasPassed);
+  const hasPassed = () => isComplete(schedule) && nextScheduledRuns(schedule).length === 0;
+  const isDateWrong = showErrors && (!schedule.date || hasPassed());
   return (
     <div className="flex flex-col gap-ds-16">
       <Tabs

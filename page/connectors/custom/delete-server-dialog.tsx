@@ -24,9 +24,6 @@ interface DeleteMcpServerDialogProps {
 export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpServerDialogProps) {
   const { t } = useTranslation();
   const [isDeleting, setIsDeleting] = useState(false);
-  // Still named while the dialog fades out.
-  const [shown, setShown] = useState(target);
-  if (target && target !== shown) setShown(target);
 
   async function remove(): Promise<void> {
     if (!target) return;
@@ -55,7 +52,7 @@ export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpS
         <DialogContentSection className="text-ds-text-base wrap-anywhere">
           <Trans
             i18nKey="connectors.delete-confirmation"
-            components={{ name: <bdi className="font-bold">{shown?.mcp_name}</bdi> }}
+            components={{ name: <bdi className="font-bold">{target?.mcp_name}</bdi> }}
           />
         </DialogContentSection>
         <DialogFooter>

@@ -23,24 +23,9 @@ export function RenderedDiff({ file, kind, sides }: Props) {
   if (!sides) return <PreviewSkeleton />;
   if (kind === 'json') return <JsonDiffTable {...sides} />;
   const Side = kind === 'markdown' ? MarkdownDiffSide : SandboxedHtmlPreview;
-  return (
-    <BeforeAfterPanes
-      before={
-        sides.original ? (
-          <Side content={sides.original} path={file.path} />
-        ) : (
-          <FileNotPresentNotice />
-        )
-      }
-      after={
-        sides.modified ? (
-          <Side content={sides.modified} path={file.path} />
-        ) : (
-          <FileNotPresentNotice />
-        )
-      }
-    />
-  );
+  const show = (content: string) =>
+    content ? <Side content={content} path={file.path} /> : <FileNotPresentNotice />;
+  return <BeforeAfterPanes before={show(sides.original)} after={show(sides.modified)} />;
 }
 
 interface SideProps {

@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { keepText, readKeptText } from '../kept-text.ts';
+import { keepText, readKeptList } from '../kept-text.ts';
 import { ignoreGone } from '../requests/service-response.ts';
 import { forgetDeletedWorkspace, type UserId } from './workspace-binding.ts';
 
@@ -41,12 +41,7 @@ function without(spaceId: string): DeletedWorkspace[] {
 }
 
 function read(): DeletedWorkspace[] {
-  try {
-    const kept: unknown = JSON.parse(readKeptText(KEY) ?? '[]');
-    return Array.isArray(kept) ? kept.filter(isDeletedWorkspace) : [];
-  } catch {
-    return [];
-  }
+  return readKeptList(KEY).filter(isDeletedWorkspace);
 }
 
 function isDeletedWorkspace(kept: unknown): kept is DeletedWorkspace {

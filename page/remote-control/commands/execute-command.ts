@@ -7,6 +7,7 @@ import {
   localPut,
 } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import {
   type Decision,
   decideInteraction,
@@ -152,7 +153,7 @@ async function unlessLost<Value>(act: () => Promise<Value>): Promise<Value> {
   try {
     return await act();
   } catch (error) {
-    const isLost = [error, (error as Error).cause].some((one) => one instanceof TypeError);
+    const isLost = [error, (error as Error).cause].some(isLostConnection);
     throw isLost ? timedOut() : error;
   }
 }

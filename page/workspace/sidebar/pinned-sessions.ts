@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
+import { keepText, readKeptList } from '#page/foundation/kept-text.ts';
 
 const STORAGE_KEY = 'quelix-pinned-projects';
 
@@ -16,10 +16,5 @@ export function usePinnedSessions(): [ReadonlySet<string>, (projectId: string) =
 }
 
 function readPinned(): ReadonlySet<string> {
-  try {
-    const ids = JSON.parse(readKeptText(STORAGE_KEY) ?? '[]');
-    return new Set(Array.isArray(ids) ? ids : []);
-  } catch {
-    return new Set();
-  }
+  return new Set(readKeptList(STORAGE_KEY) as string[]);
 }
