@@ -4,7 +4,7 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { eventStream, type Happening, journalOf, mirrored } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
+import { heldAnswer, refusal, type SentRequest, settle } from '#page/testing/services.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { answerQuestion, findOpenAsk, pauseTask } from '../control/index.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
@@ -84,17 +84,19 @@ function keepJournals(journals: Record<string, { status: string; happenings: Hap
   }
 }
 
+function playBack({ path }: SentRequest) {
+  const [, taskId] = /playback\/(\w+)/.exec(path) ?? [];
+  const step = { step: 'end', data: { message: `Answer of ${taskId}` }, timestamp: 1 };
+  return eventStream(`data: ${JSON.stringify(step)}\n\n`, { ends: true });
+}
+
 startProjects();
 
 beforeEach(() => {
   services = startRunServices();
   clearCachedUserData(7);
   services.answer(GROUPED, () => TWO_TASKS);
-  services.answer(PLAYBACK, ({ path }) => {
-    const [, taskId] = /playback\/(\w+)/.exec(path) ?? [];
-    const step = { step: 'end', data: { message: `Answer of ${taskId}` }, timestamp: 1 };
-    return eventStream(`data: ${JSON.stringify(step)}\n\n`, { ends: true });
-  });
+  services.answer(PLAYBACK, playBack);
   restartPage();
 });
 
@@ -202,6 +204,34 @@ test('without the cloud the computer shows what it knows, and the rest when the 
   vi.useRealTimers();
   await settle();
   expect([taskIds(), isIncomplete()]).toEqual([['old', 'new'], false]);
+});
+
+test('tasks that only the cloud has are not lost when it is away at a later opening', async () => {
+  await hydrate();
+  restartPage();
+  services.answer(GROUPED, () => refusal(503));
+  services.answer(PLAYBACK, () => refusal(503));
+  await hydrate();
+  expect(isIncomplete()).toBe(true);
+  services.answer(GROUPED, () => TWO_TASKS);
+  services.answer(PLAYBACK, playBack);
+  await hydrate();
+  expect([contents('old')?.at(-1), isIncomplete()]).toEqual(['Answer of old', false]);
+});
+
+test.each([
+  ['that the cloud has taken', { historyId: '1' }],
+  ['that nobody has taken', {}],
+])('a task %s, and that the user stopped before it began, stays as it was', async (_, taken) => {
+  const store = getProjectStore().appendInitChatStore(PROJECT)?.chatStore;
+  if (!store) throw new Error('no chat');
+  const record = { taskId: 'new', projectId: PROJECT, question: 'Q', attaches: [], answers: [] };
+  await beginTask(store, { ...record, ...taken, createdAt: Date.now(), stoppedAt: Date.now() });
+  services.answer(GROUPED, () => history(...('historyId' in taken ? [{ task_id: 'new' }] : [])));
+  services.answer(PLAYBACK, () => eventStream('data: {"error": "none"}\n\n', { ends: true }));
+  restartPage();
+  await hydrate();
+  expect([contents('new'), isIncomplete()]).toEqual([['Q'], false]);
 });
 
 test('a record that the cloud refused is posted with the next opening, and a deleted task stays away', async () => {

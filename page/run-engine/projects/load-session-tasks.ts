@@ -1,6 +1,7 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
+import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -76,7 +77,7 @@ export async function loadSessionTasks(
   // The cloud may not know yet what is at work.
   const unlisted = (runs ?? []).filter(({ status }) => !history || isUnfinishedRun(status));
   const listed = [
-    ...(history ? recordsOf(projectId, history) : []),
+    ...(history ? recordsOf(projectId, history) : recordsTakenByCloud(session, records)),
     ...recordsOfRuns(projectId, unlisted),
   ];
   await showListedTasks(session, listed);
@@ -121,9 +122,15 @@ async function showListedTasks(session: LoadingSession, listed: ListedTask[]): P
     const isHere = run && (!failed.has(taskId) || isUnfinishedRun(run.status));
     const isOnItsWay = runs && !run && !done?.includes('end') && mayStillBegin(record);
     if (isHere || isOnItsWay) return;
-    const isStopped = task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
+    const isStopped = record.stoppedAt || task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
     const status = isStopped ? 'stopped' : (run?.status ?? 'completed');
-    await load(session, record, () => loadFromCloud(chat, record, status));
+    await load(session, record, () =>
+      loadFromCloud(chat, record, status).catch((error) => {
+        if (!record.stoppedAt || isLostConnection(error)) throw error;
+        // The user stopped it before it began, so it has no steps.
+        showRecorded(chat, record);
+      }),
+    );
   });
 }
 
@@ -141,7 +148,7 @@ function beginLostTasks({ chat, runs, failed }: LoadingSession, records: TaskRec
       );
     } else {
       const notice = { text: translate('chat.run-no-final-response'), isFailure: true };
-      showRecorded(chat, { ...record, notice });
+      showRecorded(chat, record.stoppedAt ? record : { ...record, notice });
     }
   }
 }
@@ -237,6 +244,11 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
       void saveTaskRecord(record);
       return { record, task };
     });
+}
+
+/** While the cloud can't list its tasks, it may still have their steps. */
+function recordsTakenByCloud({ runs }: LoadingSession, records: TaskRecord[]): ListedTask[] {
+  return runs ? records.filter(({ historyId }) => historyId).map((record) => ({ record })) : [];
 }
 
 /** For runs that only this computer's backend knows. Their journals tell what the user asked. */
