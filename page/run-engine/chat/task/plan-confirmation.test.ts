@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { refusal, settle } from '#page/testing/services.ts';
+import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { changeTaskRecord } from '../transcript/task-records.ts';
 
@@ -57,6 +57,22 @@ test('a plan that is being edited waits, and its countdown restarts once it is s
   ]);
   await wait(30);
   expect(started()).toBe(1);
+});
+
+test('what is written while a plan is being saved stays', async () => {
+  const { updateTask, savePlan } = services.chat.getState();
+  const write = (content: string) =>
+    updateTask(taskId(), { planDirty: true, taskInfo: [{ id: 's1', content }] });
+  const answer = heldAnswer();
+  services.answer(`PUT /task/${PROJECT}`, () => answer.promise);
+  write('First');
+  const saving = savePlan(taskId());
+  write('First and second');
+  answer.give({});
+  await saving;
+  await services.lastStream().send('request_usage', { tokens: 5 });
+  expect(services.task().taskInfo).toMatchObject([{ content: 'First and second' }]);
+  expect(services.task().planDirty).toBe(true);
 });
 
 test('a plan that is being edited in another tab waits', async () => {

@@ -81,9 +81,11 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
     getNotices().error(reasonOf(error, translate('setting.save-failed')));
     return;
   }
-  store.getState().updateTask(taskId, { planDirty: false });
+  // The user may have gone on editing meanwhile.
   const now = store.getState().tasks[taskId];
-  if (now && isPlanWaiting(now)) countDown(store, taskId, recorded.projectId, plan.id);
+  if (now?.taskInfo !== subtasks) return;
+  store.getState().updateTask(taskId, { planDirty: false });
+  if (isPlanWaiting(now)) countDown(store, taskId, recorded.projectId, plan.id);
 }
 
 async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
