@@ -287,6 +287,8 @@ test('a run that the backend stopped is shown as stopped', async () => {
   const stream = await start();
   await stream.send('confirmed', { question: QUESTION });
   await stream.send('end', { message: '<summary>Task stopped</summary>By the user.' });
+  // An agent may notice it late. The cloud must still know that the task was stopped.
+  await stream.send('deactivate_agent', { agent_id: 'a', state: 'completed' });
   expect(services.task().durableRunStatus).toBe('stopped');
   expect(services.task().messages.at(-1)?.content).toBe('Task stopped');
   expect(services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body?.status).toBe(1);

@@ -33,11 +33,15 @@ const STEPS_AFTER_END: RunStep['step'][] = [
   'files:found',
 ];
 
+export function isTooLate({ status }: ChatTask, step: RunStep['step']): boolean {
+  return status === 'finished' && !STEPS_AFTER_END.includes(step);
+}
+
 type AnyFold = (task: ChatTask, data: object, step: RunStep) => Partial<ChatTask>;
 
 /** The task after the step; the same one when nothing has changed. */
 export function foldStep(task: ChatTask, step: RunStep): ChatTask {
-  if (task.status === 'finished' && !STEPS_AFTER_END.includes(step.step)) return task;
+  if (isTooLate(task, step.step)) return task;
   // An unknown kind of step is shown as its text.
   const known = Object.hasOwn(folds, step.step);
   const fold = (known ? folds[step.step] : showStep) as AnyFold;

@@ -1,6 +1,6 @@
 import { asRecord, isSameJson } from '../../json-value.ts';
 import type { ChatTask } from '../task/task-types.ts';
-import { foldStep } from './fold-step.ts';
+import { foldStep, isTooLate } from './fold-step.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
 import { createStepNamer, interactionIdOfAsk, type RunStep } from './run-step.ts';
 import { presentTask, type TaskRecord, taskOfRecord } from './task-record.ts';
@@ -42,8 +42,9 @@ export class Transcript {
   takeLive(step: StepKind, data: unknown, at = Date.now()): boolean {
     const key = this.nameLive(step, data);
     if (this.places.has(key)) return false;
+    const isNews = !isTooLate(this.folded, step);
     this.append({ step, data, key, at, order: 0 });
-    return true;
+    return isNews;
   }
 
   /** Takes a step of the journal, which has them in order. Returns whether it is news. */
@@ -65,6 +66,7 @@ export class Transcript {
     // A backend that was closed notes it only when it starts again, perhaps the next day.
     const isCutOff = step === 'attempt:ended' && asRecord(data).status === 'interrupted';
     const last = isCutOff ? this.steps[this.settled - 1] : undefined;
+    const isNews = !isTooLate(this.folded, step);
     const news = { step, data, key, at: last?.at ?? at, order: 0 };
     if (this.settled === this.steps.length) this.append(news);
     else {
@@ -73,7 +75,7 @@ export class Transcript {
       this.rebuild();
     }
     this.settled += 1;
-    return true;
+    return isNews;
   }
 
   /** The user has answered, saved, started, paused or stopped something. */
