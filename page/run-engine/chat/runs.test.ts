@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
+import { journalOf, runEventMessage } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
 import { answerQuestion, findOpenAsk, renameSession, sendMessage } from '../control/index.ts';
@@ -249,6 +250,19 @@ test('questions are asked one by one, and an answer counts once', async () => {
   await answerQuestion(PROJECT, taskId, open, 'no');
   await stream.send('human_reply', { interaction_id: 'b', reply: 'no' });
   expect(texts().slice(-2)).toEqual(['agent: ask: b?', 'user: no']);
+});
+
+test('an approval that nobody gave in time makes room for the next question', async () => {
+  const stream = await start();
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.send('ask', { interaction_id: 'a', interaction_type: 'approval', agent: 'one' });
+  await stream.send('ask', { interaction_id: 'b', interaction_type: 'question', agent: 'two' });
+  const runId = services.chat.getState().activeTaskId ?? '';
+  const payload = { interaction_id: 'a' };
+  const expired = { project_id: PROJECT, event_type: 'approval.expired_rejected', payload };
+  const [event] = journalOf(runId, [expired]);
+  await services.lastStream(`/runs/${runId}/stream`).write(runEventMessage(event));
+  expect(services.task().activeAsk).toBe('two');
 });
 
 test('a run that fails can be left', async () => {

@@ -15,6 +15,15 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
     case 'interaction.resolved':
       if (typeof payload.interaction_id !== 'string') return null;
       return { step: 'human_reply', data: payload, at };
+    case 'approval.expired':
+    case 'approval.expired_rejected':
+    case 'approval.cancelled':
+    case 'interaction.expired':
+    case 'interaction.cancelled': {
+      // Nobody waits for the answer any more.
+      const { interaction_id } = payload;
+      return interaction_id ? { step: 'human_reply', data: { interaction_id }, at } : null;
+    }
     case 'run.failed': {
       const { message } = payload;
       const hasMessage = typeof message === 'string' && message.trim() !== '';
