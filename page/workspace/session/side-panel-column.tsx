@@ -47,7 +47,6 @@ function SummarySidePanelFrame({
 }: Props & { mode: SessionMode }) {
   const { t } = useTranslation();
   const [scope, setScope] = useState<'latest' | 'all'>('latest');
-  const isTeam = mode === 'workforce';
   const content = useRef<HTMLDivElement>(null);
   const toggle = useRef<HTMLButtonElement>(null);
   // What is hidden would take the keyboard's focus with it.
@@ -86,10 +85,13 @@ function SummarySidePanelFrame({
           }
         />
         <div className="min-h-0 flex-1 overflow-hidden rounded-[16px]">
-          <SessionSidePanel
-            scope={scope}
-            agentHeaderAction={isTeam && <WorkforceView key={projectId} />}
-          />
+          {mode === 'workforce' ? (
+            <WorkforceView key={projectId}>
+              {(button) => <SessionSidePanel scope={scope} agentHeaderAction={button} />}
+            </WorkforceView>
+          ) : (
+            <SessionSidePanel scope={scope} />
+          )}
         </div>
       </div>
     </div>

@@ -1,5 +1,5 @@
 import { Maximize2 } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
@@ -9,8 +9,13 @@ import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
 import { WorkforceOverlay } from '../screens.ts';
 
-/** A button that opens the workforce view, and the view itself. */
-export function WorkforceView() {
+interface Props {
+  /** Places the button that opens the view. It may go while the view is open. */
+  children(button: ReactNode): ReactNode;
+}
+
+/** The view of the whole team, and what it is opened from. */
+export function WorkforceView({ children }: Props) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
   // The workspace stays mounted behind the home page, but its overlays must close.
@@ -28,14 +33,16 @@ export function WorkforceView() {
   }
   return (
     <>
-      <TooltipButton
-        label={t(isOpen ? 'layout.close' : 'layout.expand-workforce')}
-        tooltip={{ side: 'bottom' }}
-        aria-pressed={isOpen}
-        onClick={toggle}
-      >
-        <Maximize2 aria-hidden />
-      </TooltipButton>
+      {children(
+        <TooltipButton
+          label={t(isOpen ? 'layout.close' : 'layout.expand-workforce')}
+          tooltip={{ side: 'bottom' }}
+          aria-pressed={isOpen}
+          onClick={toggle}
+        >
+          <Maximize2 aria-hidden />
+        </TooltipButton>,
+      )}
       {wasOpened.current && <WorkforceOverlay open={isOpen} onClose={() => setIsOpen(false)} />}
     </>
   );
