@@ -1,5 +1,6 @@
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { isInProgressStatus, isTerminalRunStatus } from '../run-status.ts';
+import { isSettled } from './merge-activities.ts';
 import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './node-changes.ts';
 
 interface Subagent {
@@ -35,12 +36,14 @@ export function linkSubagentStatuses(nodes: RunNodes): RunNodes {
 
   nodes.forEach((node, index) => {
     if (node.kind !== 'activity' || node.subagentInvocation || !node.subagentStatus) return;
-    const owners = new Set(getSubagentLinkKeys(node).map((link) => byLink.get(link)));
-    const [subagent] = [...owners].filter((owner) => owner != null);
+    // One of its ids may be new, or be shared with a later run of the same agent.
+    const owners = new Set(getSubagentLinkKeys(node).flatMap((link) => byLink.get(link) ?? []));
+    const [subagent] = owners;
     if (!subagent || owners.size > 1) return;
     const { latest } = subagent;
+    const { subagentStatus = 'unknown' } = latest;
     const isOutdated =
-      isInProgressStatus(node.subagentStatus) && !isInProgressStatus(latest.subagentStatus);
+      isInProgressStatus(node.subagentStatus) && isSettled({ status: subagentStatus });
     subagent.latest = {
       ...latest,
       ...pickFilled(node, 'subagentAgentId', 'subagentTaskId', 'detail', 'output'),

@@ -51,6 +51,8 @@ const outcome = (status: string) =>
   event('tool.completed', {
     tool_name: 'agent_get_task_output',
     subagent_task_id: 't',
+    // Not known when it was started.
+    subagent_agent_id: 'a',
     subagent_status: status,
   });
 
