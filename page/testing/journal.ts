@@ -83,7 +83,7 @@ export function eventStream(text: string, { ends = false } = {}): Response {
   return new Response(body, { headers: { 'Content-Type': 'text/event-stream' } });
 }
 
-export const CAUGHT_UP = 'event: replay_caught_up\ndata: not read\n\n';
+export const CAUGHT_UP = 'event: replay_caught_up\n\n';
 
 export function runEventMessage(event: unknown): string {
   return `event: run_event\ndata: ${JSON.stringify(event)}\n\n`;

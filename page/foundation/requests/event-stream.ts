@@ -48,8 +48,8 @@ export async function localEventStream(options: EventStreamOptions): Promise<voi
       await options.onopen?.(response);
     },
     onmessage({ event, data, id }) {
-      // Comments that keep the connection alive arrive as messages without data.
-      if (data) options.onmessage({ event, data, id });
+      // Comments that keep the connection alive arrive as messages without anything.
+      if (event || data) options.onmessage({ event, data, id });
     },
     onclose: () => options.onclose?.(),
     onerror: options.onerror as (error: unknown) => number,

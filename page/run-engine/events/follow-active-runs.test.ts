@@ -13,6 +13,7 @@ import { disposeProjectEventStore, getProjectEventStore } from './project-event-
 import { normalizeRunEvent } from './run-event.ts';
 import { runDomainEventHub } from './run-event-hub.ts';
 import { RunEventIngress } from './run-event-ingress.ts';
+import { lastReadSequence } from './run-journals.ts';
 import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
@@ -63,6 +64,14 @@ test('a bad or foreign event is left out, and the stream goes on', async () => {
   stop();
 });
 
+test('the journal goes on behind an event that can’t be read', async () => {
+  const [first, second, third] = journal(3);
+  const text = [first, { ...second, event_id: '' }, third].map(runEventMessage).join('');
+  server.answer('GET /runs/{runId}/stream', () => eventStream(text));
+  registry.ensureLocal(PROJECT, runId);
+  await vi.waitFor(() => expect(lastReadSequence(runId)).toBe(3));
+});
+
 test('a run that never appears is given up', async () => {
   vi.useFakeTimers();
   server.answer('GET /runs/{runId}/stream', () => undefined);
@@ -89,6 +98,18 @@ test('the runs that are not over are followed', async () => {
   expect(server.requestsTo('GET /runs')).toHaveLength(1);
   registry.disconnectProject(PROJECT);
   expect([runId, waiting].map((id) => registry.has(id))).toEqual([false, false]);
+});
+
+test('a long run that is at work is read once, and doesn’t disturb the loading of its history', async () => {
+  server.journals.set(runId, journal(1500));
+  const store = getProjectEventStore(PROJECT);
+  const token = store.beginSnapshotReplacement();
+  await registry.reconcileProject(PROJECT);
+  await vi.waitFor(() => expect(server.requestsTo('GET /runs/{runId}/stream')).toHaveLength(1));
+  expect(server.requestsTo('GET /runs/{runId}/stream')[0]?.query.after_sequence).toBe('1500');
+  expect(runProjectionStore.getRun(PROJECT, runId)?.lastSequence).toBe(1500);
+  expect(store.getSnapshot().overflowed).toBe(false);
+  if (token) store.cancelSnapshotReplacement(token);
 });
 
 test('a run is followed from what was read of it until it is over, ever more slowly', async () => {

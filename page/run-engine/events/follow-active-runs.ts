@@ -1,3 +1,4 @@
+import type { RunRecord } from '#api/backend.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { isUnfinishedRun } from './event-types.ts';
@@ -23,7 +24,7 @@ export class RunEventIngressRegistry {
   ensureLocal(
     projectId: string,
     runId: string,
-    { reconnect = false }: { reconnect?: boolean } = {},
+    { reconnect = false, listed }: { reconnect?: boolean; listed?: RunRecord } = {},
   ): ActiveRunStream {
     const open = this.streams.get(runId);
     if (open?.projectId === projectId) return open;
@@ -34,6 +35,7 @@ export class RunEventIngressRegistry {
     const promise = followRun(projectId, runId, ingress, {
       signal: controller.signal,
       isReconnection: reconnect,
+      listed,
       onInterrupted: () => void this.reconcileProject(projectId).catch(() => {}),
     })
       .catch((error) => {
@@ -81,14 +83,17 @@ export class RunEventIngressRegistry {
     const answer = await localGet('/runs', { project_id: projectId, limit: 100 });
     const runs = Array.isArray(answer.runs) ? answer.runs : [];
     runProjectionStore.upsertRunSummaries(projectId, runs);
-    for (const { run_id, status, version } of runs) {
+    for (const run of runs) {
+      const { run_id, status, version } = run;
       const isFollowed = this.has(run_id) || lastReadSequence(run_id) > 0;
       // A lost stream waits before it asks again, but there is an end to be told.
       if (!isUnfinishedRun(status) && isFollowed && lastReadSequence(run_id) < version) {
         this.disconnect(run_id);
-        this.ensureLocal(projectId, run_id, { reconnect: true });
+        this.ensureLocal(projectId, run_id, { reconnect: true, listed: run });
       }
-      if (isUnfinishedRun(status)) this.ensureLocal(projectId, run_id, { reconnect: true });
+      if (isUnfinishedRun(status)) {
+        this.ensureLocal(projectId, run_id, { reconnect: true, listed: run });
+      }
     }
   }
 }

@@ -1,11 +1,19 @@
+import type { RunRecord } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
+import { asRecord } from '../json-value.ts';
 import { getProjectEventStore } from './project-event-store.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from './run-event.ts';
 import type { RunEventIngress } from './run-event-ingress.ts';
-import { announceJournal, journalAfter, keepEvent, lastReadSequence } from './run-journals.ts';
+import {
+  announceJournal,
+  completeJournal,
+  journalAfter,
+  keepEvent,
+  lastReadSequence,
+} from './run-journals.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
 class RunEventStreamError extends Error {
@@ -20,6 +28,9 @@ const MAX_RECONNECT_MS = 15_000;
 /** A missing run may not have reached the journal yet. */
 const MAX_MISSING = 5;
 
+/** More would overrun the queue of the view, which loads longer histories itself. */
+const MAX_KNOWN_EVENTS = 400;
+
 const ATTEMPT_CREATED = 'run.attempt_created';
 const ENDS = new Set(['run.completed', 'run.failed', 'run.deadline_reached', 'run.cancelled']);
 const INTERRUPTIONS = new Set(['run.interrupted', 'runtime.interrupted']);
@@ -28,6 +39,8 @@ interface FollowOptions {
   signal: AbortSignal;
   /** Whether the run's first events happened before now. */
   isReconnection: boolean;
+  /** Its journal up to there is read first, as a session that is being opened reads it anyway. */
+  listed?: RunRecord;
   /** Called when the run is cut off: only the list of runs tells whether it can be resumed. */
   onInterrupted(): void;
 }
@@ -37,18 +50,22 @@ export async function followRun(
   projectId: string,
   runId: string,
   ingress: RunEventIngress,
-  { signal, isReconnection, onInterrupted }: FollowOptions,
+  { signal, isReconnection, listed, onInterrupted }: FollowOptions,
 ): Promise<void> {
+  // The stream tells what couldn't be read.
+  if (listed) await completeJournal(projectId, listed).catch(() => {});
+  if (signal.aborted) return;
+
   const view = getProjectEventStore(projectId);
   let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
   let isOver = hasEnded(runId);
   let failures = 0;
 
-  function pass(event: CanonicalRunEvent): void {
+  function pass(event: CanonicalRunEvent, isForView = true): void {
     const { eventType } = event;
     if (INTERRUPTIONS.has(eventType)) onInterrupted();
     ingress.ingest(event, isCatchingUp ? 'reconnect_catch_up' : 'live');
-    view.enqueue(event);
+    if (isForView) view.enqueue(event);
     if (eventType === ATTEMPT_CREATED) isOver = false;
     else if (ENDS.has(eventType) || INTERRUPTIONS.has(eventType)) isOver = true;
   }
@@ -61,8 +78,12 @@ export async function followRun(
     }
     if (name !== 'run_event') return;
     const raw: unknown = readJson(data);
-    pass(normalizeLocalRunEvent(raw, projectId));
-    keepEvent(projectId, raw as RunEvent);
+    try {
+      pass(normalizeLocalRunEvent(raw, projectId));
+    } finally {
+      // Without it, the journal would refuse all later events.
+      if (asRecord(raw).run_id === runId) keepEvent(projectId, raw as RunEvent);
+    }
     failures = 0;
     if (!isCatchingUp) announceJournal(runId, true);
   }
@@ -77,12 +98,14 @@ export async function followRun(
   }
 
   // What was read elsewhere isn't requested again.
-  const known = Math.min(
+  const passed = Math.min(
     runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
     view.getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
   );
-  for (const event of journalAfter(runId, known)) {
-    dropIfBroken(() => pass(normalizeLocalRunEvent(event, projectId)));
+  const known = journalAfter(runId, passed);
+  for (const [index, event] of known.entries()) {
+    const isForView = index >= known.length - MAX_KNOWN_EVENTS;
+    dropIfBroken(() => pass(normalizeLocalRunEvent(event, projectId), isForView));
   }
 
   while (!signal.aborted) {

@@ -57,8 +57,13 @@ export function readJournalPage(runId: string, after: number): Promise<RunEventP
   return once(pages, key, () => localGet(at('/runs/{runId}/events', { runId }), query));
 }
 
-/** Reads what this page lacks of the run, up to its listed version. */
-export async function readJournal(
+/** Reads what this page lacks of the run, up to its listed version, and announces it. */
+export async function readJournal(projectId: string, run: RunRecord): Promise<void> {
+  await completeJournal(projectId, run);
+  announceJournal(run.run_id, false);
+}
+
+export async function completeJournal(
   projectId: string,
   { run_id: runId, version }: RunRecord,
 ): Promise<void> {
@@ -70,5 +75,4 @@ export async function readJournal(
       throw new Error(`The journal of run ${runId} ends at ${after} of ${version}`);
     }
   }
-  announceJournal(runId, false);
 }
