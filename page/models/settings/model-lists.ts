@@ -48,7 +48,7 @@ export function useLocalModels(platform: LocalModelPlatform, endpoint: string) {
     models: (!error && data) || [],
     loading: isFetching,
     error: isFetching ? null : (error?.message ?? null),
-    refresh: () => void refetch(),
+    refresh: () => void (platform.models && refetch()),
     /** For an address that has been changed since. */
     forgetError: () => error && client.setQueryData(queryKey, []),
   };

@@ -92,6 +92,7 @@ test('after a lost answer, it is not stored a second time', async () => {
 test.each([
   ['without tools', { ...VALID, is_tool_calls: false, message: 'No tools' }, 'No tools'],
   ['refused with details', refusal({ error: { message: 'Wrong key' } }), 'Wrong key'],
+  ['refused in a sentence', refusal('No such model'), 'No such model'],
   ['without a reason', { is_valid: false }, 'Validate failed'],
 ])('a model %s is not stored', async (_, answer, reason) => {
   services.answer('POST /model/validate', () => answer);

@@ -8,6 +8,7 @@ import {
   ignoreGone,
   isRefusal,
   RequestError,
+  reasonOf,
   requireAccepted,
 } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -17,21 +18,22 @@ import { findProvider, reloadModelProviders } from '../provider-records.ts';
 export async function validateModel(trial: ModelTrial): Promise<string | null> {
   try {
     const result = await localPost('/model/validate', trial);
-    return result.is_valid && result.is_tool_calls ? null : explain(result);
+    if (result.is_valid && result.is_tool_calls) return null;
+    return findReason(result) ?? translate('setting.validate-failed');
   } catch (error) {
-    if (error instanceof RequestError) return explain(error.response) || error.message;
-    return translate('setting.backend-unreachable');
+    if (!(error instanceof RequestError)) return translate('setting.backend-unreachable');
+    return findReason(error.response) ?? reasonOf(error, translate('setting.validate-failed'));
   }
 }
 
 /** Services report the reason in different places. */
-function explain(answer: unknown): string {
+function findReason(answer: unknown): string | undefined {
   const body = record(isRecord(answer) && 'data' in answer ? answer.data : answer);
   const detail = record(body.detail);
   const reason = [body, detail, record(detail.error), record(body.error)]
     .map(({ message }) => message)
     .find((message) => message);
-  if (!reason) return translate('setting.validate-failed');
+  if (!reason) return undefined;
   return typeof reason === 'string' ? reason : JSON.stringify(reason);
 }
 
