@@ -90,7 +90,7 @@ export function CatalogueGrid(props: CatalogueGridProps) {
         </div>
       )}
       {isLoading && <CatalogSkeletonGrid />}
-      {hasNextPage && !error && (
+      {hasNextPage && (
         // Repeated for each page, since the end may still be in sight after one.
         <EndMarker
           key={grid.data?.pages.length}
