@@ -8,6 +8,7 @@ import type {
 import { createTurns } from '#api/turns.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -141,9 +142,10 @@ export function createMemoryEditor(scope: MemoryScope) {
         const { scopeState } = getState();
         if (!scopeState) return;
         try {
-          const saved = await updateMemoryScopeSettings(scope, scopeState.revision, {
-            [setting]: value,
-          });
+          // Later changes wait for the answer.
+          const saved = await answerInTime(
+            updateMemoryScopeSettings(scope, scopeState.revision, { [setting]: value }),
+          );
           // The other switch may have been changed since.
           setState(({ scopeState: shown }) => ({
             scopeState: shown && { ...shown, revision: saved.revision },
