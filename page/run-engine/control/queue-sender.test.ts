@@ -125,6 +125,21 @@ test('a message behind a run that was cut off waits for what the user does with 
   expect(questions()).toEqual([`${NEXT} One`]);
 });
 
+test('a message waits for the one that the user has sent in the meantime', async () => {
+  services.answer('GET /runs', () => {
+    changeShown({ status: 'running' });
+    return { runs: [] };
+  });
+  changeShown(FINISHED);
+  queue('One');
+  await settle();
+  expect(questions()).toEqual([]);
+  services.answer('GET /runs', () => ({ runs: [] }));
+  changeShown(FINISHED);
+  await settle();
+  expect(questions()).toEqual([`${NEXT} One`]);
+});
+
 test('a refused message is retried after longer and longer pauses, and reported once', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   services.answer(`POST ${NEXT}`, () => refusal('Too busy', 503));

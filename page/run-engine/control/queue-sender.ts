@@ -14,7 +14,7 @@ import { startExecution } from './execution-start.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
 import { admitQueuedMessage } from './send-message.ts';
-import { isSessionBusy, isTaskBusy } from './task-state.ts';
+import { findTaskAtWork, isSessionBusy, isTaskBusy } from './task-state.ts';
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 15_000;
@@ -82,9 +82,11 @@ export function sendQueuedMessages(projectId: string): () => void {
       removeQueuedMessage(projectId, taskId);
       return;
     }
-    // The task before may have ended because it was cut off, or with the whole session.
+    // The task before may have ended because it was cut off, or with the whole session. And the user may
+    // have had the turn before this message.
     await refreshRuns(projectId);
-    if (!executionId && isHeldBack(projectId, next)) {
+    const hasBegunOther = findTaskAtWork(getProjectStore().getActiveChatStore(projectId));
+    if (hasBegunOther || (!executionId && isHeldBack(projectId, next))) {
       setQueuedMessageProcessing(projectId, taskId, false);
       return;
     }
