@@ -1,5 +1,6 @@
 import { changeHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { runProjectionStore } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 
@@ -16,6 +17,8 @@ export function showSessionName(store: ProjectStoreApi, projectId: string, name:
 }
 
 export function forgetSession({ getState: get }: ProjectStoreApi, projectId: string): void {
+  // First, because a screen that needs a session would open another one in its place.
+  if (get().activeProjectId === projectId) getPageTabStore().showWorkspaceStart();
   if (get().projects[projectId]) get().removeProject(projectId);
   // The store of this page may not have had it.
   getSpaceStore().removeProjectMeta(projectId);

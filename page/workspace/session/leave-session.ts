@@ -17,10 +17,7 @@ export async function endAndLeaveSession(projectId: string): Promise<void> {
   toast.success(translate('layout.project-ended-successfully'), { closeButton: true });
 }
 
-/**
- * Deletes and leaves the session, and reports the result to the user. `spaceId` is needed for a session that
- * is only in the history.
- */
+/** Deletes the session, and reports the result. `spaceId` is needed if it is only in the history. */
 export async function deleteAndLeaveSession(
   projectId: string,
   spaceId?: string | null,
@@ -33,8 +30,6 @@ export async function deleteAndLeaveSession(
     toast.error(translate('layout.failed-to-delete-project'));
     return;
   }
-  // Deleting the shown session leaves none active.
-  if (!getProjectStore().activeProjectId) getPageTabStore().showWorkspaceStart();
   if (isHistoryGone) toast.success(translate('layout.delete-project'));
   else toast.error(translate('layout.project-history-not-deleted'));
 }

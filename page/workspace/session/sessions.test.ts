@@ -78,6 +78,13 @@ test.each<[string, RequestName | null, string, boolean]>([
   expect(getPageTabStore().activeWorkspaceTab).toBe(isListed ? 'project' : 'workforce');
 });
 
+test('who is elsewhere when a session is deleted stays there', async () => {
+  getProjectStore().setActiveProject(null);
+  getPageTabStore().setActiveWorkspaceTab('new-project');
+  await deleteAndLeaveSession('p');
+  expect(getPageTabStore().activeWorkspaceTab).toBe('new-project');
+});
+
 test.each<[string, Partial<ChatTask>, number]>([
   ['runs', { status: 'running' }, 1],
   ['waits for its plan to be confirmed', { isPending: true }, 1],
