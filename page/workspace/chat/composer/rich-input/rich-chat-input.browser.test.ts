@@ -59,6 +59,9 @@ test('the text matches what the user sees, including every line break', async ()
   expect(await text()).toBe('one\n');
   await type('!');
   expect(await text()).toBe('one\n!');
+  // As dictation does.
+  await devTools.send('Input.insertText', { text: '\ntwo\n\nthree' });
+  expect(await text()).toBe('one\n!\ntwo\n\nthree');
 });
 
 test('a skill becomes a chip, which is deleted as a whole', async () => {

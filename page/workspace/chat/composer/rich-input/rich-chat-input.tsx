@@ -60,7 +60,7 @@ export function RichChatInput({
     return () => created.endComposition();
   }, []);
   useLayoutEffect(() => field.current?.showValue(value), [value]);
-  useHistoryCommands(element, field);
+  useForeignEdits(element, field);
   // After a start, and when the field in which the first message was written has gone.
   useLayoutEffect(() => {
     if (!disabled) focusIfUnused(element.current);
@@ -136,17 +136,21 @@ function isHandledByField(event: KeyboardEvent, field: RichTextField): boolean {
   return true;
 }
 
-/** Handles undo and redo from the Edit menu, which don't come with a key event. */
-function useHistoryCommands(
+/** Handles edits that come without a key event, and that the browser would get wrong. */
+function useForeignEdits(
   element: React.RefObject<HTMLElement | null>,
   field: React.RefObject<RichTextField | null>,
 ) {
   useEffect(() => {
     function takeOver(event: InputEvent) {
-      if (!event.inputType.startsWith('history')) return;
+      const { inputType, data } = event;
+      // From the Edit menu.
+      if (inputType === 'historyUndo') field.current?.undo();
+      else if (inputType === 'historyRedo') field.current?.redo();
+      // Dictated, or from a program that writes out abbreviations: the lines would become one.
+      else if (inputType === 'insertText' && data?.includes('\n')) field.current?.insert(data);
+      else return;
       event.preventDefault();
-      if (event.inputType === 'historyUndo') field.current?.undo();
-      else field.current?.redo();
     }
     const edited = element.current;
     // React's `onBeforeInput` only reports inserted text.
