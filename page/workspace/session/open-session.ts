@@ -4,6 +4,7 @@ import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-t
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getDraft } from '../drafts/session-drafts.ts';
 import { getStartDraft } from '../drafts/start-draft.ts';
 import { hasSessionContent, isListedSession } from './session-content.ts';
 
@@ -31,7 +32,7 @@ export async function openSession(projectId: string, tab: WorkspaceTab = 'projec
   if (incomplete[projectId] && !hasSessionContent(projectId)) {
     toast.error(translate('layout.session-panel-history-unavailable'));
   }
-  if (incomplete[projectId] || isReplay(projectId) || hasSessionContent(projectId)) return;
+  if (incomplete[projectId] || isShownEmpty(projectId) || hasSessionContent(projectId)) return;
   getPageTabStore().setActiveWorkspaceTab('new-project');
 }
 
@@ -44,9 +45,12 @@ function isLoaded(projectId: string): boolean {
   );
 }
 
-/** Whether the session was rebuilt from the history, or shared by someone. */
-export function isReplay(projectId: string): boolean {
-  return getProjectStore().getProjectById(projectId)?.metadata.tags?.includes('replay') ?? false;
+/** Whether the session is shown although nothing has been said in it. */
+export function isShownEmpty(projectId: string): boolean {
+  // The request of a plan that was withdrawn, for example, waits in the session's composer.
+  if (getDraft(projectId).text.trim()) return true;
+  const isReplay = getProjectStore().getProjectById(projectId)?.metadata.tags?.includes('replay');
+  return isReplay ?? false;
 }
 
 function findLastVisitedSession(spaceId: string): ProjectMeta | undefined {

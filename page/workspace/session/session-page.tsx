@@ -17,7 +17,7 @@ import { useStartMode } from '../drafts/start-draft.ts';
 import { WorkspaceStartComposer } from '../start/workspace-start-composer.tsx';
 import { ProjectEventProvider } from '../timeline/project-events.tsx';
 import { useChatWidth } from './chat-width.ts';
-import { isReplay, isSessionOpening } from './open-session.ts';
+import { isSessionOpening, isShownEmpty } from './open-session.ts';
 import { PreviewColumn } from './preview-column.tsx';
 import { hasTaskContent } from './session-content.ts';
 import { SessionLinks } from './session-links.tsx';
@@ -130,7 +130,7 @@ function useEmptySessionGuard(projectId: string | null): void {
   );
   useEffect(() => {
     if (!projectId || !isEmpty || isLoading) return;
-    if (isReplay(projectId) || isSessionOpening(projectId)) return;
+    if (isShownEmpty(projectId) || isSessionOpening(projectId)) return;
     if (getPageTabStore().activeWorkspaceTab === 'project') {
       getPageTabStore().setActiveWorkspaceTab('workforce');
     }

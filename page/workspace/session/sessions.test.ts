@@ -12,6 +12,7 @@ import {
   type Services,
   startServices,
 } from '#page/testing/services.ts';
+import { changeDraft } from '../drafts/session-drafts.ts';
 import { deleteAndLeaveSession, endAndLeaveSession } from './leave-session.ts';
 import { openSession } from './open-session.ts';
 import { isListedSession } from './session-content.ts';
@@ -153,6 +154,12 @@ test("a session is shown at once, and doesn't interrupt a user who has moved on"
 
   await openSession('empty');
   expect(getPageTabStore().activeWorkspaceTab).toBe('new-project');
+
+  // After a reload. Only the session's own composer shows it.
+  projectStore.setState({ projects: {} });
+  changeDraft('empty', { text: 'Half a thought' });
+  await openSession('empty');
+  expect(getPageTabStore().activeWorkspaceTab).toBe('project');
 });
 
 test.each([
