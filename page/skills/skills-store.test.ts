@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
-import { startServices } from '#page/testing/services.ts';
+import { heldAnswer, startServices } from '#page/testing/services.ts';
 import type { NewSkill } from './skills-store.ts';
 
 const scope = { isGlobal: true, selectedAgents: [] };
@@ -80,6 +80,25 @@ test.each<[string, { success: boolean }, number | null, string | null]>([
   expect(store().skills[0]?.enabled).toBe(user_id === null);
   expect(await change.catch(({ name }) => name)).toBe(failure ?? undefined);
   expect(store().skills[0]?.enabled).toBe(failure !== null);
+});
+
+test('a setting that is saved while the list is read again stays changed', async () => {
+  const { store } = await startPage([{ ...SKILL, id: 'disk-Notes', skillDirName: 'Notes' }]);
+  const answer = heldAnswer<{ success: true }>();
+  startServices({
+    'PUT /skills/config/Notes': () => answer.promise,
+    'GET /skills': { success: true, skills: [onDisk('Notes')] },
+    'POST /skills/config/init': {},
+    'GET /skills/config': {
+      success: true,
+      config: { skills: { Notes: { ...settings, enabled: true } } },
+    },
+  });
+  const change = store().updateSkill('disk-Notes', { enabled: false });
+  await store().syncFromDisk();
+  answer.give({ success: true });
+  await change;
+  expect(store().skills).toMatchObject([{ enabled: false }]);
 });
 
 test.each([

@@ -98,6 +98,8 @@ const skillsStore = createStore<SkillsStore>()(
           if (!user) throw new SkillSignInRequiredError();
           // The backend finds the settings by the name in the file, which a patch doesn't change.
           await saveSettings(user, { ...before, ...patch, name: before.name });
+          // The list may have been read again before this was saved.
+          apply(patch);
           console.log(`[Skills] Updated config for skill: ${before.name}`, patch);
         } catch (error) {
           console.error('[Skills] Failed to update skill config:', error);
