@@ -56,6 +56,20 @@ test('only a refused switch is reset, and the next change can succeed', async ()
   });
 });
 
+test('a switch stays changed when the notes were being loaded', async () => {
+  const { changeSetting, reload, services, now } = await openEditor();
+  const [listed, saved] = [heldAnswer(), heldAnswer()];
+  services.answer('GET /memory/entries', () => listed.promise);
+  services.answer(SETTINGS, () => saved.promise);
+  const loading = reload();
+  const changing = changeSetting('capture_enabled', true);
+  listed.give({ items: [], scope_state: settings });
+  await loading;
+  saved.give({ ...settings, capture_enabled: true, revision: 1 });
+  await changing;
+  expect(now().scopeState).toMatchObject({ revision: 1, capture_enabled: true });
+});
+
 test('a note that another window has changed isn’t overwritten, but shown with an error', async () => {
   const { act, services, now } = await openEditor();
   const theirs = { memory_id: 'a', version: 2, content: 'Theirs' };

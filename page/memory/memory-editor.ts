@@ -146,9 +146,9 @@ export function createMemoryEditor(scope: MemoryScope) {
           const saved = await answerInTime(
             updateMemoryScopeSettings(scope, scopeState.revision, { [setting]: value }),
           );
-          // The other switch may have been changed since.
+          // The other switch may have been changed since, and an older answer may have reset this one.
           setState(({ scopeState: shown }) => ({
-            scopeState: shown && { ...shown, revision: saved.revision },
+            scopeState: shown && { ...shown, revision: saved.revision, [setting]: value },
           }));
         } catch (error) {
           show(!value);

@@ -31,6 +31,8 @@ export async function reloadModelProviders(): Promise<ModelProvider[]> {
 /** Makes new runs use this one. */
 export function showPreferred(providerId: number): void {
   const { queryKey } = queryOf(getAuthStore().email);
+  // An answer that is on its way may still name the previous one.
+  void queryClient.cancelQueries({ queryKey });
   queryClient.setQueryData<ModelProvider[]>(queryKey, (known) =>
     known?.map((one) => ({ ...one, prefer: one.id === providerId })),
   );

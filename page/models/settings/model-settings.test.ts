@@ -3,6 +3,8 @@ import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { heldAnswer, refusal, type Services, startServices } from '#page/testing/services.ts';
+import { makeDefault } from '../default-model.ts';
+import { reloadModelProviders } from '../provider-records.ts';
 import { createModelSettings } from './model-settings.ts';
 
 const VALID = { is_valid: true, is_tool_calls: true, message: '' };
@@ -74,6 +76,17 @@ test('it doesn’t become the default when the cloud refuses with what looks lik
   await save();
   expect(authStore.getState().modelType).toBe('cloud');
   expect(settings.getState().cardStatus).toBe('error');
+});
+
+test('it stays the default when the list was being loaded', async () => {
+  await save();
+  stored = stored.map((one) => ({ ...one, prefer: false }));
+  const listed = heldAnswer<{ items: ModelProvider[] }>();
+  services.answer('GET /api/v1/providers', () => listed.promise);
+  const loading = reloadModelProviders();
+  await makeDefault(stored[0] as ModelProvider);
+  listed.give({ items: stored.map((one) => ({ ...one, prefer: false })) });
+  expect(await loading).toMatchObject([{ prefer: true }]);
 });
 
 test('after a lost answer, it is not stored a second time', async () => {
