@@ -17,6 +17,8 @@ const TOAST_COLORS = {
 const TOAST_CLASSES = {
   // A dialog takes the pointer from everything below it.
   toast: 'pointer-events-auto! font-sans! text-ds-text-base! shadow-floating!',
+  // Some notices have paragraphs.
+  title: 'whitespace-pre-line',
   description: 'text-ds-ink-muted-default!',
   actionButton: 'bg-ds-accent-default-default! text-ds-accent-on-default!',
   cancelButton: 'bg-ds-neutral-muted-default! text-ds-ink-muted-default!',

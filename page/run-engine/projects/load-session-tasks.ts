@@ -1,5 +1,6 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import type { StepName } from '#api/run-stream.ts';
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
@@ -181,9 +182,10 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   const task = openRecorded(chat, { ...known, question });
   takeJournal(task);
   // The page may have been closed before these.
-  const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
-    (step) => step === 'end' || !known.done?.some((deed) => deed === 'name' || deed === 'end'),
-  );
+  const isNamed = known.done?.some((deed) => deed === 'name' || deed === 'end');
+  const missed: StepName[] = isNamed ? ['end'] : ['project_metadata', 'to_sub_tasks', 'end'];
+  // The user can't write, and must be told why.
+  if (task.transcript.task.isContextExceeded) missed.push('context_too_long');
   const events = journalAfter(taskId, 0);
   for (const step of missed) {
     const last = events.findLast(

@@ -10,6 +10,7 @@ import { splitSummary } from '../task/task.ts';
 import type { Given } from '../transcript/folds/fold-types.ts';
 import { truncateSummary } from '../transcript/folds/step-text.ts';
 import type { RunStep } from '../transcript/run-step.ts';
+import { claimForTask } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
 import { afterEnd, afterFailure } from './run-end.ts';
@@ -56,7 +57,7 @@ const effects: Effects = {
     cancelFollowUpRequest(project_id, task_id).catch(() => {});
   },
 
-  context_too_long({ taskId }, { current_length = 0, max_length = DEFAULT_MAX_LENGTH }) {
+  async context_too_long({ taskId }, { current_length = 0, max_length = DEFAULT_MAX_LENGTH }) {
     const notices = getNotices();
     notices.dismiss();
     notices.error(
@@ -66,7 +67,7 @@ const effects: Effects = {
       }),
       { duration: Number.POSITIVE_INFINITY, closeButton: true },
     );
-    return uploadTaskLog(taskId);
+    if (await claimForTask(taskId, 'context')) await uploadTaskLog(taskId);
   },
 
   wait_confirm: (task) => reportExecutionStatus(task, 'completed'),
