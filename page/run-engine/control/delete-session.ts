@@ -2,7 +2,7 @@ import type { StoredHistory } from '#api/cloud.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -56,7 +56,7 @@ async function deleteHistory(projectId: string): Promise<boolean> {
   let tasks: StoredHistory[];
   try {
     const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
-    tasks = (await cloudGet(path, { include_tasks: true })).tasks ?? [];
+    tasks = requireAccepted(await cloudGet(path, { include_tasks: true })).tasks ?? [];
   } catch (error) {
     console.warn(`[SpaceSidebar] No grouped history for project ${projectId}:`, error);
     return isNotFound(error);

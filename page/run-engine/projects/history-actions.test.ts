@@ -213,13 +213,17 @@ test('without the cloud the computer shows what it knows, and the rest when the 
   expect([taskIds(), isIncomplete()]).toEqual([['old', 'new'], false]);
 });
 
-test('tasks that only the cloud has are not lost when it is away at a later opening', async () => {
+test.each([
+  ['away', () => refusal(503)],
+  ['busy', () => ({ code: 1, text: 'Busy' })],
+  ['being replaced', () => refusal('Not found', 404)],
+])('tasks that only the cloud has outlast an opening while it is %s', async (_, answer) => {
   await hydrate();
   restartPage();
-  services.answer(GROUPED, () => refusal(503));
+  services.answer(GROUPED, answer);
   services.answer(PLAYBACK, () => refusal(503));
   await hydrate();
-  expect(isIncomplete()).toBe(true);
+  restartPage();
   services.answer(GROUPED, () => TWO_TASKS);
   services.answer(PLAYBACK, playBack);
   await hydrate();

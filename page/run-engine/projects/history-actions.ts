@@ -1,9 +1,9 @@
-import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { fetchProjectRuns } from '../events/index.ts';
@@ -40,15 +40,23 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
       const isComplete = await loadSessionTasks(chat, projectId, {
         runs: () =>
           fetchProjectRuns(projectId).then(
-            ({ runs }) => runs ?? [],
+            ({ runs }) => runs ?? null,
             () => null,
           ),
         queue: (record) => get().addQueuedMessage(projectId, messageOf(record)),
         async history() {
-          const history = await fetchHistory(projectId);
-          if (history && isWanted()) takeHistory(history);
-          isEmpty = history?.tasks?.length === 0;
-          return isWanted() ? history : null;
+          try {
+            const history = await fetchHistory(projectId);
+            if (!isWanted()) return null;
+            takeHistory(history);
+            isEmpty = history.tasks.length === 0;
+            return history;
+          } catch (error) {
+            // It may not know a session without tasks.
+            isEmpty = isNotFound(error);
+            if (!isEmpty) console.error(`Failed to load the history of ${projectId}:`, error);
+            return null;
+          }
         },
       });
       if (!isWanted()) return;
@@ -115,17 +123,9 @@ function isUsed(task: ChatTask | undefined): boolean {
   return task !== undefined && task.messages.length + task.attaches.length > 0;
 }
 
-/** Null when the cloud can't be reached. */
-async function fetchHistory(projectId: string): Promise<GroupedHistoryProject | null> {
+async function fetchHistory(projectId: string): Promise<GroupedHistoryProject> {
   const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
-  try {
-    const history = await cloudGet(path, { include_tasks: true });
-    return { ...history, project_id: projectId, tasks: history.tasks ?? [] };
-  } catch (error) {
-    if (isNotFound(error)) {
-      return { project_id: projectId, tasks: [] as StoredHistory[] } as GroupedHistoryProject;
-    }
-    console.error(`Failed to load the history of session ${projectId}:`, error);
-    return null;
-  }
+  // A refusal must not look like an empty list, which means that the tasks were deleted.
+  const history = requireAccepted(await cloudGet(path, { include_tasks: true }));
+  return { ...history, project_id: projectId, tasks: history.tasks ?? [] };
 }

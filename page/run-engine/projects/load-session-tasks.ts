@@ -1,13 +1,12 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
-import type { StepName } from '#api/run-stream.ts';
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { loadFromCloud } from '../chat/playback/play-steps.ts';
-import { actOnStep } from '../chat/reporting/run-effects.ts';
+import { actOnStep, sayContextIsFull } from '../chat/reporting/run-effects.ts';
 import { retryHistory } from '../chat/reporting/run-history.ts';
 import { stepOfEvent } from '../chat/stream/journal-steps.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
@@ -182,10 +181,9 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   const task = openRecorded(chat, { ...known, question });
   takeJournal(task);
   // The page may have been closed before these.
-  const isNamed = known.done?.some((deed) => deed === 'name' || deed === 'end');
-  const missed: StepName[] = isNamed ? ['end'] : ['project_metadata', 'to_sub_tasks', 'end'];
-  // The user can't write, and must be told why.
-  if (task.transcript.task.isContextExceeded) missed.push('context_too_long');
+  const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
+    (step) => step === 'end' || !known.done?.some((deed) => deed === 'name' || deed === 'end'),
+  );
   const events = journalAfter(taskId, 0);
   for (const step of missed) {
     const last = events.findLast(
@@ -193,6 +191,8 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
     );
     if (last) void actOnStep(task, { step, data: last.payload });
   }
+  const full = events.findLast(({ legacy_step }) => legacy_step === 'context_too_long');
+  if (full) sayContextIsFull(full.payload);
   if (known.resumeRequestId) {
     resumeUnsent(chat, known).catch((error) =>
       console.error(`Failed to resume task ${taskId} after all:`, error),

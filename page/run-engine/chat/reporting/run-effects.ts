@@ -10,7 +10,6 @@ import { splitSummary } from '../task/task.ts';
 import type { Given } from '../transcript/folds/fold-types.ts';
 import { truncateSummary } from '../transcript/folds/step-text.ts';
 import type { RunStep } from '../transcript/run-step.ts';
-import { claimForTask } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
 import { afterEnd, afterFailure } from './run-end.ts';
@@ -57,17 +56,9 @@ const effects: Effects = {
     cancelFollowUpRequest(project_id, task_id).catch(() => {});
   },
 
-  async context_too_long({ taskId }, { current_length = 0, max_length = DEFAULT_MAX_LENGTH }) {
-    const notices = getNotices();
-    notices.dismiss();
-    notices.error(
-      translate('chat.context-limit-exceeded', {
-        currentLength: formatNumber(current_length),
-        maxLength: formatNumber(max_length),
-      }),
-      { duration: Number.POSITIVE_INFINITY, closeButton: true },
-    );
-    if (await claimForTask(taskId, 'context')) await uploadTaskLog(taskId);
+  context_too_long({ taskId }, lengths) {
+    sayContextIsFull(lengths);
+    return uploadTaskLog(taskId);
   },
 
   wait_confirm: (task) => reportExecutionStatus(task, 'completed'),
@@ -87,6 +78,22 @@ export async function actOnStep(task: RecordedTask, news: News): Promise<void> {
   } catch (error) {
     console.error(`Failed to act on step ${news.step} of task ${task.taskId}:`, error);
   }
+}
+
+/** The user can't write in the session any more, and must know why. */
+export function sayContextIsFull({
+  current_length = 0,
+  max_length = DEFAULT_MAX_LENGTH,
+}: Given<'context_too_long'>): void {
+  const notices = getNotices();
+  notices.dismiss();
+  notices.error(
+    translate('chat.context-limit-exceeded', {
+      currentLength: formatNumber(current_length),
+      maxLength: formatNumber(max_length),
+    }),
+    { duration: Number.POSITIVE_INFINITY, closeButton: true },
+  );
 }
 
 /** Names the session and its history record after the agents' summary. */
