@@ -225,14 +225,20 @@ describe('a session', () => {
 test('a removed connector takes only the workers with it that had nothing else', async () => {
   const { getAuthStore } = await startPage();
   const worker = (name: string, tools?: string[]) => ({ name, tools }) as OwnWorker;
-  const picked = [{ key: 'crm-1', name: 'CRM', mcp_name: 'crm' }];
-  const withKey = { ...worker('seller', ['CRM', 'Mail']), workerInfo: { selectedTools: picked } };
+  const crm = { key: 'crm-1', name: 'CRM', mcp_name: 'crm' };
+  const mail = { key: 'mail', name: 'Mail', toolkit: 'mail_toolkit' };
+  const workerInfo = {
+    selectedTools: [crm, mail],
+    tools: ['mail_toolkit'],
+    mcp_tools: { mcpServers: { crm: {} } },
+  };
+  const withKey = { ...worker('seller', ['CRM', 'Mail']), workerInfo };
   getAuthStore().setAuth(SESSION);
   getAuthStore().setWorkerList([
     worker('writer'),
     worker('thinker', []),
     worker('clerk', ['crm-1']),
-    withKey as OwnWorker,
+    withKey as unknown as OwnWorker,
   ]);
   getAuthStore().checkAgentTool('crm-1');
   const { workerListData } = getAuthStore();
@@ -241,6 +247,12 @@ test('a removed connector takes only the workers with it that had nothing else',
     ['thinker', []],
     ['seller', ['Mail']],
   ]);
+  // This is what its next runs get.
+  expect(workerListData['jo@example.com']?.at(-1)?.workerInfo).toEqual({
+    selectedTools: [mail],
+    tools: ['mail_toolkit'],
+    mcp_tools: { mcpServers: {} },
+  });
 });
 
 test('the model in use is reported once for each change', async () => {

@@ -45,13 +45,37 @@ export function workersWithoutTool(workers: OwnWorker[], tool: string): OwnWorke
     const removed = displayNames(worker, tool);
     const others = tools.filter((name) => !removed.includes(name));
     if (others.length === tools.length) return worker;
-    return others.length ? { ...worker, tools: others } : [];
+    if (others.length === 0) return [];
+    const { workerInfo } = worker;
+    return {
+      ...worker,
+      tools: others,
+      ...(workerInfo && { workerInfo: infoWithoutTool(workerInfo, tool) }),
+    };
   });
+}
+
+/** What runs and the worker's form go by. */
+function infoWithoutTool(info: WorkerInfo, tool: string): WorkerInfo {
+  const left = info.selectedTools.filter((one) => !isTool(one, tool));
+  const gone = info.selectedTools.filter((one) => isTool(one, tool));
+  const servers = Object.entries(info.mcp_tools.mcpServers).filter(
+    ([name]) => !gone.some(({ key, mcp_name }) => name === key || name === mcp_name),
+  );
+  return {
+    ...info,
+    selectedTools: left,
+    tools: info.tools.filter((toolkit) => !gone.some((one) => one.toolkit === toolkit)),
+    mcp_tools: { mcpServers: Object.fromEntries(servers) },
+  };
 }
 
 /** Workers list tools by their display names, while connectors are removed by key or name. */
 function displayNames(worker: OwnWorker, tool: string): string[] {
   const picked = worker.workerInfo?.selectedTools ?? [];
-  const sameTool = picked.filter(({ key, mcp_name }) => key === tool || mcp_name === tool);
-  return [tool, ...sameTool.map(({ name }) => name)];
+  return [tool, ...picked.filter((one) => isTool(one, tool)).map(({ name }) => name)];
+}
+
+function isTool({ key, mcp_name }: SelectedTool, tool: string): boolean {
+  return key === tool || mcp_name === tool;
 }

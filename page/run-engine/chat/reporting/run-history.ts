@@ -84,7 +84,8 @@ async function saveHistory(taskId: string): Promise<void> {
   const saved = getTaskRecord(taskId);
   const change = saved?.unsaved?.change;
   if (!saved?.historyId || !change) return;
-  await cloudPut(at('/api/v1/chat/history/{historyId}', { historyId: saved.historyId }), change);
+  const path = at('/api/v1/chat/history/{historyId}', { historyId: saved.historyId });
+  requireAccepted(await cloudPut(path, change));
   const { unsaved: now } = getTaskRecord(taskId) ?? {};
   if (now?.change === change) void changeTaskRecord(taskId, { unsaved: undefined });
 }
