@@ -72,6 +72,18 @@ test('the queue follows the backend, and tells nobody when nothing changed', asy
   expect(services.requestsTo(LIST)).toHaveLength(1);
 });
 
+test('a message that waits since before a reload gets back what only the backend has of it', async () => {
+  const [first, second] = [newId(), newId()];
+  for (const id of [first, second]) getProjectStore().addQueuedMessage('p', message(id));
+  const items = [listed(second), listed(first, { review_handoff_ids: ['r'] })];
+  services.answer(LIST, () => ({ items }));
+  await reconcile();
+  expect(queue().map(({ task_id, reviewHandoffIds }) => [task_id, reviewHandoffIds])).toEqual([
+    [first, ['r']],
+    [second, []],
+  ]);
+});
+
 test('a message that was sent from here never comes back, however late the listing', async () => {
   const id = newId();
   services.answer(LIST, () => ({ items: [listed(id)] }));

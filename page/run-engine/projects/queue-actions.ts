@@ -63,11 +63,16 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
         const project = get().projects[projectId];
         if (!project) return;
         const waiting = items.filter(({ status = 'pending' }) => status === 'pending');
-        const listed = new Set(waiting.map(({ request_id }) => request_id));
-        // The backend never had messages without a source, and claimed ones belong to their sender.
-        const kept = project.queuedMessages.filter(
-          ({ task_id, source, processing }) => !source || processing || listed.has(task_id),
-        );
+        const listed = new Map(waiting.map((request) => [request.request_id, request]));
+        const kept = project.queuedMessages.flatMap((message) => {
+          const { task_id, source, processing } = message;
+          const request = listed.get(task_id);
+          // Claimed ones belong to their sender.
+          if (processing || (source && request)) return message;
+          if (source) return [];
+          // This page's own record has neither its review comments nor that it goes first.
+          return request ? queuedMessageOf(request) : message;
+        });
         const queuedMessages = withMissing(
           { ...project, queuedMessages: kept },
           waiting.map(queuedMessageOf),
