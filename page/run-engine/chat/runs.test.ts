@@ -5,6 +5,7 @@ import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.
 import { refusal, settle } from '#page/testing/services.ts';
 import { answerQuestion, findOpenAsk, renameSession, sendMessage } from '../control/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import { onRunReport } from '../reports.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
 import { findRecorded } from './task/recorded-tasks.ts';
 
@@ -265,8 +266,9 @@ test('an approval that nobody gave in time makes room for the next question', as
   expect(services.task().activeAsk).toBe('two');
 });
 
-test('a run that fails can be left', async () => {
-  const stream = await start();
+test('a run that fails can be left at once', async () => {
+  const stopHearing = onRunReport('executionChanged', () => new Promise(() => {}));
+  const stream = await start({ executionId: 'exec-1' });
   await stream.send('confirmed', { question: QUESTION });
   await stream.send('error', { message: 'The model rejected it.' });
   expect(services.task()).toMatchObject({
@@ -278,7 +280,9 @@ test('a run that fails can be left', async () => {
     content: '❌ **Error**: The model rejected it.',
     isFailure: true,
   });
+  // Later it would end the session's next task.
   expect(services.requestsTo(`DELETE /chat/${PROJECT}`)).toHaveLength(1);
+  stopHearing();
 });
 
 test('a stream that reports a failure in place of steps ends the task with it', async () => {

@@ -62,8 +62,9 @@ export async function afterFailure(
     is_project_busy: isBusy,
     session_mode: sessionMode,
   });
-  await reportExecutionStatus(task, 'failed', reason);
+  void reportExecutionStatus(task, 'failed', reason);
   if (isBusy) return;
+  // At once, because it would also end the task that follows.
   await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
     console.log('Task may not exist on backend:', error),
   );
