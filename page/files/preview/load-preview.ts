@@ -95,7 +95,8 @@ export async function loadFilePreview(
   signal?.throwIfAborted();
   // Text files don't contain this character, so the file is binary.
   if (text.includes('\0')) return blocked(limit);
-  const totalBytes = size ?? foundTotal;
+  // It may have grown since it was listed.
+  const totalBytes = foundTotal ?? size;
   const isWhole = mode === 'full' && (totalBytes === null || totalBytes <= bytesRead);
   return {
     ...loaded,
@@ -118,7 +119,10 @@ function sourceOf(file: PreviewFile, { desktopIpc, signal }: LoadOptions): Sourc
       readStart: (limit) => readStart(path, limit, signal),
       async readTable() {
         const { text, ...range } = await readStart(path, PreviewLimits.csvScanBytes, signal);
-        return parseCsvPreview(text, { ...range, totalBytes: file.size ?? range.totalBytes });
+        return parseCsvPreview(text, {
+          ...range,
+          totalBytes: range.totalBytes ?? file.size ?? null,
+        });
       },
     };
   }

@@ -27,7 +27,6 @@ export function ImageDiff({ file, sides }: Props) {
   const [images, setImages] = useState<[ImageSide, ImageSide] | null>(null);
   useEffect(() => {
     let isCurrent = true;
-    setImages(null);
     const loading = Promise.all(
       (['before', 'after'] as const).map((side) =>
         loadImage(file, sides, side, host).then(

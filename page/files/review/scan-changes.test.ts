@@ -66,13 +66,18 @@ test('shows exactly the files, lines and texts that Git finds between the commit
   git('add', '.');
   git('commit', '-m', 'First');
   await turnOn(false);
+  const lookAgain = vi.fn(() => true);
   await run('r1', async () => {
     await rm(join(folder, 'gone.txt'));
+    const { files: atFirst } = await scanChanges(place, {}, undefined, lookAgain);
     await write({
       'old.txt': '\uFEFFone\n2\n',
       'new folder/ä "b".md': '# New\n',
       'picture.png': Buffer.from([137, 80, 0, 1]),
     });
+    // An agent has written since, and the user looks at another file.
+    void atFirst[0]?.loadContent?.();
+    await expect.poll(() => lookAgain.mock.calls).toHaveLength(1);
   });
 
   const { files, totals, reviewIdentity } = await scanChanges(place, {}, undefined);

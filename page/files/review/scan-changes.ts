@@ -52,15 +52,19 @@ export const NO_CHANGES: ReviewScanResult = {
 
 const { compare } = new Intl.Collator();
 
+/** Called when the files have changed since. Returns whether the changes are looked for again. */
+type OnOutdated = (found: ReviewIdentity) => boolean;
+
 /** @param pinned What the review compared when it was opened. */
 export async function scanChanges(
   place: ReviewPlace,
   { desktopApi }: Host,
   pinned: ReviewIdentity | undefined,
+  onOutdated: OnOutdated = () => false,
 ): Promise<ReviewScanResult> {
   if (!place.runId) return NO_CHANGES;
   const result =
-    (await scanGit(place, pinned)) ??
+    (await scanGit(place, pinned, onOutdated)) ??
     (pinned ? { ...NO_CHANGES, stale: true } : await scanLocalFiles(place, desktopApi));
   const files = result.files.toSorted(
     (one, other) => compare(one.path, other.path) || compare(one.id, other.id),
@@ -72,6 +76,7 @@ export async function scanChanges(
 async function scanGit(
   { projectId, spaceId, user, runId }: ReviewPlace,
   pinned: ReviewIdentity | undefined,
+  onOutdated: OnOutdated,
 ): Promise<ReviewScanResult | null> {
   if (!projectId || !spaceId || !user?.email || isLocalLegacySpaceId(spaceId)) return null;
   const changes = await fetchRunChanges(runId, spaceId, user).catch(noVersions);
@@ -81,16 +86,25 @@ async function scanGit(
   const reviewIdentity = baseCommit && targetCommit ? { baseCommit, targetCommit } : null;
   const result = { ...NO_CHANGES, totals, truncated, reviewIdentity };
   if (pinned && !sameReviewIdentity(pinned, reviewIdentity)) return { ...result, stale: true };
+
+  async function load<Part>(request: Promise<Part>): Promise<Part> {
+    return request.catch((error) => {
+      const isOutdated = error instanceof RequestError && error.status === 409;
+      if (!isOutdated || !reviewIdentity || !onOutdated(reviewIdentity)) throw error;
+      // What is found next takes this file's place.
+      return new Promise(() => {});
+    });
+  }
   const files = changes.files.map((file) => {
     const versions = reviewIdentity && { ...reviewIdentity, path: file.path };
     return {
       ...gitFile(runId, file),
       ...(versions && {
         loadContent: async () =>
-          textsOf(await fetchRunChangeContent(runId, spaceId, user, versions)),
+          textsOf(await load(fetchRunChangeContent(runId, spaceId, user, versions))),
         ...(file.binary && {
           loadPreview: (side: 'before' | 'after') =>
-            fetchRunChangeBlob(runId, spaceId, user, { ...versions, side }),
+            load(fetchRunChangeBlob(runId, spaceId, user, { ...versions, side })),
         }),
       }),
     };

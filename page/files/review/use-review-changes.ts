@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
@@ -59,8 +59,20 @@ export function useReviewChanges(
   const [rescans, setRescans] = useState(0);
   const targetKey = reviewTargetKey(target);
 
+  const refresh = () => setRescans((count) => count + 1);
+  /** The last commit that didn't have the current files any more. */
+  const outdated = useRef<string>(undefined);
+  function replaceOutdated({ targetCommit }: ReviewIdentity): boolean {
+    if (outdated.current === targetCommit) return false;
+    outdated.current = targetCommit;
+    refresh();
+    return true;
+  }
+
   // What a first scan has found is pinned at once, which is no reason for a second one.
-  const start = useEffectEvent((known: ReviewPlace) => scanChanges(known, host, pinned));
+  const start = useEffectEvent((known: ReviewPlace) =>
+    scanChanges(known, host, pinned, replaceOutdated),
+  );
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request to show the target scans again, and so does the end of the run.
   useEffect(() => {
     if (!place) return;
@@ -95,7 +107,7 @@ export function useReviewChanges(
     ...scan,
     loading: scan.isScanning && !isShown,
     totals: counted,
-    refresh: () => setRescans((count) => count + 1),
+    refresh,
   };
 }
 

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { normalizeReviewPath, type ReviewTarget } from '#page/foundation/tabs/preview-tabs.ts';
 import type { ReviewFile } from './review-file.ts';
 
@@ -6,10 +6,14 @@ import type { ReviewFile } from './review-file.ts';
 export function useSelectedFile(files: ReviewFile[], { focusPath, focusRequestId }: ReviewTarget) {
   const [selectedId, setSelectedId] = useState<string>();
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request shows the file again.
+  /** The user may have gone on to another file when the files are listed again. */
+  const followed = useRef<string>(undefined);
   useEffect(() => {
+    const request = `${focusRequestId}:${focusPath}`;
     const wanted = focusPath && files.find(({ path }) => normalizeReviewPath(path) === focusPath);
-    if (wanted) setSelectedId(wanted.id);
+    if (!wanted || followed.current === request) return;
+    followed.current = request;
+    setSelectedId(wanted.id);
   }, [files, focusPath, focusRequestId]);
 
   const index = Math.max(

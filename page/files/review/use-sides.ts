@@ -15,15 +15,21 @@ export interface LoadedSides {
 
 const LOADING: LoadedSides = { sides: undefined, problem: null, error: null };
 
-/** The file's texts. Pictures have none. */
+/** The file's texts. Pictures have none. Those that are shown stay until the same file has been read again. */
 export function useSides(file: ReviewFile): LoadedSides {
   const host = useHost();
-  const [loaded, setLoaded] = useState({ ...LOADING, file });
+  const [loaded, setLoaded] = useState({ ...LOADING, fileId: file.id });
   useEffect(() => {
     let isCurrent = true;
-    const show = (found: Partial<LoadedSides>) =>
-      isCurrent && setLoaded({ ...LOADING, ...found, file });
-    show({});
+    const show = (found: Partial<LoadedSides>) => {
+      if (!isCurrent) return;
+      const next = { ...LOADING, ...found, fileId: file.id };
+      setLoaded((last) =>
+        last.fileId === file.id && areSame(last.sides, next.sides)
+          ? { ...next, sides: last.sides }
+          : next,
+      );
+    };
     loadSides(file, host).then(
       (sides) => show({ sides }),
       (error) => {
@@ -36,7 +42,13 @@ export function useSides(file: ReviewFile): LoadedSides {
     };
   }, [file, host]);
   if (file.previewTooLarge) return { ...LOADING, problem: 'preview_too_large' };
-  return loaded.file === file ? loaded : LOADING;
+  return loaded.fileId === file.id ? loaded : LOADING;
+}
+
+/** Then the editor keeps the user's place in them. */
+function areSame(one: LoadedSides['sides'], other: LoadedSides['sides']): boolean {
+  if (!one || !other) return one === other;
+  return one.original === other.original && one.modified === other.modified;
 }
 
 async function loadSides(file: ReviewFile, { desktopApi }: Host): Promise<ReviewSides | null> {
