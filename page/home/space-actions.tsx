@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
+import { isUntitledSpaceTitle } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
@@ -67,7 +68,7 @@ export function RenameSpaceDialog({ space, onClose }: SpaceDialogProps) {
   const { t } = useTranslation();
   return (
     <RenameDialog
-      currentName={space?.name.trim()}
+      currentName={space ? ownName(space, t) : undefined}
       title={t('layout.spaces-rename-title')}
       placeholder={t('layout.spaces-rename-placeholder')}
       rename={async (name) => {
@@ -78,6 +79,11 @@ export function RenameSpaceDialog({ space, onClose }: SpaceDialogProps) {
       onClose={onClose}
     />
   );
+}
+
+/** Empty until the user has named the Space. */
+function ownName({ name }: Space, t: Translate): string {
+  return isUntitledSpaceTitle(name, t) ? '' : name.trim();
 }
 
 interface DeleteSpaceDialogProps extends SpaceDialogProps {

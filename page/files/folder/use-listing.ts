@@ -9,6 +9,8 @@ import type { FolderPlace } from './use-folder-place.ts';
 
 /** A task that writes several files at once causes one listing. */
 const PAUSE_MS = 120;
+/** Until then, a backend that has ended is back. */
+const RETRY_MS = 3000;
 
 /** Lists the files again whenever the active task has written some. */
 export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
@@ -27,20 +29,25 @@ export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
     if (!email || wanted.length === 0) return setIsListing(false);
     const listing = new AbortController();
     const { signal } = listing;
+    const request = { targets: wanted, email, userId, spaceId, rootPath, desktopIpc, signal };
     setIsListing(true);
-    const start = setTimeout(async () => {
-      const request = { targets: wanted, email, userId, spaceId, rootPath, desktopIpc, signal };
+    async function list(): Promise<void> {
       const found = await listFiles(request).catch((error) => {
         if (!signal.aborted) console.error('[Folder] Failed to fetch files:', error);
         return null;
       });
       if (signal.aborted) return;
-      // After a failure the files already shown stay.
-      if (found) setFiles(found);
+      if (!found) {
+        // The files already shown stay.
+        next = setTimeout(list, RETRY_MS);
+        return;
+      }
+      setFiles(found);
       setIsListing(false);
-    }, PAUSE_MS);
+    }
+    let next = setTimeout(list, PAUSE_MS);
     return () => {
-      clearTimeout(start);
+      clearTimeout(next);
       listing.abort();
     };
   }, [wanted, email, userId, spaceId, rootPath, desktopIpc, written]);

@@ -7,7 +7,7 @@ describe('the file that a link or an image names', () => {
     ['notes.md', undefined, 'notes.md'],
     ['my%20report.md', '/a', '/a/my report.md'],
     ['%E5%A0%B1%E5%91%8A.md', '/a', '/a/報告.md'],
-    ['100%.md', '/a', '/a/100%.md'],
+    ['100%%20done.md', '/a', '/a/100% done.md'],
     ['/b/c.md', '/a', '/b/c.md'],
     ['C:/b/c.md', '/a', 'C:/b/c.md'],
     ['file:///home/a/b%20c.md', '/x', '/home/a/b c.md'],

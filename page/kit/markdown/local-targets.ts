@@ -15,13 +15,15 @@ export function localPath(target: string, basePath?: string): string | null {
   return basePath && !isAbsolutePath(path) ? joinContentPath(basePath, path) : path;
 }
 
-/** Decodes the target, or leaves it as it is when it isn't encoded properly. */
+/** A percent sign may also be a part of the file's name. */
 export function decodeTarget(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
+  return text.replace(/(?:%[\da-f]{2})+/gi, (encoded) => {
+    try {
+      return decodeURIComponent(encoded);
+    } catch {
+      return encoded;
+    }
+  });
 }
 
 function isAbsolutePath(path: string): boolean {
