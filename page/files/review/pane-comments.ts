@@ -52,7 +52,10 @@ export function followSelection(pane: SourcePane, listeners: Listeners): () => v
     view.onMouseUp(({ target }) => {
       const selection = picking && pickTo(target.position?.lineNumber ?? picking.to);
       picking = null;
-      if (selection) listeners.onCommentRequest(selection);
+      if (!selection) return;
+      // The user comes back here after writing.
+      view.focus();
+      listeners.onCommentRequest(selection);
     }),
     view.onDidChangeCursorSelection(({ selection }) => {
       const { startLine, endLine } = selectedLines(selection);
