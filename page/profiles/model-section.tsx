@@ -18,7 +18,7 @@ import {
 } from './model-profiles.ts';
 import type { ProfileEditing } from './profile-editing.ts';
 import { ProfileSection } from './profile-section.tsx';
-import { applicableName } from './resource-editor.ts';
+import { applicableName, asKey } from './resource-editor.ts';
 
 const EFFORTS = {
   low: 'low',
@@ -127,7 +127,7 @@ function NameField({ name, isFixed, editing }: NameFieldProps) {
     setTyped({ text: next, opened });
     const { document } = editing.draft.store.getState();
     const others = Object.keys(document?.spec.models ?? {}).filter((one) => one !== name);
-    const newName = applicableName(next, { opened, current: name, others });
+    const newName = applicableName(asKey(next), { opened, current: name, others });
     if (newName === name) return;
     editing.change((latest) => renameModelProfile(latest, name, newName));
   }

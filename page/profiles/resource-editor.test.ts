@@ -97,6 +97,14 @@ test('a role has only one set of instructions', () => {
   ]);
 });
 
+test('a role that begins with a number keeps its place, so typing it changes no other role', () => {
+  type<'instruction'>(editResource(document, 'instruction', 1), 'role', '2nd cook');
+  expect(document.spec.instructions).toEqual({
+    worker: 'bundle://worker.md',
+    '2nd cook': 'bundle://lead.md',
+  });
+});
+
 test('agents follow the profile of their model, and fall back to the default', () => {
   document = renameModelProfile(document, 'fast', 'quick');
   expect(Object.keys(document.spec.models)).toEqual(['default', 'quick']);

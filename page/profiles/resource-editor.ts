@@ -153,7 +153,7 @@ export function isResourceEditorValid(
     case 'environment':
       return isVariableName(item.name);
     case 'instruction':
-      return areGiven(item.role, item.ref);
+      return areGiven(asKey(item.role), item.ref);
     case 'context':
       return areGiven(item.id) && !editor.queryError;
     case 'agent':
@@ -198,6 +198,14 @@ export function applicableName(
   return [typed, opened].find(isFree) ?? current;
 }
 
+/**
+ * Returns an empty text for a number. Objects list such keys first, so the entry would lose its place while
+ * the user is typing.
+ */
+export function asKey(typed: string): string {
+  return /^\d+$/.test(typed) ? '' : typed;
+}
+
 function applicableInstruction(
   document: WorkspaceConfiguration,
   { index, item, opened }: EditorOf<'instruction'>,
@@ -205,7 +213,8 @@ function applicableInstruction(
   const roles = Object.keys(document.spec.instructions);
   const others = roles.filter((_, at) => at !== index);
   const current = roles[index ?? -1] ?? opened.role;
-  return { ...item, role: applicableName(item.role, { opened: opened.role, current, others }) };
+  const role = applicableName(asKey(item.role), { opened: opened.role, current, others });
+  return { ...item, role };
 }
 
 function applyAgent(

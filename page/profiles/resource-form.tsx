@@ -13,6 +13,7 @@ import { Switch } from '#page/kit/components/switch.tsx';
 import { ContextForm } from './context-form.tsx';
 import type { ProfileEditing } from './profile-editing.ts';
 import {
+  asKey,
   type EditorOf,
   isNameTaken,
   isVariableName,
@@ -138,7 +139,7 @@ function InstructionForm({ editor, document, type }: FormProps<'instruction'>) {
     <>
       <TextField
         title={t('layout.workspace-resource-role')}
-        state={isNameTaken(editor, document) ? 'error' : 'default'}
+        state={isNameTaken(editor, document) || !asKey(item.role) ? 'error' : 'default'}
         value={item.role}
         onText={(role) => type({ ...editor, item: { ...item, role } })}
       />
