@@ -70,9 +70,9 @@ export function McpDestinationCard(props: McpDestinationCardProps) {
 /** Only fully described servers can be approved. */
 function isApprovable(destination: McpDestination): boolean {
   const { destination_kind: kind, executable_command, endpoint_url } = destination;
-  const isDescribed = destination.definition_digest !== '' && destination.attestation_digest !== '';
+  const isDescribed = destination.definition_digest && destination.attestation_digest;
   const hasPlace = kind === 'stdio' ? executable_command : kind === 'http' && endpoint_url;
-  return isDescribed && Boolean(hasPlace);
+  return Boolean(isDescribed && hasPlace);
 }
 
 function obstacleOf(kind: string) {
