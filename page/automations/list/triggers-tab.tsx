@@ -38,6 +38,7 @@ export default function TriggersTab(view: AutomationsView) {
   const { data, isError, isFetching, refetch } = useProjectTriggers(projectId);
   const triggers = useMemo(() => sortTriggers(data ?? [], sortBy), [data, sortBy]);
   const selected = triggers.find(({ id }) => id === selectedTriggerId);
+  const isLogShown = isExecutionLogsOpen && selected !== undefined;
   const isOffline = useConnectionStatus() === 'disconnected';
   const [edited, setEdited] = useState<CloudTrigger>();
   const [deleted, setDeleted] = useState<CloudTrigger | null>(null);
@@ -56,10 +57,8 @@ export default function TriggersTab(view: AutomationsView) {
     view.onExecutionLogsOpenChange(true);
   }
   function toggleLog(): void {
-    if (!isExecutionLogsOpen && !selected) {
-      view.onSelectedTriggerIdChange(triggers[0]?.id ?? null);
-    }
-    view.onExecutionLogsOpenChange(!isExecutionLogsOpen);
+    if (!selected) view.onSelectedTriggerIdChange(triggers[0]?.id ?? null);
+    view.onExecutionLogsOpenChange(!isLogShown);
   }
 
   return (
@@ -74,13 +73,13 @@ export default function TriggersTab(view: AutomationsView) {
               {t('triggers.create')}
             </Button>
             <TooltipButton
-              label={t(`triggers.${isExecutionLogsOpen ? 'fold' : 'open'}-execution-logs`)}
+              label={t(`triggers.${isLogShown ? 'fold' : 'open'}-execution-logs`)}
               tooltip={{ side: 'bottom' }}
               size="xs"
               disabled={triggers.length === 0}
               onClick={toggleLog}
             >
-              {isExecutionLogsOpen ? (
+              {isLogShown ? (
                 <PanelRightClose aria-hidden className="rtl:-scale-x-100" />
               ) : (
                 <PanelRightOpen aria-hidden className="rtl:-scale-x-100" />
