@@ -88,10 +88,11 @@ export type ExecutionFrame =
 export interface CreatedExecution {
   trigger_id: number;
   execution_id: string;
-  task_prompt?: string;
+  /** Without one, the automation's own. */
+  task_prompt?: string | null;
   trigger_type: CloudTrigger['trigger_type'];
-  project_id?: string;
-  input_data?: ExecutionInput;
+  project_id?: string | null;
+  input_data?: ExecutionInput | null;
 }
 
 /** The request or the chat message that started the automation. */

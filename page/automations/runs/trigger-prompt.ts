@@ -7,8 +7,9 @@ const CREDENTIAL_HEADER =
 
 /** The task of an execution, with what is known about the call or the message that started it. */
 export function buildTriggerPrompt(execution: CreatedExecution, triggerName: string): string {
-  const { task_prompt: prompt = '', trigger_type, input_data: input = {} } = execution;
-  const facts = factsOf(trigger_type, input, triggerName);
+  const { trigger_type, input_data } = execution;
+  const prompt = execution.task_prompt ?? '';
+  const facts = factsOf(trigger_type, input_data ?? {}, triggerName);
   return facts ? [prompt, '\n\n---', '**Trigger context:**', ...facts].join('\n') : prompt;
 }
 
@@ -26,9 +27,9 @@ function factsOf(
   return [`- **Source:** Webhook "${name}"`, ...webhookFacts(input)];
 }
 
-function webhookFacts({ method, query, body, headers = {} }: ExecutionInput): string[] {
+function webhookFacts({ method, query, body, headers }: ExecutionInput): string[] {
   const harmless = Object.fromEntries(
-    Object.entries(headers).filter(([name]) => !CREDENTIAL_HEADER.test(name)),
+    Object.entries(headers ?? {}).filter(([name]) => !CREDENTIAL_HEADER.test(name)),
   );
   return [
     ...(method ? [`- **Method:** ${method}`] : []),

@@ -84,13 +84,14 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   }
   if (!isUnqueued(executionId)) return false;
   const projectId = await findSession(event, triggerName);
+  const task_prompt = event.task_prompt || (await findTrigger(event.trigger_id))?.task_prompt;
   if (!isUnqueued(executionId)) return false;
   // Repeating the request is safe, because the backend keeps one message for each id.
   const { answer: message } = await untilAnswered(() =>
     createFollowUpRequest({
       projectId,
       requestId: followUpIdOf(executionId),
-      content: buildTriggerPrompt(event, triggerName),
+      content: buildTriggerPrompt({ ...event, task_prompt }, triggerName),
       attachmentPaths: [],
       source: 'scheduled',
     }),
@@ -111,7 +112,8 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
 
 /** Returns the automation's session, which is created again if it is gone. */
 async function findSession(event: CreatedExecution, triggerName: string): Promise<string> {
-  const { project_id: projectId, trigger_id, trigger_type: type } = event;
+  const { trigger_id, trigger_type: type } = event;
+  const projectId = event.project_id || undefined;
   const isListed = () => projectId !== undefined && projectId in getProjectStore().projects;
   if (projectId && isListed()) return projectId;
 
