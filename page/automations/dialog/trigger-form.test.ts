@@ -33,6 +33,13 @@ test('a new automation runs daily at its creation time, and is checked before it
   expect(findFormFault({ ...form, name: 'News', prompt: ' ' })).toBe('prompt');
   const named = { ...form, name: 'News', prompt: 'Read' };
   expect(findFormFault({ ...named, schedule: { ...form.schedule, hour: '' } })).toBe('schedule');
+  const until = (expirationDate: string) =>
+    findFormFault({ ...named, schedule: { ...form.schedule, expirationDate } });
+  expect(['31/31/2027', '2026-12-19', '2026-12-20'].map(until)).toEqual([
+    'schedule',
+    'passed',
+    null,
+  ]);
   const once = { ...form.schedule, frequency: 'one-time' as const };
   expect(findFormFault({ ...named, schedule: once })).toBe('passed');
   expect(findFormFault({ ...named, schedule: { ...once, minute: '38' } })).toBeNull();

@@ -1,7 +1,9 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import {
+  hasExpired,
   isComplete,
+  isDay,
   newSchedule,
   nextScheduledRuns,
   readSchedule,
@@ -51,10 +53,12 @@ export function findFormFault(form: TriggerFormData, trigger?: CloudTrigger): Fo
   if (!name.trim()) return 'name';
   if (!prompt.trim()) return 'prompt';
   if (type !== TriggerType.Schedule) return null;
-  if (!isComplete(schedule)) return 'schedule';
+  const { frequency, expirationDate } = schedule;
+  const isExpiryWrong = expirationDate !== '' && !isDay(expirationDate) && frequency !== 'one-time';
+  if (!isComplete(schedule) || isExpiryWrong) return 'schedule';
   // An automation whose time has passed can still be renamed.
   if (trigger && isSameSchedule(form, trigger)) return null;
-  return nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
+  return hasExpired(schedule) || nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
 }
 
 function isSameSchedule({ schedule }: TriggerFormData, trigger: CloudTrigger): boolean {

@@ -5,11 +5,12 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Input, type InputProps } from '#page/kit/components/input.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { Calendar, focusDay } from './calendar.tsx';
+import { isDay } from './schedule.ts';
 import { readDate, writeDate } from './written-date.ts';
 
 interface DateInputProps
   extends Pick<InputProps, 'title' | 'required' | 'optional' | 'state' | 'note'> {
-  /** "yyyy-MM-dd", like `min`; empty for none. */
+  /** "yyyy-MM-dd", like `min`; empty for none. What was typed, if it is no date. */
   value: string;
   min: string;
   onChange: (date: string) => void;
@@ -18,11 +19,10 @@ interface DateInputProps
 /** A date in the format of the page's language. The browser's own date field uses the browser's language. */
 export function DateInput({ value, min, onChange, state, ...field }: DateInputProps) {
   const { t } = useTranslation();
-  /** Text that is being typed or isn't valid. */
+  /** Text that is being typed. */
   const [draft, setDraft] = useState<string | null>(null);
-  const [isTyping, setIsTyping] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
-  const isInvalid = Boolean(draft) && !isTyping;
+  const isInvalid = draft === null && value !== '' && !isDay(value);
 
   function choose(date: string): void {
     setDraft(null);
@@ -39,13 +39,9 @@ export function DateInput({ value, min, onChange, state, ...field }: DateInputPr
       value={draft ?? writeDate(value)}
       onChange={({ target }) => {
         setDraft(target.value);
-        onChange(readDate(target.value));
+        onChange(readDate(target.value) || target.value.trim());
       }}
-      onFocus={() => setIsTyping(true)}
-      onBlur={() => {
-        setIsTyping(false);
-        if (value || !draft?.trim()) setDraft(null);
-      }}
+      onBlur={() => setDraft(null)}
       trailingButton={
         <Popover open={isOpen} onOpenChange={setIsOpen}>
           <PopoverTrigger asChild>
@@ -61,7 +57,7 @@ export function DateInput({ value, min, onChange, state, ...field }: DateInputPr
               focusDay(event.currentTarget as HTMLElement);
             }}
           >
-            <Calendar value={value} min={min} onChoose={choose} />
+            <Calendar value={isDay(value) ? value : ''} min={min} onChoose={choose} />
           </PopoverContent>
         </Popover>
       }

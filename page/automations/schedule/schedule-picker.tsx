@@ -16,7 +16,9 @@ import { InputSelect } from './input-select.tsx';
 import {
   dayOf,
   FREQUENCIES,
+  hasExpired,
   isComplete,
+  isDay,
   nextScheduledRuns,
   type Schedule,
   type ScheduleFrequency,
@@ -51,7 +53,8 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
   const change = (changed: Partial<Schedule>) => onChange({ ...schedule, ...changed });
   const fields = { schedule, change, showErrors };
   const hasPassed = () => isComplete(schedule) && nextScheduledRuns(schedule).length === 0;
-  const isDateWrong = showErrors && (!schedule.date || hasPassed());
+  const isDateWrong = showErrors && (!isDay(schedule.date) || hasPassed());
+  const isOver = showErrors && hasExpired(schedule);
   return (
     <div className="flex flex-col gap-ds-16">
       <Tabs
@@ -75,7 +78,7 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
           state={isDateWrong ? 'error' : undefined}
           note={
             isDateWrong
-              ? t(schedule.date ? 'triggers.date-passed' : 'triggers.date-required')
+              ? t(isDay(schedule.date) ? 'triggers.date-passed' : 'triggers.date-required')
               : undefined
           }
           onChange={(date) => change({ date })}
@@ -90,6 +93,8 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
           optional
           min={dayOf(new Date())}
           value={schedule.expirationDate}
+          state={isOver ? 'error' : undefined}
+          note={isOver ? t('triggers.date-passed') : undefined}
           onChange={(expirationDate) => change({ expirationDate })}
         />
       )}

@@ -11,7 +11,7 @@ export interface Schedule {
   /** "0" is Sunday. In the order in which they were chosen. */
   weekdays: string[];
   dayOfMonth: string;
-  /** Of a one-time run: "yyyy-MM-dd", like `expirationDate`. */
+  /** Of a one-time run: "yyyy-MM-dd", like `expirationDate`. What was typed, if it is no date. */
   date: string;
   expirationDate: string;
   /** After this many failures in a row, the automation is switched off. */
@@ -44,7 +44,7 @@ export function newSchedule(now = new Date()): Schedule {
 
 export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth }: Schedule) {
   if (!hour || !minute) return false;
-  const asked = { 'one-time': date, daily: 'any', weekly: weekdays[0], monthly: dayOfMonth };
+  const asked = { 'one-time': isDay(date), daily: 'any', weekly: weekdays[0], monthly: dayOfMonth };
   return Boolean(asked[frequency]);
 }
 
@@ -59,7 +59,7 @@ export function writeSchedule(schedule: Schedule, now = new Date()): Required<St
   const time = `${next.getUTCMinutes()} ${next.getUTCHours()}`;
   const config: ScheduleConfig = {
     ...(frequency === 'one-time' && { date: utcDayOf(next) }),
-    ...(expirationDate && {
+    ...(isDay(expirationDate) && {
       expirationDate: utcDayOf(atTime(schedule, readDay(expirationDate))),
     }),
     ...(maxFailures !== null && { max_failure_count: maxFailures }),
@@ -130,6 +130,11 @@ export function readSchedule(stored: Stored, now = new Date()): Schedule {
 function kindOf(part: string): string {
   if (part === '*') return '-';
   return /^\d+(,\d+)*$/.test(part) ? 'x' : '?';
+}
+
+/** Whether a repeating automation would never run. */
+export function hasExpired({ frequency, expirationDate }: Schedule): boolean {
+  return frequency !== 'one-time' && isDay(expirationDate) && expirationDate < dayOf(new Date());
 }
 
 const MOST_PREVIEWED = 5;
@@ -209,6 +214,13 @@ function timeOf(moment: Date): Pick<Schedule, 'hour' | 'minute'> {
 export function dayOf(moment: Date): string {
   const parts = [moment.getMonth() + 1, moment.getDate()].map(twoDigits);
   return [moment.getFullYear(), ...parts].join('-');
+}
+
+/** Whether the text is "yyyy-MM-dd", for a day that exists. */
+export function isDay(text: string): boolean {
+  const time = /^\d{4}-\d{2}-\d{2}$/.test(text) ? Date.parse(text) : Number.NaN;
+  // 31 February would count as a day in March.
+  return !Number.isNaN(time) && utcDayOf(new Date(time)) === text;
 }
 
 export function utcDayOf(moment: Date): string {

@@ -1,13 +1,14 @@
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
+import { isDay } from './schedule.ts';
 
 function dateFormat(): Intl.DateTimeFormat {
   const options = { year: 'numeric', month: '2-digit', day: '2-digit', timeZone: 'UTC' } as const;
   return new Intl.DateTimeFormat(languageOfTexts(), options);
 }
 
-/** Formats a "yyyy-MM-dd" date for the page's language. */
+/** Formats a "yyyy-MM-dd" date for the page's language. Returns any other text as it is. */
 export function writeDate(date: string): string {
-  return date && dateFormat().format(new Date(date));
+  return isDay(date) ? dateFormat().format(new Date(date)) : date;
 }
 
 /**
@@ -27,7 +28,5 @@ export function readDate(text: string): string {
     numberOf('month').padStart(2, '0'),
     numberOf('day').padStart(2, '0'),
   ].join('-');
-  const time = Date.parse(date);
-  // 31 February would count as a day in March.
-  return Number.isNaN(time) || !new Date(time).toISOString().startsWith(date) ? '' : date;
+  return isDay(date) ? date : '';
 }
