@@ -155,7 +155,13 @@ export interface StepData {
   artifact_uploaded: { artifact_id: string; asset_ref: AssetReference };
   wait_confirm: { content: string; question: string };
   ask: Ask;
-  human_reply: { interaction_id: string; reply?: string; content?: string };
+  human_reply: {
+    interaction_id: string;
+    reply?: string;
+    content?: string;
+    /** In place of words. */
+    decision?: { option_id?: string };
+  };
   end:
     | string
     | { message?: string; content?: string; result?: string; summary?: string; tokens?: number };

@@ -8,6 +8,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
+import { optionsOf } from '#page/run-engine/chat/task/interaction-options.ts';
 import { findOpenAsk } from '#page/run-engine/control/task-state.ts';
 import type { OpenAsk, RemoteSession } from './remote-session.ts';
 import {
@@ -136,9 +137,9 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
           },
           { label: t('chat.control-reject'), decision: { decision: 'rejected', scope: 'once' } },
         ]
-      : (interaction?.options ?? []).map(({ id, label }) => ({
+      : (interaction ? optionsOf(interaction) : []).map(({ id, label, value = label }) => ({
           label,
-          decision: { option_id: id, value: label },
+          decision: { option_id: id, value },
         }));
   const targets = interaction?.target_resources ?? [];
   return (

@@ -291,9 +291,8 @@ export function openRemoteSession(access: LinkAccess) {
       set({ commands: mergeRemoteCommand(get().commands, known) });
       if (!question || hasFailed(id)) return;
       const { runId, ask } = question;
-      const text = type === 'human_reply' ? content : '';
-      answered.set(id, { runId, askId: ask.id, text });
-      story?.answer(runId, ask.id, text);
+      answered.set(id, { runId, askId: ask.id, text: content });
+      story?.answer(runId, ask.id, content);
       publish();
     } catch (error) {
       if (isRevokedSessionError(error)) end();

@@ -55,7 +55,7 @@ export class SessionStory {
     this.tell({ run_id, event_type: `legacy.${step}`, legacy_step: step, payload, created_at });
   }
 
-  /** Shows what was answered on this device; without words, a decision. */
+  /** Shows what was answered on this device. */
   answer(runId: string, askId: string, text: string): void {
     this.changeAnswers(runId, (answers) => [...answers, { askId, text, at: Date.now() }]);
   }

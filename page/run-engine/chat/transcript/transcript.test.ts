@@ -99,6 +99,22 @@ test('what the user answered, started and attached is there after a reload', () 
   expect(open.task.messages[0]?.attaches).toEqual(RECORD.attaches);
 });
 
+test('an option that was chosen on another device is shown as the answer', () => {
+  const transcript = new Transcript(RECORD);
+  const options = [
+    { id: 'a', label: 'Green' },
+    { id: 'b', label: 'Black' },
+  ];
+  const ask = { interaction_id: 'i', interaction_type: 'choice', question: 'Which tea?', options };
+  transcript.takeJournaled('ask', ask, 1000);
+  const decision = { option_id: 'b' };
+  transcript.takeJournaled('human_reply', { interaction_id: 'i', decision }, 2000);
+  expect(transcript.task.messages.slice(-2)).toMatchObject([
+    { content: 'Which tea?' },
+    { role: 'user', content: 'Black' },
+  ]);
+});
+
 test('the time for which the application was closed does not count as work', () => {
   const transcript = new Transcript(RECORD);
   for (const [index, [step, data]] of RUN.slice(0, 9).entries()) {

@@ -1,3 +1,4 @@
+import { optionsOf } from '../../task/interaction-options.ts';
 import type { ChatMessage, ChatTask, InteractionRequest } from '../../task/task-types.ts';
 import type { Folds } from './fold-types.ts';
 import { answeredBy, saidBy } from './messages.ts';
@@ -22,11 +23,10 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
   },
 
   /** A question was answered, here or on another device. */
-  human_reply(task, { interaction_id: id, reply, content }, step) {
+  human_reply(task, { interaction_id: id, reply, content, decision }, step) {
     if (id && task.resolvedInteractionIds.includes(id)) return {};
     const isIt = ({ interaction }: ChatMessage) =>
       id !== undefined && interaction?.interaction_id === id;
-    const text = reply || content || (typeof step.data === 'string' ? step.data : '');
     const resolved = {
       resolvedInteractionIds: [...task.resolvedInteractionIds, ...(id ? [id] : [])],
     };
@@ -34,6 +34,8 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
       ? task.messages.findLast((message) => message.step === 'ask')
       : undefined;
     const answered = id ? [...task.messages, ...task.askList].find(isIt) : open;
+    const words = reply || content || (typeof step.data === 'string' ? step.data : '');
+    const text = words || labelOf(answered, decision?.option_id);
     const exchange = answered
       ? exchangeOf(answered, text && answeredBy(step, text, { interactionResponseTo: id }))
       : [];
@@ -74,6 +76,12 @@ function showQuestion({ messages }: ChatTask, ask: ChatMessage): Partial<ChatTas
     isPending: false,
     messages: [...messages, ask],
   };
+}
+
+/** Returns the text of the option that was chosen; empty if there is none. */
+function labelOf(ask: ChatMessage | undefined, optionId: string | undefined): string {
+  const options = ask?.interaction ? optionsOf(ask.interaction) : [];
+  return options.find(({ id }) => id === optionId)?.label ?? '';
 }
 
 /** An answer stays with its question. A decision has no words, and what comes of it is in the work log. */

@@ -1,20 +1,7 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
+import { optionsOf } from '#page/run-engine/chat/task/interaction-options.ts';
 import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import type { Decision } from '#page/run-engine/control/index.ts';
-
-interface InteractionOption {
-  id: string;
-  label: string;
-  value?: unknown;
-}
-
-/** The backend uses either of two fields for an option's id. */
-export function optionsOf({ options = [] }: InteractionRequest): InteractionOption[] {
-  return options.map((option: InteractionOption & { option_id?: string }) => ({
-    ...option,
-    id: option.option_id ?? option.id,
-  }));
-}
 
 const SECRET_TYPE = /password|secret|credential|token|key/i;
 

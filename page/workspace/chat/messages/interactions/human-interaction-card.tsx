@@ -8,6 +8,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { optionsOf } from '#page/run-engine/chat/task/interaction-options.ts';
 import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import { changeTaskRecord, getTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
 import {
@@ -15,7 +16,7 @@ import {
   decideInteraction,
   isInteractionStillPending,
 } from '#page/run-engine/control/index.ts';
-import { formatDecisionReceipt, optionsOf } from './decision-receipt.ts';
+import { formatDecisionReceipt } from './decision-receipt.ts';
 
 interface Props {
   interaction: InteractionRequest;
