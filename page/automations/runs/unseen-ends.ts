@@ -3,6 +3,7 @@ import type { RunRecord } from '#api/backend.ts';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { stepTimestampMs } from '#page/run-engine/chat/stream/journal-steps.ts';
 import { fetchProjectRuns } from '#page/run-engine/events/index.ts';
 import {
   cancelFollowUpRequest,
@@ -105,7 +106,7 @@ async function withdraw({ projectId = '', executionId }: TriggerTask): Promise<v
 
 function endOf({ chatTaskId, takenAt }: TriggerTask, runs: RunRecord[]): ExecutionChange | null {
   const run = runs.find(({ run_id }) => run_id === chatTaskId);
-  const completed_at = new Date((run?.updated_at ?? 0) * 1000 || Date.now()).toISOString();
+  const completed_at = new Date(stepTimestampMs(run?.updated_at) || Date.now()).toISOString();
   switch (run?.status) {
     case 'completed':
     case 'cancelled':

@@ -1,6 +1,6 @@
 import type { CloudRunEvent, RemoteStep } from '#api/remote-control.ts';
 import type { RunEvent } from '#api/run-stream.ts';
-import { stepOfEvent } from '#page/run-engine/chat/stream/journal-steps.ts';
+import { stepOfEvent, stepTimestampMs } from '#page/run-engine/chat/stream/journal-steps.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import type { TaskRecord } from '#page/run-engine/chat/transcript/task-record.ts';
 import { Transcript } from '#page/run-engine/chat/transcript/transcript.ts';
@@ -88,8 +88,9 @@ export class SessionStory {
   private runOf({ run_id: taskId, created_at }: StepEvent): ToldRun {
     const known = this.runs.get(taskId);
     if (known) return known;
+    const createdAt = stepTimestampMs(created_at) ?? Date.now();
     const record: TaskRecord = {
-      ...{ taskId, projectId: this.projectId, createdAt: created_at * 1000 },
+      ...{ taskId, projectId: this.projectId, createdAt },
       ...{ question: '', attaches: [], answers: [] },
     };
     const run = { record, transcript: new Transcript(record) };
