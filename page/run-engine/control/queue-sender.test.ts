@@ -195,15 +195,6 @@ test('a message that must be rephrased leaves the queue, and the user is told', 
   ]);
 });
 
-test('files that the user attached meanwhile stay in the composer', async () => {
-  const attaches = [{ fileName: 'a.txt', filePath: '/a.txt' }];
-  changeShown({ ...FINISHED, attaches });
-  queue('One');
-  await settle();
-  expect(services.task().messages[0]?.content).toBe('One');
-  expect(services.task().attaches).toEqual(attaches);
-});
-
 test('"Send now" ends the running task once, however often it is clicked', async () => {
   const prioritized = /send-now$/;
   changeShown({ status: 'running', messages: [userMessage('Write a report')] });

@@ -23,7 +23,7 @@ import type { QueuedMessage } from '../projects/project-types.ts';
 import { reopenSession } from './end-session.ts';
 import { keepWaiting, queueMessage } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
-import { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';
+import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 import { skipTask } from './stop-task.ts';
@@ -110,20 +110,12 @@ export async function admitQueuedMessage(projectId: string, queued: QueuedMessag
   const message: OutgoingMessage = { projectId, text, attaches, reviewHandoffIds, target };
   const { has_lock } = await localGet(at('/chat/{projectId}/status', { projectId }));
 
-  const chat = chatOf(projectId);
-  const shownId = chat.getState().activeTaskId ?? '';
+  const shownId = chatOf(projectId).getState().activeTaskId ?? '';
   // Without the session's stream, this page wouldn't see the task's steps.
   const isStreamOpen = has_lock && (await canGoOn(projectId));
   if (!isStreamOpen || !(await continueQueued(message, taskId))) {
     await startQueued(message, taskId, shownId);
   }
-
-  // The user may be writing the next message: its files stay in the composer.
-  const { tasks, updateTask } = chat.getState();
-  const files = tasks[shownId]?.attaches ?? [];
-  if (files.length === 0) return;
-  updateTask(shownId, { attaches: [] });
-  updateTask(taskId, ({ attaches: newer }) => ({ attaches: mergeAttachments(files, newer) }));
 }
 
 /** Returns false if the backend no longer has the session. */

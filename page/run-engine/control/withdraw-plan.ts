@@ -2,16 +2,17 @@ import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { cancelAutoConfirm } from '../chat/task/plan-countdown.ts';
+import type { ChatMessage } from '../chat/task/task-types.ts';
 import { findPlan } from '../chat/transcript/folds/plan.ts';
 import { deleteTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
-import { mergeAttachments } from './outgoing-message.ts';
 import type { ShownTask } from './stop-task.ts';
 
-/**
- * Drops a plan that waits, and the task with it; the files of its request wait for the next message.
- * Returns the words of the request.
- */
-export async function withdrawPlan({ projectId, taskId, chat }: ShownTask): Promise<string | null> {
+/** Drops a plan that waits, and the task with it. Returns the user's request. */
+export async function withdrawPlan({
+  projectId,
+  taskId,
+  chat,
+}: ShownTask): Promise<ChatMessage | null> {
   const { tasks, updateTask } = chat.getState();
   const task = tasks[taskId];
   const plan = task && findPlan(task);
@@ -31,13 +32,9 @@ export async function withdrawPlan({ projectId, taskId, chat }: ShownTask): Prom
   void deleteTaskRecord(taskId);
 
   const { create, removeTask } = chat.getState();
-  const files = mergeAttachments(
-    request.attaches ?? [],
-    chat.getState().tasks[taskId]?.attaches ?? [],
-  );
-  updateTask(create(), { hasMessages: true, attaches: files });
+  updateTask(create(), { hasMessages: true });
   removeTask(taskId);
-  return request.content;
+  return request;
 }
 
 async function deleteHistory(taskId: string): Promise<void> {

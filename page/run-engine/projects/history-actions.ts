@@ -120,7 +120,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
 }
 
 function isUsed(task: ChatTask | undefined): boolean {
-  return task !== undefined && task.messages.length + task.attaches.length > 0;
+  return task !== undefined && task.messages.length > 0;
 }
 
 async function fetchHistory(projectId: string): Promise<GroupedHistoryProject> {

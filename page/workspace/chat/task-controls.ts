@@ -47,8 +47,10 @@ export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume')
 
 /** Drops a plan and returns its request to the composer. */
 export async function editRequest(task: ShownTask): Promise<void> {
-  const text = await withdrawPlan(task);
-  if (text !== null) putDraftBack(task.projectId, { text, reviewHandoffIds: [] });
+  const request = await withdrawPlan(task);
+  if (!request) return;
+  const { content: text, attaches: files = [] } = request;
+  putDraftBack(task.projectId, { text, files, reviewHandoffIds: [] });
 }
 
 export async function decide(

@@ -3,7 +3,14 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { loadTaskRecords } from '#page/run-engine/chat/transcript/task-records.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openSession, stayAtStart } from '../session/open-session.ts';
-import { changeDraft, getDraft, onDraftsChange, unsentDrafts } from './session-drafts.ts';
+import {
+  changeDraft,
+  getDraft,
+  onDraftsChange,
+  takeDraft,
+  unsentDrafts,
+  wordsOf,
+} from './session-drafts.ts';
 import {
   allStartDrafts,
   changeStartDraft,
@@ -85,12 +92,17 @@ async function openStartedSession(): Promise<void> {
 
 /** The same for a later message of a session. */
 async function clearSentDraft(projectId: string): Promise<void> {
-  const { text } = getDraft(projectId);
+  const draft = getDraft(projectId);
+  const words = wordsOf(draft);
   const records = await loadTaskRecords(projectId);
-  const isSent = records.some(({ question, createdAt, answers }) =>
-    [{ text: question, at: createdAt }, ...answers].some(
-      (message) => message.text === text && Date.now() - message.at < JUST_SENT_MS,
-    ),
-  );
-  if (isSent && getDraft(projectId).text === text) changeDraft(projectId, { text: '' });
+  const isJustSent = (message: { text: string; at: number }) =>
+    message.text === words && Date.now() - message.at < JUST_SENT_MS;
+  // The user has gone on writing.
+  if (getDraft(projectId) !== draft) return;
+  if (records.some(({ question, createdAt }) => isJustSent({ text: question, at: createdAt }))) {
+    takeDraft(projectId);
+  } else if (records.some(({ answers }) => answers.some(isJustSent))) {
+    // Answers don't take the files with them.
+    changeDraft(projectId, { text: '' });
+  }
 }

@@ -5,16 +5,20 @@ import {
   type WorkspaceChatDraftRequest,
 } from '#page/foundation/tabs/page-tab-store.ts';
 import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { onTaskKept } from '#page/run-engine/chat/transcript/task-records.ts';
+import { mergeAttachments } from '#page/run-engine/control/index.ts';
 
 /** What the user is writing in a session. */
 export interface ComposerDraft {
   text: string;
+  files: ChatAttachment[];
   /** The review comments quoted in the text. */
   reviewHandoffIds: string[];
 }
 
-const EMPTY: ComposerDraft = { text: '', reviewHandoffIds: [] };
+const EMPTY: ComposerDraft = { text: '', files: [], reviewHandoffIds: [] };
 
 /** Keyed by session, so that a message that couldn't be sent returns to where it was written. */
 const drafts = createStore<Record<string, ComposerDraft>>()(() => ({}));
@@ -23,12 +27,21 @@ export function getDraft(projectId: string): ComposerDraft {
   return drafts.getState()[projectId] ?? EMPTY;
 }
 
-export function useDraftText(projectId: string): string {
-  return useStore(drafts, (all) => all[projectId]?.text ?? '');
+export function useDraft(projectId: string): ComposerDraft {
+  return useStore(drafts, (all) => all[projectId] ?? EMPTY);
 }
 
 export function changeDraft(projectId: string, change: Partial<ComposerDraft>): void {
   drafts.setState({ [projectId]: { ...getDraft(projectId), ...change } });
+}
+
+export function isWritten({ text, files }: ComposerDraft): boolean {
+  return text.trim() !== '' || files.length > 0;
+}
+
+/** What the agents are told. */
+export function wordsOf({ text }: ComposerDraft): string {
+  return text.trim() ? text : translate('chat.attachment-only-message');
 }
 
 /** Messages taken from the composer that may not have reached the backend yet. */
@@ -48,7 +61,8 @@ export function keepUntilSent<Outcome>(
   };
   // From then on the session itself keeps the message, and sends it again after a reload.
   const stop = onTaskKept(({ projectId: id, question, answers }) => {
-    const isSaid = question === draft.text || answers.some(({ text }) => text === draft.text);
+    const words = wordsOf(draft);
+    const isSaid = question === words || answers.some(({ text }) => text === words);
     if (id === projectId && isSaid) release();
   });
   return sending.finally(release);
@@ -72,14 +86,15 @@ export function takeDraft(projectId: string): void {
   drafts.setState({ [projectId]: EMPTY });
 }
 
-/** Returns the text to the composer, in front of anything written since. */
+/** Returns the message to the composer, in front of anything written since. */
 export function putDraftBack(projectId: string, draft: ComposerDraft): void {
   changeDraft(projectId, joinDrafts(draft, getDraft(projectId)));
 }
 
-function joinDrafts({ text, reviewHandoffIds }: ComposerDraft, since: ComposerDraft) {
+function joinDrafts({ text, files, reviewHandoffIds }: ComposerDraft, since: ComposerDraft) {
   return {
-    text: since.text.trim() ? `${text}\n\n${since.text}` : text,
+    text: [text, since.text].filter((one) => one.trim()).join('\n\n'),
+    files: mergeAttachments(files, since.files),
     reviewHandoffIds: distinctIds([...reviewHandoffIds, ...since.reviewHandoffIds]),
   };
 }

@@ -4,7 +4,7 @@ import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-t
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { getDraft } from '../drafts/session-drafts.ts';
+import { getDraft, isWritten } from '../drafts/session-drafts.ts';
 import { getStartDraft } from '../drafts/start-draft.ts';
 import { hasSessionContent, isListedSession } from './session-content.ts';
 
@@ -48,7 +48,7 @@ function isLoaded(projectId: string): boolean {
 /** Whether the session is shown although nothing has been said in it. */
 export function isShownEmpty(projectId: string): boolean {
   // The request of a plan that was withdrawn, for example, waits in the session's composer.
-  if (getDraft(projectId).text.trim()) return true;
+  if (isWritten(getDraft(projectId))) return true;
   const isReplay = getProjectStore().getProjectById(projectId)?.metadata.tags?.includes('replay');
   return isReplay ?? false;
 }

@@ -6,6 +6,7 @@ import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { changeDraft, getDraft } from '../drafts/session-drafts.ts';
 import { chooseSessionFiles } from './choose-session-files.ts';
 
 interface Props {
@@ -28,11 +29,8 @@ export function AttachButton({ projectId, taskId }: Props) {
     const chosen = await chooseSessionFiles(signal);
     if (signal.aborted) return;
     setIsAttaching(false);
-    const isShown = chat.getState().activeTaskId === taskId;
-    if (!isShown || chosen.length === 0) return;
-    chat.getState().updateTask(taskId, ({ attaches }) => ({
-      attaches: mergeAttachments(attaches, chosen),
-    }));
+    if (chat.getState().activeTaskId !== taskId) return;
+    changeDraft(projectId, { files: mergeAttachments(getDraft(projectId).files, chosen) });
   }
   const label = t('layout.session-panel-attach-files');
   const reason = t('layout.session-panel-add-files-unavailable');

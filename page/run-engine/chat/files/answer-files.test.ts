@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userMessage } from '../task/task.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
 import { extractAnswerFiles, mergeTaskFileLists } from './answer-files.ts';
 import { normalizeArtifactList } from './changed-files.ts';
@@ -66,7 +67,7 @@ test('the cloud gets the logs and what the user attached from this computer', ()
   ];
   const attached = (filePath: string) => ({ fileName: '', filePath });
   const attaches = ['/home/a.pdf', 'https://x.test/b.pdf', '/home/a.pdf'].map(attached);
-  const files = collectTaskUploadFiles(logs, { messages: [], attaches });
+  const files = collectTaskUploadFiles(logs, { messages: [userMessage('', { attaches })] });
   expect(files.map(({ source, logicalPath }) => [source, logicalPath])).toEqual([
     ['zarno_log', 'agent/one/a.json'],
     ['user_upload', 'a.pdf'],

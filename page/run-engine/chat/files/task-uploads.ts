@@ -55,7 +55,7 @@ export async function uploadFilesOfTask(
 
 export function collectTaskUploadFiles(
   logs: Partial<FileEntry>[],
-  { messages, attaches }: Pick<ChatTask, 'messages' | 'attaches'>,
+  { messages }: Pick<ChatTask, 'messages'>,
 ): TaskUploadFile[] {
   const files = new Map<string, TaskUploadFile>();
   const add = (path: string, name: string, source: TaskUploadFile['source'], folder = '') => {
@@ -68,8 +68,7 @@ export function collectTaskUploadFiles(
     if (!path || !name || isFolder) continue;
     add(path, name, 'zarno_log', normalizePath(relativePath));
   }
-  const attachments = [...messages.flatMap((message) => message.attaches ?? []), ...attaches];
-  for (const { filePath, fileName } of attachments) {
+  for (const { filePath, fileName } of messages.flatMap(({ attaches = [] }) => attaches)) {
     if (!filePath || /^(https?|file|blob|data):/i.test(filePath)) continue;
     add(filePath, fileName?.trim() || lastSegment(filePath), 'user_upload');
   }

@@ -77,7 +77,6 @@ export function showTask(recorded: RecordedTask): void {
 function withScreenState(task: ChatTask, shown: ChatTask): ChatTask {
   return {
     ...task,
-    attaches: shown.attaches,
     activeWorkspace: shown.activeWorkspace,
     activeAgent: shown.activeAgent,
     selectedFile: shown.selectedFile,

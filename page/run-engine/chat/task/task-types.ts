@@ -147,7 +147,6 @@ export interface ChatTask {
   summaryTask: string;
   /** The plan as shown and edited. */
   taskInfo: Subtask[];
-  attaches: ChatAttachment[];
   /** The plan's subtasks with their progress. */
   taskRunning: Subtask[];
   /** The agents, each with its own copies of its subtasks. */

@@ -8,7 +8,6 @@ export function newTask(type?: ChatTask['type']): ChatTask {
     messages: [],
     summaryTask: '',
     taskInfo: [],
-    attaches: [],
     taskRunning: [],
     taskAssigning: [],
     fileList: [],

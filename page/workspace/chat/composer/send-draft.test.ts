@@ -5,7 +5,12 @@ import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-type
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
-import { changeDraft, getDraft, unsentDrafts } from '../../drafts/session-drafts.ts';
+import {
+  type ComposerDraft,
+  changeDraft,
+  getDraft,
+  unsentDrafts,
+} from '../../drafts/session-drafts.ts';
 import { sendDraft } from './send-draft.ts';
 
 const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
@@ -18,16 +23,16 @@ let services: RunServices;
 beforeEach(() => {
   services = startRunServices();
   services.answer(`POST ${FOLLOW_UPS}`, () => ({ request_id: 'r', content: '' }));
-  changeDraft(PROJECT, { text: '', reviewHandoffIds: [] });
+  changeDraft(PROJECT, { text: '', files: [], reviewHandoffIds: [] });
 });
 
 afterEach(() => services.stop());
 
 /** Puts the shown task into the given state, then writes a message and sends it. */
-async function send(task: Partial<ChatTask>, text = 'Go on') {
+async function send(task: Partial<ChatTask>, draft: Partial<ComposerDraft> = {}) {
   const { activeTaskId, updateTask } = services.chat.getState();
   updateTask(activeTaskId ?? '', task);
-  changeDraft(PROJECT, { text });
+  changeDraft(PROJECT, { text: 'Go on', ...draft });
   await sendDraft(PROJECT);
   await settle();
 }
@@ -76,7 +81,7 @@ test.each<[string, Partial<ChatTask>, string[]]>([
     [],
   ],
 ])('after %s', async (_, task, paths) => {
-  await send({ ...task, attaches: [FILE] });
+  await send(task, { files: [FILE] });
   expect(sent()).toEqual(paths);
   // An answer has no files; they wait for the next message.
   const files = messages().map(({ body }) => body?.attaches ?? body?.attachment_paths);
@@ -100,7 +105,7 @@ test('another model is used from the next message on, which begins a run with wh
   await stream.send('end', 'Done too');
 
   getProjectStore().setProjectThinkingEffort(PROJECT, 'high');
-  await send({}, 'Think');
+  await send({}, { text: 'Think' });
   expect(sent()).toEqual(['/chat', NEXT, '/chat']);
   expect(services.requestsTo(`DELETE ${NEXT}`)).toHaveLength(1);
   expect(services.requestsTo('POST /chat').at(-1)?.body).toMatchObject({
@@ -112,17 +117,17 @@ test('another model is used from the next message on, which begins a run with wh
 test("a message that hasn't been accepted yet survives a reload", async () => {
   let take = (_answer: Response) => {};
   services.answer(`POST ${NEXT}`, () => new Promise((resolve) => (take = resolve)));
-  const sending = send({ status: 'finished', messages: [asked, end] });
+  const sending = send({ status: 'finished', messages: [asked, end] }, { files: [FILE] });
   await settle();
   changeDraft(PROJECT, { text: 'And this' });
-  expect(unsentDrafts()[PROJECT]?.text).toBe('Go on\n\nAnd this');
+  expect(unsentDrafts()[PROJECT]).toMatchObject({ text: 'Go on\n\nAnd this', files: [FILE] });
   take(Response.json({}));
   await sending;
-  expect(unsentDrafts()[PROJECT]?.text).toBe('And this');
+  expect(unsentDrafts()[PROJECT]).toMatchObject({ text: 'And this', files: [] });
 });
 
 test('nothing is sent without text, files or a model', async () => {
-  await send({}, ' \n');
+  await send({}, { text: ' \n' });
   authStore.setState({ hasModelConfigured: false });
   await send({});
   expect(sent()).toEqual([]);
@@ -132,7 +137,7 @@ test('nothing is sent without text, files or a model', async () => {
 
 test('a follow-up includes its files and the earlier work, and continues the open stream', async () => {
   const before = services.chat.getState().activeTaskId;
-  await send({ status: 'finished', messages: [asked, end], attaches: [FILE] }, '');
+  await send({ status: 'finished', messages: [asked, end] }, { text: '', files: [FILE] });
   const [request] = services.requestsTo(`POST ${NEXT}`);
   const { activeTaskId, nextTaskId } = services.chat.getState();
   expect(request?.body).toEqual({
@@ -144,7 +149,7 @@ test('a follow-up includes its files and the earlier work, and continues the ope
   expect(nextTaskId).toBe(activeTaskId);
   expect(activeTaskId).not.toBe(before);
   expect(services.task()).toMatchObject({ isPending: true, messages: [{ attaches: [FILE] }] });
-  expect(services.task(before ?? '').attaches).toEqual([]);
+  expect(getDraft(PROJECT).files).toEqual([]);
 });
 
 test('if the backend has forgotten the session, the message starts a new run, once', async () => {
@@ -170,7 +175,7 @@ test('a rejected follow-up shows the reason, and the next message starts a new r
 test('two quick clicks queue one message, and text written in the meantime is kept', async () => {
   let answer = (_: Response) => {};
   services.answer(`POST ${FOLLOW_UPS}`, () => new Promise((resolve) => (answer = resolve)));
-  const first = send({ status: 'running', messages: [asked], attaches: [FILE] });
+  const first = send({ status: 'running', messages: [asked] }, { files: [FILE] });
   await sendDraft(PROJECT);
   await settle();
   changeDraft(PROJECT, { text: 'And then' });
@@ -178,8 +183,7 @@ test('two quick clicks queue one message, and text written in the meantime is ke
   await first;
   expect(services.requestsTo(`POST ${FOLLOW_UPS}`)).toHaveLength(1);
   expect(services.errors).toEqual(['Disk full']);
-  expect(getDraft(PROJECT).text).toBe('Go on\n\nAnd then');
-  expect(services.task().attaches).toEqual([FILE]);
+  expect(getDraft(PROJECT)).toMatchObject({ text: 'Go on\n\nAnd then', files: [FILE] });
 });
 
 test('a message counts as queued if only the response was lost', async () => {
@@ -210,20 +214,21 @@ async function askUser(...ids: string[]) {
 test('an answer goes to one question without a model, and its files wait for the next message', async () => {
   await askUser('i1', 'i2');
   authStore.setState({ hasModelConfigured: false });
-  await send({ attaches: [FILE] });
+  await send({}, { files: [FILE] });
   expect(services.requestsTo(`POST ${REPLY}`)[0]?.body).toEqual({
     agent: 'browser_agent',
     reply: 'Go on',
     interaction_id: 'i1',
     decision_request_id: 'desktop-reply:i1',
   });
-  expect(services.task()).toMatchObject({ askList: [], isPending: false, attaches: [FILE] });
+  expect(services.task()).toMatchObject({ askList: [], isPending: false });
+  expect(getDraft(PROJECT)).toMatchObject({ text: '', files: [FILE] });
   expect(services.task().messages.slice(2)).toMatchObject([
     { content: 'Go on', interactionResponseTo: 'i1' },
     { interaction: { interaction_id: 'i2' } },
   ]);
 
-  await send({}, '');
+  await send({}, { text: '' });
   expect(services.errors).toEqual(['Message cannot be empty']);
   expect(services.requestsTo(`POST ${REPLY}`)).toHaveLength(1);
 });

@@ -8,7 +8,6 @@ import {
   answerQuestion,
   findOpenAsk,
   isBeingAnswered,
-  mergeAttachments,
   type OutgoingMessage,
   sendMessage,
   Unsent,
@@ -18,9 +17,11 @@ import {
   type ComposerDraft,
   changeDraft,
   getDraft,
+  isWritten,
   keepUntilSent,
   putDraftBack,
   takeDraft,
+  wordsOf,
 } from '../../drafts/session-drafts.ts';
 import { showError } from '../../show-error.ts';
 
@@ -33,36 +34,33 @@ export async function sendDraft(projectId: string): Promise<void> {
   const taskId = chat?.activeTaskId ?? '';
   const task = chat?.tasks[taskId];
   const draft = getDraft(projectId);
-  const hasText = draft.text.trim() !== '';
-  if (!chat || !task || (!hasText && task.attaches.length === 0)) return;
+  if (!chat || !task || !isWritten(draft)) return;
   const ask = findOpenAsk(task);
   // The agents that ask have a model already.
   if (!ask && !hasModel()) return;
 
-  const { attaches } = task;
   chat.updateTask(taskId, { hasMessages: true });
   const reviewHandoffIds = keepWrittenHandoffs(projectId, draft);
   if (ask) {
     if (reviewHandoffIds.length > 0) toast.error(translate('chat.answer-pending-before-review'));
     // Answers can't carry files, so the files stay for the next message.
-    else if (!hasText) toast.error(translate('chat.message-cannot-be-empty'));
+    else if (!draft.text.trim()) toast.error(translate('chat.message-cannot-be-empty'));
     else await answer(projectId, taskId, ask, draft);
     return;
   }
 
-  const text = hasText ? draft.text : translate('chat.attachment-only-message');
   takeDraft(projectId);
-  chat.updateTask(taskId, { attaches: [] });
-  await send({ projectId, text, attaches, reviewHandoffIds }, draft);
+  await send({ projectId, text: wordsOf(draft), attaches: draft.files, reviewHandoffIds }, draft);
 }
 
-async function answer(projectId: string, taskId: string, ask: ChatMessage, draft: ComposerDraft) {
+async function answer(projectId: string, taskId: string, ask: ChatMessage, written: ComposerDraft) {
   if (isBeingAnswered(taskId, ask)) return;
   if (ask.interaction?.interaction_type === 'approval') {
     toast.error(translate('chat.use-approval-card'));
     return;
   }
-  takeDraft(projectId);
+  const draft = { ...written, files: [] };
+  changeDraft(projectId, { text: '', reviewHandoffIds: [] });
   try {
     await keepUntilSent(projectId, draft, answerQuestion(projectId, taskId, ask, draft.text));
   } catch (error) {
@@ -78,19 +76,9 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
     getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
     if (outcome === 'queued') toast.success(translate('chat.message-queued'));
   } catch (error) {
-    if (error instanceof Unsent) {
-      putDraftBack(projectId, { ...draft, reviewHandoffIds });
-      putFilesBack(message);
-    }
+    if (error instanceof Unsent) putDraftBack(projectId, { ...draft, reviewHandoffIds });
     showError(error, translate('layout.failed-to-start-task'));
   }
-}
-
-function putFilesBack({ projectId, attaches }: OutgoingMessage): void {
-  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-  chat?.updateTask(chat.activeTaskId ?? '', ({ attaches: newer }) => ({
-    attaches: mergeAttachments(attaches, newer),
-  }));
 }
 
 /** Without a model, the user is taken to where one is chosen. */
@@ -104,11 +92,11 @@ export function hasModel(): boolean {
 /** Drops review comments that the user has deleted from the text. */
 function keepWrittenHandoffs(projectId: string, { text, reviewHandoffIds }: ComposerDraft) {
   const { workspaceReviewHandoffs: handoffs, discardWorkspaceReviewHandoffs } = getPageTabStore();
-  const isWritten = (id: string) =>
+  const isQuoted = (id: string) =>
     handoffs.some(
       (one) => one.projectId === projectId && one.handoffId === id && text.includes(one.content),
     );
-  const kept = reviewHandoffIds.filter(isWritten);
+  const kept = reviewHandoffIds.filter(isQuoted);
   if (kept.length < reviewHandoffIds.length) {
     const dropped = reviewHandoffIds.filter((id) => !kept.includes(id));
     discardWorkspaceReviewHandoffs(projectId, dropped);

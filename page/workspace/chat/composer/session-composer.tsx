@@ -3,8 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { changeDraft, getDraft, useDraftText } from '../../drafts/session-drafts.ts';
+import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { changeDraft, getDraft, useDraft } from '../../drafts/session-drafts.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
 import { useActiveTask } from '../use-active-task.ts';
 import { useSessionMode } from '../use-session-mode.ts';
@@ -14,7 +14,6 @@ import {
   buildLegacyApprovalVariant,
   type ControlVariant,
 } from './approval/control-variant.ts';
-import type { ChangeFiles } from './attachments/use-attaching.ts';
 import { BottomBox } from './bottom-box.tsx';
 import {
   findLiveAsk,
@@ -44,8 +43,7 @@ export function SessionComposer(props: Props) {
   const { projectId, hasMessages, isInterrupted, fieldRef, taskAction } = props;
   const { t } = useTranslation();
   const hasModel = useAuthStore((state) => state.hasModelConfigured);
-  const text = useDraftText(projectId);
-  const attaches = useActiveTask((task) => task?.attaches);
+  const { text, files } = useDraft(projectId);
   const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel));
   const taskControlState = useActiveTask(resolveTaskControlState);
   const sessionMode = useSessionMode(projectId);
@@ -81,8 +79,9 @@ export function SessionComposer(props: Props) {
         onPauseTask: () => control('pause'),
         onResumeTask: () => control('resume'),
         taskControlLoading: taskAction.isRunning,
-        files: attaches,
-        onFilesChange: (change) => changeFiles(projectId, change),
+        files,
+        onFilesChange: (change) =>
+          changeDraft(projectId, { files: change(getDraft(projectId).files) }),
         disabled: isDisabled,
         textareaRef: fieldRef,
         placeholder: hasMessages ? t('chat.follow-up-placeholder') : undefined,
@@ -109,12 +108,6 @@ function useOvertakenDraft(projectId: string): () => boolean {
     const isSame = text.trim() !== '' && getDraft(projectId).text.startsWith(text);
     return isSame && performance.now() - at < NOTICING_MS;
   };
-}
-
-/** Files belong to the next message, regardless of which task is shown by then. */
-function changeFiles(projectId: string, change: Parameters<ChangeFiles>[0]): void {
-  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-  chat?.updateTask(chat.activeTaskId ?? '', ({ attaches }) => ({ attaches: change(attaches) }));
 }
 
 function useQueuedItems(projectId: string, isInterrupted: boolean) {
