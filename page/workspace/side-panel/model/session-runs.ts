@@ -1,3 +1,4 @@
+import { isTaskDeleted } from '#page/run-engine/chat/transcript/task-records.ts';
 import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
 import type { ProjectedArtifact, RunSummary } from '#page/run-engine/events/run-view.ts';
 import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
@@ -31,7 +32,8 @@ export function listSessionRuns(
     if (nodes) nodes.push(node);
     else nodesOf.set(node.runId, [node]);
   }
-  const runs = [...nodesOf].map(([runId, nodes]): SessionRun => {
+  const left = [...nodesOf].filter(([runId]) => !isTaskDeleted(runId));
+  const runs = left.map(([runId, nodes]): SessionRun => {
     const summary = view.runs.get(runId);
     const times = nodes.map(readTime).filter((time) => time > 0);
     const changedAt = timeOf(summary?.updatedAt);
