@@ -89,7 +89,8 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
 
   function errorText(): string | undefined {
     if (failure) return reasonOf(failure, t('connectors.install-failed'));
-    if (!signingIn.error || isWaiting) return undefined;
+    // It is looked up again whenever the user returns to the window.
+    if (!signingIn.error || signingIn.provider || isWaiting) return undefined;
     return reasonOf(signingIn.error, t('connectors.detail-load-failed'));
   }
 
