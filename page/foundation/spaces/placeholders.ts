@@ -94,7 +94,7 @@ export function awaitsProjectNames(projectsBySpaceId: ProjectsBySpaceId, spaceId
 }
 
 /** Whether its folder is one that the backend made, not the user's own. */
-function hasScratchFolder({ metadata }: Space): boolean {
+export function hasScratchFolder({ metadata }: Space): boolean {
   return metadata?.localWorkspaceSource === SCRATCH_SOURCE;
 }
 

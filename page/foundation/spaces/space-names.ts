@@ -1,7 +1,13 @@
 import type { ParseKeys } from 'i18next';
 import type { Translate } from '../texts/translation.ts';
 
-/** Whether the user has yet to name the Space. New ones have a default name in one of our languages. */
+/**
+ * Stored for Spaces without a name of their own, whatever the language: all pages recognise it, and show its
+ * translation.
+ */
+export const DEFAULT_SPACE_NAME = 'Untitled Space';
+
+/** Whether the user has yet to name the Space. Some were stored with a default name in the user's language. */
 export function isUntitledSpaceTitle(
   name: string | null | undefined,
   translate: Translate,
@@ -9,7 +15,7 @@ export function isUntitledSpaceTitle(
   const title = name?.trim();
   if (!title) return true;
   return [
-    'Untitled Space',
+    DEFAULT_SPACE_NAME,
     'New Space',
     'New Project',
     translate('layout.spaces-untitled'),

@@ -2,6 +2,7 @@ import { shallow } from 'zustand/shallow';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 import {
   awaitsProjectNames,
+  hasScratchFolder,
   historyDisplayNameOf,
   isAutoCreatedPlaceholderProject,
   isDisposablePlaceholderSpace,
@@ -121,9 +122,19 @@ export function pickActiveSpaceId(
 
 export function upsertSpaces(state: SpaceState, list: Space[]): SpaceState {
   const given = Object.fromEntries(
-    list.map((space) => [space.id, keepIfEqual(state.spaces[space.id], space)]),
+    list.map((space) => {
+      const earlier = state.spaces[space.id];
+      return [space.id, keepIfEqual(earlier, withScratchFolder(space, earlier))];
+    }),
   );
   return { ...state, spaces: keepIfShallowEqual(state.spaces, { ...state.spaces, ...given }) };
+}
+
+/** Only this computer knows the folder of a blank Space, so it is missing in the cloud's answers. */
+function withScratchFolder(space: Space, earlier: Space | undefined): Space {
+  if (space.rootPath || !earlier || !hasScratchFolder(earlier)) return space;
+  const metadata = { ...earlier.metadata, ...space.metadata };
+  return { ...space, rootPath: earlier.rootPath, metadata };
 }
 
 export interface ProjectSync {

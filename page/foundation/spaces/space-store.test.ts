@@ -201,6 +201,14 @@ describe('loading from the cloud', () => {
   });
 });
 
+test('a renamed Space stays in its folder, of which the cloud doesn’t know', async () => {
+  const { store } = await startPage();
+  store().upsertSpaces([{ id: 'a', name: 'a', ...SCRATCH } as never]);
+  startServices({ 'PATCH /api/v1/spaces/a': ({ body }) => cloudSpace('a', body) });
+  await store().renameSpaceOnServer('a', 'Plans');
+  expect(store().spaces.a).toMatchObject({ name: 'Plans', ...SCRATCH });
+});
+
 test('a session’s sync of another user is dropped', async () => {
   const page = await startPage();
   page.store().upsertSpaces([{ id: 'a', name: 'a', userId: 7 } as never]);

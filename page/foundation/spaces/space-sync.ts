@@ -12,6 +12,7 @@ import { isDisposablePlaceholderSpace } from './placeholders.ts';
 import { runtimeProjects } from './runtime-projects.ts';
 import { pruneProjects } from './saved-spaces.ts';
 import { isLegacySpace } from './space-kinds.ts';
+import { DEFAULT_SPACE_NAME } from './space-names.ts';
 import { type ProjectMeta, type Space, toProjectMeta } from './space-records.ts';
 import {
   isLocalLegacySpaceId,
@@ -31,7 +32,6 @@ import {
 } from './spaces-api.ts';
 import { reconcileWorkspaceBindings } from './workspace-binding.ts';
 
-const DEFAULT_SPACE_NAME = 'Untitled Space';
 const PROJECT_SYNC_CONCURRENCY = 2;
 /** Somebody may be typing their first message in a younger one, on another computer. */
 const ABANDONED_AFTER_MS = 24 * 60 * 60_000;

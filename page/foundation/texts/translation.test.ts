@@ -12,9 +12,9 @@ async function startPage(system: string, stored?: string) {
     memoryStorage(stored ? { 'auth-storage': { state, version: 11 } } : {}),
   );
   const translation = await import('./translation.ts');
-  const { getAuthStore } = await import('../account/auth-store.ts');
+  const { followOtherTabs, getAuthStore } = await import('../account/auth-store.ts');
   await translation.startLanguage();
-  return { ...translation, storedLanguage: () => getAuthStore().language };
+  return { ...translation, followOtherTabs, storedLanguage: () => getAuthStore().language };
 }
 
 beforeEach(() => void vi.spyOn(console, 'log').mockReturnValue());
@@ -48,6 +48,18 @@ test('a chosen language shows and is kept; "system" is kept as such', async () =
   applyLanguageChoice('ko');
   await vi.waitFor(() => expect(i18n.language).toBe('ko'));
   expect(storedLanguage()).toBe('ko');
+});
+
+test('a language chosen in another tab shows here too', async () => {
+  const { i18n, followOtherTabs } = await startPage('en-US', 'de');
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
+  followOtherTabs();
+  const record = JSON.parse(localStorage.getItem('auth-storage') ?? '');
+  record.state.language = 'fr';
+  localStorage.setItem('auth-storage', JSON.stringify(record));
+  page.dispatchEvent(Object.assign(new Event('storage'), { key: 'auth-storage' }));
+  await vi.waitFor(() => expect(i18n.language).toBe('fr'));
 });
 
 describe('a text', () => {

@@ -2,7 +2,7 @@ import { type BackendModule, createInstance, type FormatterModule } from 'i18nex
 import { initReactI18next } from 'react-i18next';
 import { english, loadTranslations, TRANSLATED_LOCALES } from '#page/locales/index.ts';
 import { type LanguageChoice, LocaleCode, normalizeLanguageTag } from '#page/locales/languages.ts';
-import { getAuthStore } from '../account/auth-store.ts';
+import { authStore, getAuthStore } from '../account/auth-store.ts';
 import { queryClient } from '../query-client.ts';
 
 declare module 'i18next' {
@@ -79,14 +79,25 @@ void i18n
   });
 
 /**
- * Shows the language that the user chose, else that of the system. The first render waits for it, so
- * that English doesn't flash by. Wait with `then`: a top-level `await` would hold up the very module
- * that a table may need.
+ * Shows the language that the user chose, else that of the system, and follows each new choice, also one
+ * made in another tab. The first render waits for it, so that English doesn't flash by. Wait with `then`:
+ * a top-level `await` would hold up the very module that a table may need.
  */
 export async function startLanguage(): Promise<void> {
+  authStore.subscribe(({ language }, before) => {
+    if (language === before.language) return;
+    // What the services have said until now is in the former language.
+    void switchLanguage(language).then(() => queryClient.invalidateQueries());
+  });
+  await switchLanguage(getAuthStore().language);
+}
+
+async function switchLanguage(choice: LanguageChoice): Promise<void> {
   const system = normalizeLanguageTag(navigator.language);
   // "system" and unknown languages fall back to the system's.
-  await i18n.changeLanguage(normalizeLanguageTag(getAuthStore().language, system));
+  const locale = normalizeLanguageTag(choice, system);
+  console.log('switchLanguage', locale);
+  await i18n.changeLanguage(locale);
 }
 
 /** A language without texts of its own shows the English ones. */
@@ -95,16 +106,7 @@ export function languageOfTexts(): string {
   return Object.keys(texts).length > 0 ? i18n.language : LocaleCode.English;
 }
 
-export function switchLanguage(locale: LocaleCode): void {
-  console.log('switchLanguage', locale);
-  // What the services have said until now is in the former language.
-  void i18n.changeLanguage(locale).then(() => queryClient.invalidateQueries());
-  getAuthStore().setLanguage(locale);
-}
-
 /** Every language menu chooses through this. */
 export function applyLanguageChoice(choice: LanguageChoice): void {
-  switchLanguage(choice === 'system' ? normalizeLanguageTag(navigator.language) : choice);
-  // Keep "system" itself, so that the next start asks for the system's language again.
-  if (choice === 'system') getAuthStore().setLanguage('system');
+  getAuthStore().setLanguage(choice);
 }

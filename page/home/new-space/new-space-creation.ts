@@ -7,6 +7,7 @@ import {
   folderSpaceErrorMessage,
 } from '#page/foundation/spaces/folder-space.ts';
 import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
+import { DEFAULT_SPACE_NAME } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -34,7 +35,7 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
 
   function createSpace(): Promise<string> {
     return getSpaceStore().createSpaceOnServer({
-      name: t('layout.spaces-untitled'),
+      name: DEFAULT_SPACE_NAME,
       sourceType: 'blank',
       setActive: false,
       metadata: { createdFrom, autoCreatedPlaceholder: true },
