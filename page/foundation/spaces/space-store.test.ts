@@ -364,6 +364,7 @@ test.each<[string, Reply<'DELETE /api/v1/spaces/a'>, boolean]>([
   ['goes though the backend can’t forget its folder', {}, true],
   ['goes when the cloud had deleted it before', () => undefined, true],
   ['stays when the cloud fails', { code: 13, text: 'No' }, false],
+  ['stays when the cloud refuses', { code: 1, text: 'No' }, false],
 ])('a deleted Space %s', async (_, answer, isGone) => {
   const { store } = await startPage();
   store().upsertSpaces(

@@ -23,7 +23,7 @@ export async function proxyUpdateSpace(spaceId: string, change: SpaceChange): Pr
 }
 
 export async function proxyDeleteSpace(spaceId: string): Promise<void> {
-  await cloudDelete(at('/api/v1/spaces/{spaceId}', { spaceId }));
+  requireAccepted(await cloudDelete(at('/api/v1/spaces/{spaceId}', { spaceId })));
 }
 
 export async function proxyFetchSpaceProjects(spaceId: string) {

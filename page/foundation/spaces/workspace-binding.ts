@@ -1,6 +1,7 @@
 import type { User } from '#api/user.ts';
 import { localDelete, localGet, localPost } from '../requests/local-backend.ts';
 import { at } from '../requests/paths.ts';
+import { requireAccepted } from '../requests/service-response.ts';
 
 export type UserId = number | string | null | undefined;
 
@@ -14,8 +15,14 @@ export function fetchWorkspaceCurrent(spaceId: string, email: string, userId: Us
 }
 
 /** `path` is the folder's full path. */
-export function bindWorkspaceToSpace(spaceId: string, email: string, userId: UserId, path: string) {
-  return localPost('/workspace/bind', { space_id: spaceId, ...userParams(email, userId), path });
+export async function bindWorkspaceToSpace(
+  spaceId: string,
+  email: string,
+  userId: UserId,
+  path: string,
+): Promise<void> {
+  const binding = { space_id: spaceId, ...userParams(email, userId), path };
+  requireAccepted(await localPost('/workspace/bind', binding));
 }
 
 /** Gives a blank Space a folder that belongs to the backend. */
@@ -24,8 +31,13 @@ export function createScratchWorkspaceForSpace(spaceId: string, email: string, u
 }
 
 /** The backend forgets everything about the Space. The files in its folder stay. */
-export function forgetDeletedWorkspace(spaceId: string, email: string, userId: UserId) {
-  return localDelete(at('/workspace/{spaceId}', { spaceId }, userParams(email, userId)));
+export async function forgetDeletedWorkspace(
+  spaceId: string,
+  email: string,
+  userId: UserId,
+): Promise<void> {
+  const path = at('/workspace/{spaceId}', { spaceId }, userParams(email, userId));
+  requireAccepted(await localDelete(path));
 }
 
 /** The backend forgets the folders of all other Spaces. */
