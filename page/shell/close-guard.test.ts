@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloseRequest, CloseResponse } from '#bridge/records.ts';
 import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 import { type CloseQuestion, createCloseGuard } from './close-guard.ts';
 
@@ -137,4 +138,11 @@ test.each<[string, all: unknown, single: Runs, legacyActive: boolean, string, as
   }).catch((error: Error) => error.message);
   expect(outcome).toContain(found);
   expect(fetchRuns).toHaveBeenCalledTimes(asked);
+});
+
+test('nothing runs before the backend has started, whatever sessions there are', async () => {
+  vi.useRealTimers();
+  const { findActiveRuns } = await import('./find-active-runs.ts');
+  getSpaceStore().upsertProjectMetas([{ id: 'p', name: 'Tea', spaceId: 'a' } as never]);
+  expect(await findActiveRuns(new AbortController().signal)).toBe('idle');
 });

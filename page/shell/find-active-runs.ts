@@ -1,3 +1,4 @@
+import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { taskStreams } from '#page/run-engine/chat/stream/task-streams.ts';
 import { fetchUnfinishedRuns, runProjectionStore } from '#page/run-engine/events/index.ts';
@@ -5,7 +6,9 @@ import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 
 /** Whether closing the window would interrupt anything. */
-export function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
+export async function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
+  // The backend hasn't started yet, and neither has any work.
+  if (!(await resolveLocalBaseUrl())) return 'idle';
   const { projects } = getProjectStore();
   const openedIds = Object.keys(projects).filter((id) => projects[id]?.chat);
   // Tasks in the backend's journal go on without this page, so the backend is asked about them.
