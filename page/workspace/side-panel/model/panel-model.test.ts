@@ -191,7 +191,8 @@ test('links are found in texts, without the punctuation around them', () => {
   const { resources, environments } = panelOf([
     [
       event('assistant.final', {
-        content: 'See (https://a.example/tea/?x=1). Or http://b.example.',
+        content:
+          'See (https://a.example/tea/?x=1). Or **http://b.example**, [tea](https://c.example/Tea_(drink)), 看https://d.example。',
       }),
       call('activate_toolkit', 'Terminal Toolkit', 'https://input.example'),
     ],
@@ -199,6 +200,8 @@ test('links are found in texts, without the punctuation around them', () => {
   expect(resources.map(({ label, url }) => [label, url])).toEqual([
     ['a.example/tea', 'https://a.example/tea/?x=1'],
     ['b.example', 'http://b.example/'],
+    ['c.example/Tea_(drink)', 'https://c.example/Tea_(drink)'],
+    ['d.example', 'https://d.example/'],
   ]);
   expect(environments).toMatchObject([{ label: 'Terminal' }]);
 });

@@ -60,9 +60,14 @@ const environmentsOf = perNode((node: TimelineNode) => {
   return labels.flatMap((label) => (label ? { id: label.toLowerCase(), label } : []));
 });
 
+/** Brackets belong to a link only in pairs. Chinese and Japanese texts go on without a space. */
+const LINK =
+  /https?:\/\/(?:\([^\s<>"'`()]*\)|[^\s<>"'`)\]}“”‘’「」『』【】《》（），。、；：！？])+/gi;
+
 const linksIn = perNode((node: TimelineNode) => {
-  const links = timelineNodeText(node).match(/https?:\/\/[^\s<>"'`)\]}]+/gi) ?? [];
-  const urls = links.flatMap((link) => normalizeRichUrl(link.replace(/[.,;:!?]+$/, '')) ?? []);
+  const links = timelineNodeText(node).match(LINK) ?? [];
+  // What follows may end the sentence, or what Markdown makes bold.
+  const urls = links.flatMap((link) => normalizeRichUrl(link.replace(/[.,;:!?*_~]+$/, '')) ?? []);
   return [...new Set(urls)].map((url) => ({ id: `url:${url}`, url, label: urlLabel(url) }));
 });
 
