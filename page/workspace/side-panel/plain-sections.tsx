@@ -1,8 +1,9 @@
 import { ExternalLink, Globe, Server, SquareTerminal } from 'lucide-react';
-import { memo } from 'react';
+import { memo, use } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import {
   countCurrent,
   type SessionEnvironment,
@@ -78,6 +79,7 @@ export const ResourcesSection = memo(function ResourcesSection({
   items: SessionResource[];
 }) {
   const { t } = useTranslation();
+  const { openAddress } = use(MarkdownContext);
   return (
     <PanelSection
       title={t('layout.session-panel-resources')}
@@ -90,7 +92,7 @@ export const ResourcesSection = memo(function ResourcesSection({
             leading={<IconGlyph icon={Globe} />}
             label={label}
             trailing={<IconGlyph icon={ExternalLink} className="text-ds-ink-subtle-default" />}
-            onClick={() => getPageTabStore().openBrowserPreview(url)}
+            onClick={() => openAddress(url)}
           />
         )}
       </PanelList>
