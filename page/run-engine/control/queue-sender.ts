@@ -3,7 +3,7 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
-import { getTaskRecord } from '../chat/transcript/task-records.ts';
+import { getTaskRecord, isTaskDeleted } from '../chat/transcript/task-records.ts';
 import { runProjectionStore } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-up-requests.ts';
 import { inTurn, sendingTo } from '../in-turn.ts';
@@ -76,9 +76,9 @@ export function sendQueuedMessages(projectId: string): () => void {
   async function sendClaimed(next: QueuedMessage): Promise<void> {
     const { removeQueuedMessage, setQueuedMessageProcessing } = getProjectStore();
     const { task_id: taskId, executionId } = next;
-    // Another tab has sent it while this one was waiting for its turn.
+    // Another tab has sent or removed it while this one was waiting for its turn.
     const record = getTaskRecord(taskId);
-    if (record && !record.isWaiting) {
+    if (isTaskDeleted(taskId) || (record && !record.isWaiting)) {
       removeQueuedMessage(projectId, taskId);
       return;
     }
