@@ -7,6 +7,7 @@ import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { deleteTaskRecords } from '../chat/transcript/task-records.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetSession } from '../projects/shown-changes.ts';
 import { deleteTaskFiles, deleteTaskHistory } from './delete-task.ts';
@@ -39,8 +40,9 @@ export async function deleteSession(
   if (spaceId) await archiveProject(spaceId, projectId);
   forgetSession(projectStore, projectId);
   shareChange({ kind: 'session-deleted', projectId });
+  if (isHistoryGone) void deleteTaskRecords(projectId);
   // What remains is listed again, so that the user can see it and try again.
-  if (!isHistoryGone) void reloadHistory();
+  else void reloadHistory();
   return { isHistoryGone };
 }
 

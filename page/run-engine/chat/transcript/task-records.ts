@@ -105,7 +105,13 @@ export async function changeTaskRecord(taskId: string, change: Partial<Entry>): 
 }
 
 export function deleteTaskRecord(taskId: string): Promise<void> {
-  return changeTaskRecord(taskId, { isDeleted: true });
+  const erased = { question: '', attaches: [], answers: [] };
+  const gone = { plan: undefined, planDraft: undefined, formDraft: undefined, unsaved: undefined };
+  return changeTaskRecord(taskId, { isDeleted: true, ...erased, ...gone });
+}
+
+export async function deleteTaskRecords(projectId: string): Promise<void> {
+  for (const { taskId } of await loadTaskRecords(projectId)) void deleteTaskRecord(taskId);
 }
 
 /**
