@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { CloudProject } from '#api/cloud.ts';
 import { reportExecutionsToCloud } from '#page/automations/index.ts';
 import { journalOf, runEventMessage } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
@@ -209,6 +210,30 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   await stream.send('end', { message: 'Dated' });
   expect(texts()).toEqual(['user: And dates', 'agent: end: Dated']);
   expect(Object.keys(services.chat.getState().tasks)).toHaveLength(4);
+});
+
+test('the agents start afresh with another effort, but not when the cloud lists the session', async () => {
+  const { getProjectById, upsertProjectsFromServer, setProjectThinkingEffort } = getProjectStore();
+  const stream = await start();
+  await stream.send('confirmed', {});
+  await stream.send('end', 'Done');
+  const { modelSelection = {} } = getProjectById(PROJECT)?.metadata ?? {};
+  // Some databases sort the fields.
+  const sorted = Object.fromEntries(Object.entries(modelSelection).reverse());
+  const times = { created_at: '2026-01-01T00:00:00Z', updated_at: '2026-01-01T00:00:00Z' };
+  const settings = { mode: 'workforce', workdir_mode: null, status: 'active', description: null };
+  const listed = { id: PROJECT, user_id: 7, space_id: 's', name: 'Notes', ...times, ...settings };
+  upsertProjectsFromServer([{ ...listed, metadata: { modelSelection: sorted } } as CloudProject]);
+
+  const message = { projectId: PROJECT, text: 'More', attaches: [], reviewHandoffIds: [] };
+  await sendMessage(message);
+  expect(services.requestsTo(`POST /chat/${PROJECT}`)).toHaveLength(1);
+  await stream.send('confirmed', { question: 'More' });
+  await stream.send('end', 'Done');
+  services.answer(`PATCH /api/v1/spaces/s/projects/${PROJECT}`, {});
+  setProjectThinkingEffort(PROJECT, 'high');
+  await sendMessage(message);
+  expect(services.requestsTo('POST /chat').at(-1)?.body?.thinking_effort).toBe('high');
 });
 
 test('questions are asked one by one, and an answer counts once', async () => {

@@ -96,7 +96,11 @@ async function carryOut(run: RunStream): Promise<void> {
 /** Differs once the user has chosen another model or effort for the session. */
 export function settingsOf(projectId: string): string {
   const { getProjectModel, getProjectThinkingEffortOverride } = getProjects();
-  return JSON.stringify([getProjectModel(projectId), getProjectThinkingEffortOverride(projectId)]);
+  const { modelType, cloud_model_type, provider_id, model_platform, model_type } =
+    getProjectModel(projectId) ?? {};
+  // One by one, because the cloud may give them back in another order.
+  const model = [modelType, cloud_model_type, provider_id, model_platform, model_type];
+  return JSON.stringify([...model, getProjectThinkingEffortOverride(projectId)]);
 }
 
 function trackStart({ executionId }: TaskStart, mode: SessionMode): void {
