@@ -191,7 +191,9 @@ export function createSpaceSync(
     change((state) =>
       upsertProjectMetas(state, metas, { syncedSpaceId: spaceId, replaceSpace: true }),
     );
-    runtimeProjects()?.upsertProjectsFromServer(projects);
+    // What was changed while the cloud answered is newer there too.
+    const current = projects.filter(({ id }) => now[id] === before[id]);
+    runtimeProjects()?.upsertProjectsFromServer(current);
     runtimeProjects()?.showHistoryStatus(ofSpace);
   }
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { startServices } from '#page/testing/services.ts';
+import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import { userMessage } from '../chat/task/task.ts';
 import { getProjectStore, projectStore, startProjects } from './project-store.ts';
 
@@ -77,6 +77,28 @@ test.each([
   getProjectStore().createProject({ id: 'p', name: here, spaceId: SPACE });
   getProjectStore().upsertProjectsFromServer([record('p', { name: there })]);
   expect(projects().p?.name).toBe(name);
+});
+
+test('an older list from the cloud does not undo what the user has changed since', async () => {
+  const space = { id: SPACE, name: 'Space', userId: 7, status: 'active' } as never;
+  getSpaceStore().upsertSpaces([space], SPACE);
+  const selection = (model_type: string) =>
+    ({ modelType: 'cloud', model_platform: 'azure', model_type }) as const;
+  const old = record('p', { metadata: { modelSelection: selection('old') } });
+  getProjectStore().upsertProjectsFromServer([old]);
+  const list = heldAnswer<CloudProject[]>();
+  startServices({
+    [`GET /api/v1/spaces/${SPACE}/projects`]: () => list.promise as never,
+    'GET /api/v1/chat/histories/grouped': { projects: [] },
+  });
+  const syncing = getSpaceStore().syncProjectsFromServer(SPACE);
+  await settle();
+  getProjectStore().setProjectModel('p', selection('new'));
+  getProjectStore().updateProject('p', { name: 'For Kim' });
+  list.give([old]);
+  await syncing;
+  expect(getProjectStore().getProjectModel('p')?.model_type).toBe('new');
+  expect(getProjectStore().getProjectById('p')?.name).toBe('For Kim');
 });
 
 test('one chat takes every task of a session', () => {
