@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
+import type { WorkerInfo } from '#page/foundation/account/workers.ts';
 import { refusal, type Services, startServices } from '#page/testing/services.ts';
 import {
   deleteCustomMcpServer,
@@ -138,6 +140,25 @@ test('editing a disabled server doesn’t enable it, and keeps its other fields'
   services.answer('PUT /api/v1/mcp/users/{connectorId}', () => refusal('Busy'));
   expect(await setCustomMcpServerEnabled({ ...disabled, args: '["-q","x"]' }, true)).toBe(false);
   expect(servers.Old).toMatchObject({ command: 'old', args: ['-q', 'x'], timeout: 5 });
+});
+
+test('workers use a server as it is now', async () => {
+  const record = { ...records[0], command: 'old', args: '' } as UserConnector;
+  const workerInfo = {
+    selectedTools: [{ id: 1, key: 'Old', isLocal: false }],
+    mcp_tools: { mcpServers: { Old: { command: 'older' }, other: {} } },
+  } as unknown as WorkerInfo;
+  const workers = [{ agent_id: 'w', name: 'w', type: 'w', workerInfo }];
+  authStore.setState({ email: 'jo@example.com', workerListData: { 'jo@example.com': workers } });
+  const given = () =>
+    authStore.getState().workerListData['jo@example.com']?.[0]?.workerInfo?.mcp_tools.mcpServers;
+
+  await saveCustomMcpServer({ ...toEditForm(record), command: 'new' }, record);
+  expect(given()).toMatchObject({ Old: { command: 'new' }, other: {} });
+  await setCustomMcpServerEnabled(record, false);
+  expect(given()).toEqual({ other: {} });
+  await setCustomMcpServerEnabled(record, true);
+  expect(given()).toMatchObject({ Old: { command: 'old' }, other: {} });
 });
 
 test('a failed deletion can be repeated', async () => {

@@ -1,6 +1,7 @@
 import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { workersWithServer } from '#page/foundation/account/workers.ts';
 import { cloudDelete, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { ignoreGone, isNotFound } from '#page/foundation/requests/service-response.ts';
@@ -31,8 +32,10 @@ export async function setCustomMcpServerEnabled(
   enabled: boolean,
 ): Promise<boolean> {
   const name = serverNameOf(record);
-  if (enabled) await installMcpServer(name, toMcpServer(record));
+  const server = enabled ? toMcpServer(record) : null;
+  if (server) await installMcpServer(name, server);
   else await removeMcpServer(name);
+  giveToWorkers(record, server);
   try {
     await changeRecord(record.id, { status: enabled ? ENABLED : DISABLED });
     return true;
@@ -75,9 +78,18 @@ export async function saveCustomMcpServer(
     : { mcp_name, mcp_desc, command, args: serializeMcpArgs(argsArr), env };
   await changeRecord(record.id, change);
   // Otherwise a disabled one would be back among the agents' servers.
-  if (isConnectorEnabled(record)) {
-    await updateMcpServer(serverNameOf(record), toMcpServer({ ...record, ...change }));
-  }
+  if (!isConnectorEnabled(record)) return;
+  const server = toMcpServer({ ...record, ...change });
+  await updateMcpServer(serverNameOf(record), server);
+  giveToWorkers(record, server);
+}
+
+/** Each of the user's workers has a copy of the servers that it uses. */
+function giveToWorkers(record: UserConnector, server: McpServer | null): void {
+  const { email, workerListData, setWorkerList } = getAuthStore();
+  const workers = workerListData[email ?? ''];
+  const changed = { id: record.id, name: serverNameOf(record), server };
+  if (workers) setWorkerList(workersWithServer(workers, changed));
 }
 
 /** Can be repeated after a failure, until nothing is left of it. */

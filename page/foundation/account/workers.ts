@@ -79,3 +79,25 @@ function displayNames(worker: OwnWorker, tool: string): string[] {
 function isTool({ key, mcp_name }: SelectedTool, tool: string): boolean {
   return key === tool || mcp_name === tool;
 }
+
+interface UserServer {
+  /** Of the user's record in the cloud. */
+  id: number;
+  name: string;
+  /** Null while the server is turned off. */
+  server: object | null;
+}
+
+/** Gives the workers that use one of the user's MCP servers its configuration as it is now. */
+export function workersWithServer(
+  workers: OwnWorker[],
+  { id, name, server }: UserServer,
+): OwnWorker[] {
+  return workers.map((worker) => {
+    const info = worker.workerInfo;
+    if (!info?.selectedTools.some((tool) => !tool.isLocal && tool.id === id)) return worker;
+    const { [name]: _, ...others } = info.mcp_tools.mcpServers;
+    const mcpServers = server ? { ...others, [name]: server } : others;
+    return { ...worker, workerInfo: { ...info, mcp_tools: { mcpServers } } };
+  });
+}
