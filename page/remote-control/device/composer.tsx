@@ -9,6 +9,7 @@ import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
 import { optionsOf } from '#page/run-engine/chat/task/interaction-options.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
 import { findOpenAsk } from '#page/run-engine/control/task-state.ts';
 import type { OpenAsk, RemoteSession } from './remote-session.ts';
 import {
@@ -141,12 +142,12 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
           label,
           decision: { option_id: id, value },
         }));
-  const targets = interaction?.target_resources ?? [];
+  const details = interaction ? detailsOf(interaction) : [];
   return (
     <>
-      {targets.length > 0 && (
+      {details.length > 0 && (
         <pre className="max-h-32 overflow-y-auto whitespace-pre-wrap break-words rounded-field bg-ds-neutral-muted-default p-2 text-ds-code-base">
-          {targets.join('\n')}
+          {details.join('\n')}
         </pre>
       )}
       {choices.length > 0 && (
@@ -168,6 +169,14 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
       )}
     </>
   );
+}
+
+/** What exactly is approved, as far as the question doesn't say it. */
+function detailsOf(interaction: InteractionRequest): string[] {
+  const { operation, target_resources = [], display_arguments: given } = interaction;
+  const hasArguments = Object.keys(given ?? {}).length > 0;
+  const shownArguments = hasArguments ? JSON.stringify(given, null, 2) : '';
+  return [operation ?? '', ...target_resources, shownArguments].filter(Boolean);
 }
 
 interface TroubleProps {
