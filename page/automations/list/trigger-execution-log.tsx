@@ -89,7 +89,7 @@ export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
 
 function Figure(props: { label: string; className?: string; children: ReactNode }) {
   return (
-    <div className="flex flex-col-reverse">
+    <div className="flex flex-col-reverse justify-end">
       <dt className="text-ds-ink-muted-default text-ds-text-meta">{props.label}</dt>
       <dd className={joinClassNames('font-semibold text-ds-text-title', props.className)}>
         {props.children}

@@ -207,7 +207,7 @@ function Weekdays({ schedule, change }: FieldProps) {
           <ToggleGroupItem
             key={day}
             value={String(index)}
-            className="flex-1 border border-ds-hairline-default-default"
+            className="flex-auto border border-ds-hairline-default-default"
           >
             {t(`triggers.weekday-${day}`)}
           </ToggleGroupItem>
