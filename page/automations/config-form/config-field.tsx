@@ -39,13 +39,19 @@ function TextField(props: ConfigFieldProps) {
 function NumberField(props: ConfigFieldProps) {
   const { property, value, onChange, onTouch } = props;
   const { minimum, maximum } = boundsOf(property);
+  const number = typeof value === 'number' ? value : null;
 
   function take(text: string): void {
-    const number = Number.parseInt(text, 10);
+    const typed = Number.parseInt(text, 10);
     if (!text) onChange(null);
-    else if (!Number.isNaN(number)) {
+    else if (!Number.isNaN(typed)) onChange(typed);
+  }
+  /** Only once the user leaves the field, because a number begins smaller than it becomes. */
+  function keepInBounds(): void {
+    if (number !== null) {
       onChange(Math.min(maximum ?? Infinity, Math.max(minimum ?? -Infinity, number)));
     }
+    onTouch();
   }
   return (
     <Input
@@ -53,9 +59,9 @@ function NumberField(props: ConfigFieldProps) {
       type="number"
       min={minimum}
       max={maximum}
-      value={typeof value === 'number' ? value : ''}
+      value={number ?? ''}
       onChange={({ target }) => take(target.value)}
-      onBlur={onTouch}
+      onBlur={keepInBounds}
     />
   );
 }

@@ -17,7 +17,7 @@ export function MultiSelectField(props: ConfigFieldProps) {
   const { name, property, value, onChange, onTouch, form } = props;
   const loaded = form.options.get(name);
   const options = (property['api:GET'] ? loaded?.options : property['ui:options']) ?? [];
-  const selected = (Array.isArray(value) ? value : (property.default ?? [])) as string[];
+  const selected: string[] = Array.isArray(value) ? value : [];
   const isLocked = property['api:GET'] !== undefined && !form.hasCredentials;
   const { placeholder, note, state, ...look } = fieldLook({
     ...props,
