@@ -145,6 +145,7 @@ test('files dropped at the same time are all attached', async () => {
   });
   await page.waitForFunction('files.length === 2');
   await press('Remove file: file 1.txt');
+  await page.waitForSelector(`${FIELD}:focus`);
   expect(await read('files.map(({ filePath }) => filePath)')).toEqual(['id-2']);
 });
 

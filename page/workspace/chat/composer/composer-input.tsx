@@ -112,9 +112,11 @@ export function ComposerInput({
       )}
       <AttachmentChips
         files={files}
-        onRemove={(path) =>
-          onFilesChange?.((attached) => attached.filter(({ filePath }) => filePath !== path))
-        }
+        onRemove={(path) => {
+          onFilesChange?.((attached) => attached.filter(({ filePath }) => filePath !== path));
+          // The pressed button goes with its file.
+          focusAtEnd(field.current);
+        }}
       />
       <RichChatInput
         ref={field}
