@@ -125,6 +125,18 @@ test('a message behind a run that was cut off waits for what the user does with 
   expect(questions()).toEqual([`${NEXT} One`]);
 });
 
+test('a message waits while the request before it is written anew, unless it is sent now', async () => {
+  changeShown({ hasMessages: true });
+  queue('One');
+  const second = queue('Two');
+  await settle();
+  expect(questions()).toEqual([]);
+  getProjectStore().prioritizeQueuedMessage(PROJECT, second);
+  await settle();
+  expect(questions()).toEqual(['/chat Two']);
+  expect(waiting()).toEqual(['One']);
+});
+
 test('a message waits for the one that the user has sent in the meantime', async () => {
   services.answer('GET /runs', () => {
     changeShown({ status: 'running' });

@@ -7,6 +7,7 @@ import { getTaskRecord, isTaskDeleted } from '../chat/transcript/task-records.ts
 import { runProjectionStore } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-up-requests.ts';
 import { inTurn, sendingTo } from '../in-turn.ts';
+import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { isSessionEnded } from './end-session.ts';
@@ -181,9 +182,18 @@ function isFree(projectId: string): boolean {
 }
 
 /** The user must decide how the session continues, unless they have since done so on another device. */
-function isHeldBack(projectId: string, { source, timestamp }: QueuedMessage): boolean {
+function isHeldBack(projectId: string, queued: QueuedMessage): boolean {
+  const { source, timestamp, sendNow } = queued;
   if (isSessionEnded(projectId)) return true;
+  const isOwn = source !== 'remote_control';
+  if (isOwn && !sendNow && isRequestRewritten(projectId)) return true;
   const interrupted = findInterruptedRun(projectId);
   if (!interrupted) return false;
-  return source !== 'remote_control' || timestamp < Date.parse(interrupted.updatedAt);
+  return isOwn || timestamp < Date.parse(interrupted.updatedAt);
+}
+
+/** The user has withdrawn a plan, and what waits behind it builds on the request that is to come. */
+function isRequestRewritten(projectId: string): boolean {
+  const task = activeTaskOf(getProjectStore().getActiveChatStore(projectId));
+  return task?.hasMessages === true && task.messages.length === 0;
 }
