@@ -30,7 +30,7 @@ async function stopIfAtWork(projectId: string, taskId: string): Promise<void> {
   await localPut(path, { action: 'stop' }).catch(ignoreGone);
 }
 
-export async function deleteTaskHistory({ id }: StoredHistory): Promise<void> {
+export async function deleteTaskHistory({ id }: { id: string | number }): Promise<void> {
   if (!id) return;
   const path = at('/api/v1/chat/history/{historyId}', { historyId: id });
   await cloudDelete(path)

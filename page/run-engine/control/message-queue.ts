@@ -14,6 +14,7 @@ import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
+import { deleteTaskHistory } from './delete-task.ts';
 import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
@@ -124,6 +125,9 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
     if (queued.executionId) await cancelExecution(projectId, queued, queued.executionId);
     else await cancelFollowUpRequest(projectId, requestId);
     getProjectStore().removeQueuedMessage(projectId, requestId);
+    // An earlier try may have got as far as the history.
+    const { historyId } = getTaskRecord(requestId) ?? {};
+    if (historyId) deleteTaskHistory({ id: historyId }).catch(() => {});
     void deleteTaskRecord(requestId);
   } catch (error) {
     setQueuedMessageProcessing(projectId, requestId, false);

@@ -178,6 +178,22 @@ test('a refused message is retried after longer and longer pauses, and reported 
   expect(waiting()).toEqual([]);
 });
 
+test('a message that takes several tries to begin is one task of the history', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  services.answer(`GET ${NEXT}/status`, () => ({ has_lock: false, status: 'done' }));
+  services.answer('POST /chat', () => refusal('Too busy', 503));
+  changeShown(FINISHED);
+  const id = queue('One');
+  await settle();
+  vi.advanceTimersByTime(1000);
+  await settle();
+  expect(questions()).toHaveLength(2);
+  expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(1);
+  services.answer(`DELETE /projects/${PROJECT}/follow-ups/${id}`, { request_id: id, content: '' });
+  await removeQueuedMessage(PROJECT, id);
+  expect(services.requestsTo('DELETE /api/v1/chat/history/1')).toHaveLength(1);
+});
+
 test('a run whose task can not be shown holds the queue back without a storm of requests', async () => {
   services.answer('GET /runs', () => ({
     runs: [{ run_id: 'r2', project_id: PROJECT, status: 'running', updated_at: 1, version: 1 }],

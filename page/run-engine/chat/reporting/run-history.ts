@@ -28,6 +28,7 @@ export async function createHistory(
   more: Pick<HistoryRecord, 'workdir_mode'> = {},
 ): Promise<void> {
   const { projectId, taskId, model } = run;
+  if (getTaskRecord(taskId)?.historyId) return;
   const { modelType, user_id } = getAuthStore();
   const isCloud = (getProjects().getProjectModel(projectId)?.modelType ?? modelType) === 'cloud';
   const record: HistoryRecord = {

@@ -90,7 +90,10 @@ export function releaseTaskRecord(taskId: string): void {
 
 /** Takes effect at once. The returned promise resolves when the record is on disk. */
 export function saveTaskRecord(record: TaskRecord): Promise<void> {
-  return write(record, () => record);
+  // A task that is begun again has its record in the cloud already.
+  const { historyId } = getTaskRecord(record.taskId) ?? {};
+  const entry = { ...(historyId && { historyId }), ...record };
+  return write(entry, () => entry);
 }
 
 /** Does nothing for a task that has no record. */
