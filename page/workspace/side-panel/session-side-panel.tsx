@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Dialog, DialogContent } from '#page/kit/components/dialog.tsx';
 import { useSettledMark } from '../arriving.ts';
+import { DialogLinks } from '../dialog-links.tsx';
 import { useProjectEvents } from '../timeline/project-events.tsx';
 import { AgentDetails } from './agent-details.tsx';
 import { AgentSection } from './agent-section.tsx';
@@ -82,7 +83,11 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
       >
         <DialogContent size={agent ? 'sm' : 'lg'} overlayVariant="dimmed">
           {agent && <AgentDetails agent={agent} />}
-          {contextItem && <ToolCalls item={contextItem} />}
+          {contextItem && (
+            <DialogLinks onClose={() => setSelectedId(undefined)}>
+              <ToolCalls item={contextItem} />
+            </DialogLinks>
+          )}
         </DialogContent>
       </Dialog>
     </div>

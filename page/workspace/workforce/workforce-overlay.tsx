@@ -4,6 +4,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { Dialog, DialogContent, DialogHeader } from '#page/kit/components/dialog.tsx';
 import { StackingLevelProvider } from '#page/kit/components/surfaces.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
+import { DialogLinks } from '../dialog-links.tsx';
 import { AgentDock } from './agent-dock.tsx';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
 import { WorkspaceSwitcher } from './workspace-switcher.tsx';
@@ -47,7 +48,9 @@ export default function WorkforceOverlay({ open, onClose }: Props) {
         >
           <DialogHeader title={t('layout.aiWorkforce')} />
           <div key={task?.taskId} className="workforce-body flex min-h-0 flex-1 flex-col px-4 pb-4">
-            <WorkspaceSwitcher isOpen={open} onPanActions={setPanActions} />
+            <DialogLinks onClose={onClose}>
+              <WorkspaceSwitcher isOpen={open} onPanActions={setPanActions} />
+            </DialogLinks>
             <AgentDock panActions={panActions} />
           </div>
         </DialogContent>

@@ -55,13 +55,19 @@ async function beginWithBrowser(): Promise<void> {
 test('an agent’s card shows what it did for the subtask that is clicked', async () => {
   await beginWithBrowser();
   await page.evaluate(() => {
-    team.tell('task_state', { task_id: '1', state: 'DONE', result: 'Tea costs 5 dollars' });
+    const result = 'Tea costs 5 dollars in [the shop](https://shop.test/)';
+    team.tell('task_state', { task_id: '1', state: 'DONE', result });
   });
   await sees('Tea costs 5 dollars');
   await click('article ::-p-aria(Collapse)');
   await page.waitForSelector('::-p-text(Tea costs 5 dollars)', { hidden: true });
   await click('article ::-p-text(Look up prices)');
   await sees('Tea costs 5 dollars');
+
+  // What it opens is shown beside the chat.
+  await page.evaluate(() => Object.assign(window, { open: () => null }));
+  await click('article ::-p-text(the shop)');
+  await page.waitForSelector('::-p-text(AI Workforce)', { hidden: true });
 });
 
 test('the keyboard gets out of an agent’s terminal', async () => {
