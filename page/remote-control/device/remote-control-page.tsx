@@ -29,7 +29,7 @@ export default function RemoteControlPage() {
     const opened = openRemoteSession({ sessionId, linkToken });
     setSession(opened);
     // Phones suspend pages in the background.
-    const wake = () => document.visibilityState === 'visible' && void opened.check();
+    const wake = () => document.visibilityState === 'visible' && void opened.wake();
     document.addEventListener('visibilitychange', wake);
     return () => {
       document.removeEventListener('visibilitychange', wake);

@@ -150,7 +150,7 @@ test.each<[string, () => unknown]>([
     'a page that has slept asks',
     () => {
       services.answer(SESSION, () => refusal('Gone', 404));
-      return session.check();
+      return session.wake();
     },
   ],
 ])('nothing of the session stays when its link has ended and %s', async (_, end) => {
@@ -167,7 +167,7 @@ test('answers that arrive after the end of the link are ignored', async () => {
   const [sending, checking] = [heldAnswer(), heldAnswer()];
   services.answer(COMMANDS, () => sending.promise);
   services.answer(SESSION, () => checking.promise);
-  const late = [session.say('Add prices'), session.check()];
+  const late = [session.say('Add prices'), session.wake()];
   await settle();
   await receive({ type: 'session_revoked' });
   sending.give({ command_id: 'c', status: 'sent' });

@@ -262,7 +262,7 @@ export function openRemoteSession(access: LinkAccess) {
     if (!isOver && left > 0) expiry = setTimeout(check, Math.min(left, LONGEST_DELAY_MS));
   }
 
-  /** Call this when the page comes back into view, because it may have missed the end of the link. */
+  /** The page may have missed the end of the link. */
   async function check(): Promise<void> {
     if (isOver || !get().session) return;
     try {
@@ -303,8 +303,13 @@ export function openRemoteSession(access: LinkAccess) {
   return {
     id: access.sessionId,
     store,
-    check,
     close,
+    /** Call this when the page comes back into view. Its socket may be dead although it looks open. */
+    async wake(): Promise<void> {
+      if (isOver) return;
+      socket.reconnect();
+      await check();
+    },
     /** The next message of the session. */
     say: (content: string) => send('user_message', { content, attachments: [] }, content),
     reply(question: OpenAsk, reply: string): Promise<void> {
