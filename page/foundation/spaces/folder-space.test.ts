@@ -80,3 +80,16 @@ test('a blank Space gets one folder, however many callers ask for it', async () 
   expect(asked).toEqual(['GET /workspace/current', 'POST /workspace/scratch']);
   expect(getSpaceStore().spaces.a?.rootPath).toBe('/scratch/a');
 });
+
+test('the folder that a blank Space had at an earlier start is asked for once more', async () => {
+  const { names: asked } = startServices({
+    'POST /workspace/scratch': { workspace_root: '/scratch/old' },
+  });
+  const metadata = { localWorkspaceSource: 'scratch_space' };
+  const space = { id: 'a', sourceType: 'blank', rootPath: '/scratch/old', metadata } as never;
+  const user = { email: 'jo@example.com', userId: 7, space };
+  for (let visit = 1; visit <= 2; visit += 1) {
+    expect(await scratchSpaceWorkspace(user)).toBe('/scratch/old');
+  }
+  expect(asked).toEqual(['GET /workspace/current', 'POST /workspace/scratch']);
+});

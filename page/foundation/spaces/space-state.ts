@@ -69,9 +69,7 @@ export function resetForUser(state: SpaceState, userId: number | string | null):
 
 /** Replaces all Spaces with these. The sessions of the others go with them. */
 export function withSpaces(state: SpaceState, list: Space[]): SpaceState {
-  const spaces = Object.fromEntries(
-    list.map((space) => [space.id, keepIfEqual(state.spaces[space.id], space)]),
-  );
+  const spaces = byId(state, list);
   const activeSpaceId = pickActiveSpaceId(spaces, state.activeSpaceId, LOCAL_LEGACY_SPACE_ID);
   return { ...keepOnlySpaces(state, spaces), activeSpaceId };
 }
@@ -121,13 +119,17 @@ export function pickActiveSpaceId(
 }
 
 export function upsertSpaces(state: SpaceState, list: Space[]): SpaceState {
-  const given = Object.fromEntries(
+  const spaces = { ...state.spaces, ...byId(state, list) };
+  return { ...state, spaces: keepIfShallowEqual(state.spaces, spaces) };
+}
+
+function byId({ spaces }: SpaceState, list: Space[]): Record<string, Space> {
+  return Object.fromEntries(
     list.map((space) => {
-      const earlier = state.spaces[space.id];
+      const earlier = spaces[space.id];
       return [space.id, keepIfEqual(earlier, withScratchFolder(space, earlier))];
     }),
   );
-  return { ...state, spaces: keepIfShallowEqual(state.spaces, { ...state.spaces, ...given }) };
 }
 
 /** Only this computer knows the folder of a blank Space, so it is missing in the cloud's answers. */

@@ -1,5 +1,5 @@
 import { once } from '../requests/once.ts';
-import { SCRATCH_SOURCE } from './placeholders.ts';
+import { hasScratchFolder, SCRATCH_SOURCE } from './placeholders.ts';
 import type { Space } from './space-records.ts';
 import { getSpaceStore } from './space-store.ts';
 import { createScratchWorkspaceForSpace, fetchWorkspaceCurrent } from './workspace-binding.ts';
@@ -11,6 +11,8 @@ interface SpaceOfUser {
 }
 
 const scratchBindingRequests = new Map<string, Promise<string | null>>();
+/** Folders that the backend has named since the page was loaded. It may have lost older ones. */
+const confirmed = new Set<string>();
 
 /**
  * Returns the folder in which a Space's agents work, or null when there is none. A blank Space gets
@@ -18,8 +20,9 @@ const scratchBindingRequests = new Map<string, Promise<string | null>>();
  */
 export async function scratchSpaceWorkspace(user: SpaceOfUser): Promise<string | null> {
   const { email, userId, space } = user;
-  if (space.sourceType !== 'blank' || space.rootPath) return space.rootPath;
-  if (!email) return null;
+  const { rootPath } = space;
+  const isKnown = rootPath && (!hasScratchFolder(space) || confirmed.has(rootPath));
+  if (space.sourceType !== 'blank' || isKnown || !email) return rootPath;
   const key = `${email}|${userId ?? ''}|${space.id}`;
   return once(scratchBindingRequests, key, () =>
     bindScratchFolder(email, userId, space.id).catch((error) => {
@@ -39,6 +42,8 @@ async function bindScratchFolder(
     ? current
     : await createScratchWorkspaceForSpace(spaceId, email, userId);
   if (!root) return null;
+  confirmed.add(root);
+  if (root === getSpaceStore().getSpaceById(spaceId)?.rootPath) return root;
   const metadata = { localWorkspaceRoot: root, localWorkspaceSource: SCRATCH_SOURCE };
   getSpaceStore().updateSpace(spaceId, { rootPath: root, metadata });
   return root;

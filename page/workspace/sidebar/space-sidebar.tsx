@@ -55,8 +55,6 @@ function useWorkingFolder(space: Space | undefined): void {
   const email = useAuthStore((state) => state.email);
   const userId = useAuthStore((state) => state.user_id);
   useEffect(() => {
-    if (space?.sourceType === 'blank' && !space.rootPath) {
-      void scratchSpaceWorkspace({ email, userId, space });
-    }
+    if (space) void scratchSpaceWorkspace({ email, userId, space });
   }, [space, email, userId]);
 }
