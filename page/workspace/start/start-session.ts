@@ -4,6 +4,7 @@ import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -39,12 +40,15 @@ export async function startSession(mode: SessionMode): Promise<void> {
       toast.error(translate('layout.spaces-legacy-readonly-hint'));
       return;
     }
+    const { email, user_id: userId } = getAuthStore();
+    // The Space may have come this moment. Without its folder, its files wouldn't include the session's.
+    const folder = await scratchSpaceWorkspace({ email, userId, space });
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
     const { projectId } = await createProjectInSpace({
       spaceId: space.id,
       name: question.slice(0, NAME_MAX),
       mode,
-      workdirMode: isLocalFolderSpace(space) ? 'direct-write' : 'artifact-only',
+      workdirMode: folder || isLocalFolderSpace(space) ? 'direct-write' : 'artifact-only',
       metadata: {
         createdFrom: 'workspace_direct_chat',
         ...(thinkingEffort && { thinkingEffort }),
