@@ -135,7 +135,8 @@ function byId({ spaces }: SpaceState, list: Space[]): Record<string, Space> {
 /** Only this computer knows the folder of a blank Space, so it is missing in the cloud's answers. */
 function withScratchFolder(space: Space, earlier: Space | undefined): Space {
   if (space.rootPath || !earlier || !hasScratchFolder(earlier)) return space;
-  const metadata = { ...earlier.metadata, ...space.metadata };
+  const { localWorkspaceRoot, localWorkspaceSource } = earlier.metadata ?? {};
+  const metadata = { ...space.metadata, localWorkspaceRoot, localWorkspaceSource };
   return { ...space, rootPath: earlier.rootPath, metadata };
 }
 

@@ -204,7 +204,8 @@ describe('loading from the cloud', () => {
 test('a renamed Space stays in its folder, of which the cloud doesn’t know', async () => {
   const { store } = await startPage();
   store().upsertSpaces([{ id: 'a', name: 'a', ...SCRATCH } as never]);
-  startServices({ 'PATCH /api/v1/spaces/a': ({ body }) => cloudSpace('a', body) });
+  const metadata = PLACEHOLDER;
+  startServices({ 'PATCH /api/v1/spaces/a': ({ body }) => cloudSpace('a', { ...body, metadata }) });
   await store().renameSpaceOnServer('a', 'Plans');
   expect(store().spaces.a).toMatchObject({ name: 'Plans', ...SCRATCH });
 });
