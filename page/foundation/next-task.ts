@@ -9,3 +9,21 @@ export function scheduleNextTask(run: () => void): () => void {
   port2.postMessage(null);
   return close;
 }
+
+/** The page may be busy for this long without anybody noticing. */
+export const MAX_SLICE_MS = 8;
+
+/** Handles the items a few at a time, to keep the page responsive. */
+export async function inSlices<Item>(
+  items: Iterable<Item>,
+  handle: (item: Item) => void,
+  schedule: typeof scheduleNextTask = scheduleNextTask,
+): Promise<void> {
+  let start = performance.now();
+  for (const item of items) {
+    handle(item);
+    if (performance.now() - start < MAX_SLICE_MS) continue;
+    await new Promise<void>((resolve) => schedule(resolve));
+    start = performance.now();
+  }
+}

@@ -13,7 +13,7 @@ import { disposeProjectEventStore, getProjectEventStore } from './project-event-
 import { normalizeRunEvent } from './run-event.ts';
 import { runDomainEventHub } from './run-event-hub.ts';
 import { RunEventIngress } from './run-event-ingress.ts';
-import { lastReadSequence } from './run-journals.ts';
+import { keepEvent, lastReadSequence } from './run-journals.ts';
 import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
@@ -136,6 +136,23 @@ test('a run is followed from what was read of it until it is over, ever more slo
   await promise;
   expect(asked()).toEqual([0, 1, 1, 1, 1]);
   expect(runProjectionStore.getRun(PROJECT, runId)?.status).toBe('completed');
+});
+
+test('what was read elsewhere while the stream was lost is missing nowhere', async () => {
+  vi.useFakeTimers();
+  const events = journal(3);
+  let length = 1;
+  server.answer('GET /runs/{runId}/stream', ({ query }) =>
+    eventStream(events.slice(Number(query.after_sequence), length).map(runEventMessage).join(''), {
+      ends: length === 1,
+    }),
+  );
+  registry.ensureLocal(PROJECT, runId);
+  await vi.advanceTimersByTimeAsync(100);
+  for (const event of events.slice(0, 2)) keepEvent(PROJECT, event);
+  length = 3;
+  await vi.advanceTimersByTimeAsync(500);
+  expect(runProjectionStore.getRun(PROJECT, runId)?.lastSequence).toBe(3);
 });
 
 test('a finished run is requested only once more', async () => {

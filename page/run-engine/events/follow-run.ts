@@ -1,5 +1,6 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
+import { inSlices } from '#page/foundation/next-task.ts';
 import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
@@ -60,12 +61,18 @@ export async function followRun(
   let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
   let isOver = hasEnded(runId);
   let failures = 0;
+  /** Sequence of the last event that was passed on. */
+  let passed = Math.min(
+    runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
+    view.getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
+  );
 
   function pass(event: CanonicalRunEvent, isForView = true): void {
-    const { eventType } = event;
+    const { eventType, runSequence } = event;
     if (INTERRUPTIONS.has(eventType)) onInterrupted();
     ingress.ingest(event, isCatchingUp ? 'reconnect_catch_up' : 'live');
     if (isForView) view.enqueue(event);
+    passed = Math.max(passed, runSequence);
     if (eventType === ATTEMPT_CREATED) isOver = false;
     else if (ENDS.has(eventType) || INTERRUPTIONS.has(eventType)) isOver = true;
   }
@@ -97,18 +104,20 @@ export async function followRun(
     }
   }
 
-  // What was read elsewhere isn't requested again.
-  const passed = Math.min(
-    runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
-    view.getSnapshot().view.runs.get(runId)?.lastSequence ?? 0,
-  );
-  const known = journalAfter(runId, passed);
-  for (const [index, event] of known.entries()) {
-    const isForView = index >= known.length - MAX_KNOWN_EVENTS;
-    dropIfBroken(() => pass(normalizeLocalRunEvent(event, projectId), isForView));
+  /** What was read elsewhere isn't requested again. */
+  async function passKnown(): Promise<void> {
+    while (passed < lastReadSequence(runId)) {
+      const known = journalAfter(runId, passed);
+      const firstForView = known.length - MAX_KNOWN_EVENTS;
+      passed += known.length;
+      await inSlices(known.entries(), ([index, event]) =>
+        dropIfBroken(() => pass(normalizeLocalRunEvent(event, projectId), index >= firstForView)),
+      );
+    }
   }
 
   while (!signal.aborted) {
+    await passKnown();
     await readStream(runId, signal, (message) => dropIfBroken(() => take(message))).catch(
       (error) => {
         const isMissing = error instanceof RunEventStreamError && error.status === 404;

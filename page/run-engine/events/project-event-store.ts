@@ -1,4 +1,4 @@
-import { scheduleNextTask } from '#page/foundation/next-task.ts';
+import { inSlices, MAX_SLICE_MS, scheduleNextTask } from '#page/foundation/next-task.ts';
 import { adoptSnapshot } from './adopt-snapshot.ts';
 import { interactionRecordBytes } from './interactions/projection.ts';
 import { eventBytes, ProjectProjections, type ProjectRecords } from './project-projections.ts';
@@ -29,7 +29,6 @@ export const MAX_EVENT_BYTES = 256 * KIBIBYTE;
 const MAX_QUEUE_EVENTS = 1000;
 const MAX_QUEUE_BYTES = 8 * KIBIBYTE * KIBIBYTE;
 const MAX_BATCH_EVENTS = 100;
-const MAX_SLICE_MS = 8;
 const MAX_OPEN_INTERACTIONS = 128;
 const MAX_OPEN_INTERACTION_BYTES = 2 * KIBIBYTE * KIBIBYTE;
 
@@ -173,13 +172,11 @@ export class ProjectEventStore {
 
   private async projectSnapshot(snapshot: ProjectRunSnapshot): Promise<ProjectProjections> {
     const projections = new ProjectProjections(this.projectId, 'rehydrate');
-    let start = performance.now();
-    for (const event of snapshot.recent_events) {
-      projections.apply(toCanonicalEvent(event));
-      if (performance.now() - start < MAX_SLICE_MS) continue;
-      await new Promise<void>((resolve) => this.scheduleFlush(resolve));
-      start = performance.now();
-    }
+    await inSlices(
+      snapshot.recent_events,
+      (event) => projections.apply(toCanonicalEvent(event)),
+      this.scheduleFlush,
+    );
     adoptSnapshot(projections.runs, snapshot);
     projections.runs.change({ mode: 'live' });
     return projections;
