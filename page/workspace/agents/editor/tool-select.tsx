@@ -196,7 +196,7 @@ function ToolRow({ name, isChosen, onToggle, children }: RowProps) {
           disabled={!onToggle}
           onCheckedChange={(isOn) => onToggle?.(isOn === true)}
         />
-        <span dir="auto" className="truncate">
+        <span dir="auto" className="truncate first-letter:uppercase">
           {name}
         </span>
       </label>
