@@ -56,7 +56,9 @@ export function forgetTask(
   const chat = get().getActiveChatStore(projectId)?.getState();
   if (!chat?.tasks[taskId]) return;
   chat.removeTask(taskId);
-  if (chat.activeTaskId === taskId) {
-    chat.setActiveTaskId(Object.keys(chat.tasks).findLast((id) => id !== taskId) ?? null);
-  }
+  if (chat.activeTaskId !== taskId) return;
+  const last = Object.keys(chat.tasks).findLast((id) => id !== taskId);
+  if (last) chat.setActiveTaskId(last);
+  // Without a task there would be no composer.
+  else chat.create();
 }
