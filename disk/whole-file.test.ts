@@ -30,6 +30,12 @@ test('simultaneous writers leave one complete file and nothing else', async () =
   expect(await readdir(folder)).toEqual(['state']);
 });
 
+test('a name may be as long as the system allows', async () => {
+  const name = `${'x'.repeat(251)}.txt`;
+  await writeWholeFile(join(folder, name), 'text');
+  expect(await readdir(folder)).toEqual([name]);
+});
+
 test('a failure is reported and leaves no temporary file', async () => {
   await mkdir(join(folder, 'taken', 'inside'), { recursive: true });
   await expect(writeWholeFile(join(folder, 'taken'), 'text')).rejects.toThrow();

@@ -79,7 +79,7 @@ async function move(from: string, to: string): Promise<void> {
   } catch (error) {
     // The place may be on another drive.
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
-    const copy = `${to}.${randomUUID()}.tmp`;
+    const copy = join(dirname(to), `.${randomUUID()}.tmp`);
     try {
       await copyFile(from, copy);
       await rename(copy, to);
