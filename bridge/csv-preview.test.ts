@@ -26,6 +26,8 @@ test('an empty file has neither columns nor rows', async () => {
 test('rows, columns and characters are limited', async () => {
   const rows = (count: number) => `a,b\n${'1,2\n'.repeat(count)}`;
   expect(await whole(rows(500))).toMatchObject({ truncated: false, rows: { length: 500 } });
+  const spaced = rows(500).replaceAll('\n', '\n\n');
+  expect(await whole(spaced)).toMatchObject({ truncated: false, rows: { length: 500 } });
   expect(await whole(rows(501))).toMatchObject({ truncated: true, rows: { length: 500 } });
 
   const wide = `${Array.from({ length: 60 }, (_, index) => `c${index}`).join()}\n${'1,'.repeat(59)}1`;

@@ -10,8 +10,17 @@ export async function parseCsvPreview(
   const { default: Papa } = await import('papaparse');
   const { csvRows, csvColumns } = PreviewLimits;
   // One row for the column names, and one extra to find out whether there are more.
-  const { data } = Papa.parse<string[]>(text, { skipEmptyLines: true, preview: csvRows + 2 });
-  const [names = [], ...rows] = data;
+  const mostLines = csvRows + 2;
+  const lines: string[][] = [];
+  Papa.parse<string[]>(text, {
+    skipEmptyLines: true,
+    // Papa Parse's own limit counts the empty lines, too.
+    step({ data }, parser) {
+      lines.push(data);
+      if (lines.length === mostLines) parser.abort();
+    },
+  });
+  const [names = [], ...rows] = lines;
   const columns = names.slice(0, csvColumns);
   return {
     kind: 'csv',
