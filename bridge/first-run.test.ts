@@ -1,9 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { prepareInstallationScreen } from './first-run.ts';
 
-function storageWith(record: string | null) {
+function storageWith(record: string | null, windowStorage = new Map<string, string>()) {
   const storage = { getItem: () => record, setItem: vi.fn() };
-  prepareInstallationScreen(storage);
+  prepareInstallationScreen(storage, {
+    getItem: (key) => windowStorage.get(key) ?? null,
+    setItem: (key, value) => void windowStorage.set(key, value),
+  });
   return storage.setItem.mock.calls.map(([key, text]) => [key, JSON.parse(text)]);
 }
 
@@ -15,6 +18,13 @@ test('the next start shows the installation and keeps who is signed in', () => {
   expect(storageWith(null)).toEqual([
     ['auth-storage', { state: expect.objectContaining({ initState: 'carousel' }), version: 0 }],
   ]);
+});
+
+test('a reload leaves the user who is past the installation where they are', () => {
+  const saved = JSON.stringify({ state: { initState: 'done' }, version: 11 });
+  const windowStorage = new Map<string, string>();
+  expect(storageWith(saved, windowStorage)).toHaveLength(1);
+  expect(storageWith(saved, windowStorage)).toEqual([]);
 });
 
 test('a damaged record is left for the page to deal with', () => {

@@ -17,12 +17,19 @@ const FIRST_RECORD = {
   version: 0,
 };
 
+const PREPARED = 'quelix-installation-prepared';
+
+type Store = Pick<Storage, 'getItem' | 'setItem'>;
+
 /**
  * Makes the page start with its installation screen. Leaves the rest of the saved record alone.
  * Must run before the page's store reads it.
  */
-export function prepareInstallationScreen(storage: Pick<Storage, 'getItem' | 'setItem'>): void {
+export function prepareInstallationScreen(storage: Store, windowStorage: Store): void {
   try {
+    // After a reload, the record says whether the user is past that screen.
+    if (windowStorage.getItem(PREPARED)) return;
+    windowStorage.setItem(PREPARED, 'true');
     const saved = storage.getItem('auth-storage');
     const record = saved ? JSON.parse(saved) : FIRST_RECORD;
     record.state.initState = 'carousel';

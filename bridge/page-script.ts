@@ -47,7 +47,7 @@ function startBridge(): void {
   const sendToHost = page[HOST_BINDING];
   if (!sendToHost) return;
   delete page[HOST_BINDING];
-  if (page.quelixStart.needsInstallation) prepareInstallationScreen(localStorage);
+  if (page.quelixStart.needsInstallation) prepareInstallationScreen(localStorage, sessionStorage);
 
   const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   const files = new Map<number, File>();

@@ -178,7 +178,6 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     'the subscription sign-in': subscription.stop,
     'the file server': files.stop,
   };
-  const needsInstallation = await runtimes.needsInstallation();
 
   return {
     operations: [
@@ -205,8 +204,8 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       issueReportPage: settings.issuePage ?? '',
       sourceRepositoryPage: settings.repositoryPage ?? '',
     },
-    /** The page starts with its installation screen. */
-    needsInstallation,
+    /** Whether a new window's page starts with its installation screen. */
+    needsInstallation: runtimes.needsInstallation,
     findLocalFile: files.findLocalFile,
     fileDropped: files.fileDropped,
     /** Where the page's browser finds those of its hosts that are elsewhere. */

@@ -196,7 +196,7 @@ export function createApplication(options: ApplicationOptions) {
     stopRunningInBackground();
     const { operations, needsInstallation, pageSettings, proxy, detours, findLocalFile } =
       await openingServices;
-    const start: PageStart = { needsInstallation };
+    const start: PageStart = { needsInstallation: await needsInstallation() };
     const beginning = `globalThis.quelixStart = ${JSON.stringify(start)};
       globalThis.quelixSettings = ${JSON.stringify(pageSettings)};`;
     const created = await openWindow({

@@ -104,7 +104,7 @@ describe('a saved record', () => {
   test('of the host before the first run starts a new user', async () => {
     const { prepareInstallationScreen } = await import('#bridge/first-run.ts');
     const storage = memoryStorage();
-    prepareInstallationScreen(storage);
+    prepareInstallationScreen(storage, memoryStorage());
     const { state, version } = storage.read('auth-storage');
     const { getAuthStore, saved } = await startPage(state, version);
     expect(getAuthStore()).toMatchObject({
