@@ -5,21 +5,23 @@ import { texts } from '#host/texts/index.ts';
 export type Problem = () => Pick<Question, 'title' | 'message' | 'detail'>;
 
 /** Explains problems that only the host knows about, as soon as there is a page to show them on. */
-export function createProblems(ask: (question: Question) => Promise<unknown> | undefined) {
+export function createProblems(ask: (question: Question) => Promise<unknown>) {
   let isPainted = false;
   let waiting: Problem[] = [];
 
   async function explain(problem: Problem): Promise<void> {
-    if (isPainted) await ask({ ...problem(), buttons: [texts.ok] });
-    else waiting.push(problem);
+    if (!isPainted) return void waiting.push(problem);
+    // When the page is reloaded, or there is no window, the next page explains it.
+    await ask({ ...problem(), buttons: [texts.ok] }).catch(() => waiting.push(problem));
   }
 
   return {
     explain,
     pagePainted(): void {
       isPainted = true;
-      for (const problem of waiting) void explain(problem);
+      const due = waiting;
       waiting = [];
+      for (const problem of due) void explain(problem);
     },
   };
 }
