@@ -84,7 +84,8 @@ export function createAutomationViews(
     views.delete(view.id);
     const page = await view.opened.catch(() => null);
     if (isStopped) return;
-    open(view.id);
+    // Somebody may have asked for it while the old one was still opening.
+    if (!views.has(view.id)) open(view.id);
     await attempt(view, 'close', page?.close());
   }
 
