@@ -1,10 +1,24 @@
+import { isLoopbackHost } from '#api/loopback.ts';
+import { isWebMode } from '#page/foundation/host.tsx';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { openAddress } from '../preview/open-address.ts';
 
+/** The window gives no address of this computer's own services to the system's browser. */
+function opensBeside(address: string): boolean {
+  return isWebMode() || !isLoopbackHost(new URL(address).hostname);
+}
+
+/** Opens a served file in the browser, or saves it where the browser can't reach it. */
+export function openServedFile(file: LoadedFile): void {
+  if (opensBeside(file.path)) openAddress(file.path);
+  else void downloadFile(file);
+}
+
 /** Saves a served file as a whole, however little of it is shown. */
 export async function downloadFile({ path, name, preview }: LoadedFile): Promise<void> {
+  const isLarge = preview?.kind === 'blocked' || preview?.kind === 'truncated-text';
   // Too much to hold in memory: the browser saves it by itself.
-  if (preview?.kind === 'blocked' || preview?.kind === 'truncated-text') {
+  if (isLarge && opensBeside(path)) {
     openAddress(path);
     return;
   }

@@ -8,9 +8,8 @@ import { CURSOR_ICON, VSCODE_ICON } from '#page/kit/icons.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
-import { openAddress } from '../preview/open-address.ts';
 import type { OpenInAction } from '../viewers/panel-props.ts';
-import { downloadFile } from './download-file.ts';
+import { downloadFile, openServedFile } from './download-file.ts';
 
 const FILE_MANAGERS = {
   darwin: { folder: 'folder.open-in-finder', file: 'folder.show-in-finder' },
@@ -41,7 +40,7 @@ export function useFileActions(file: LoadedFile | null, folderPath: string | nul
       toast.error(t('chat.failed-to-open-folder'));
     }
   }
-  const openInBrowser = () => openAddress(file.path);
+  const openServed = () => openServedFile(file);
   const download = () => void downloadFile(file);
 
   let openInActions: OpenInAction[] = [];
@@ -72,7 +71,7 @@ export function useFileActions(file: LoadedFile | null, folderPath: string | nul
         id: 'browser',
         label: t('folder.open-in-browser'),
         icon: <Globe aria-hidden className="size-4" />,
-        onSelect: openInBrowser,
+        onSelect: openServed,
       },
     ];
   }
@@ -81,7 +80,7 @@ export function useFileActions(file: LoadedFile | null, folderPath: string | nul
   return {
     openInActions,
     onRevealFile: reveal ?? (servedFile ? download : undefined),
-    onOpenExternalFile: reveal ?? (servedFile ? openInBrowser : undefined),
+    onOpenExternalFile: reveal ?? (servedFile ? openServed : undefined),
     onDownloadFile: servedFile ? download : undefined,
   };
 }

@@ -8,9 +8,9 @@ import type { FileTab, PreviewFile } from '#page/foundation/tabs/preview-tabs.ts
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { openServedFile } from '../folder/download-file.ts';
 import { fileTreePath } from '../folder/file-identity.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
-import { openAddress } from '../preview/open-address.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
 import { useSessionFolder } from '../session-folder.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
@@ -66,12 +66,11 @@ function isViewable(file: PreviewFile | null): boolean {
 
 /** Opens the file in the computer's own application for it. */
 async function openOutside({ desktopIpc }: Host, file: PreviewFile): Promise<void> {
-  const { path } = file;
   if (isRemoteFile(file)) {
-    openAddress(path);
+    openServedFile(file);
     return;
   }
-  const answer = await desktopIpc?.invoke('open-local-file', path).catch((error) => {
+  const answer = await desktopIpc?.invoke('open-local-file', file.path).catch((error) => {
     console.error('Failed to open file:', error);
     return undefined;
   });
