@@ -9,6 +9,15 @@ import { getPreviewTabIcon } from './preview-kinds.ts';
 
 export const previewTabElementId = (tabId: string) => `preview-tab-${tabId}`;
 
+/** For when the button that had the focus is about to disappear. */
+export function focusTabSoon(tabId: string): void {
+  requestAnimationFrame(() => focusTab(tabId));
+}
+
+function focusTab(tabId: string): void {
+  document.getElementById(previewTabElementId(tabId))?.focus();
+}
+
 interface Props {
   tabs: PreviewTab[];
   activeId: string;
@@ -23,10 +32,6 @@ export function PreviewTabStrip({ tabs, activeId }: Props) {
     const pill = document.getElementById(previewTabElementId(activeId))?.parentElement;
     pill?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
   }, [activeId]);
-
-  function focusTab(tabId: string): void {
-    document.getElementById(previewTabElementId(tabId))?.focus();
-  }
 
   function moveToTab(event: KeyboardEvent<HTMLElement>): void {
     const at = tabs.findIndex(({ id }) => id === activeId);
@@ -47,10 +52,9 @@ export function PreviewTabStrip({ tabs, activeId }: Props) {
 
   function closeTab(tabId: string): void {
     getPageTabStore().closeSessionPreviewTab(tabId);
-    // Its button is gone, and with it the focus.
     const at = tabs.findIndex(({ id }) => id === tabId);
     const next = tabId === activeId ? (tabs[at + 1] ?? tabs[at - 1])?.id : activeId;
-    if (next) requestAnimationFrame(() => focusTab(next));
+    if (next) focusTabSoon(next);
     else getPageTabStore().requestWorkspaceChatFocus();
   }
 

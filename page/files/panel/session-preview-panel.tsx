@@ -8,7 +8,7 @@ import type { PreviewFile, PreviewTab } from '#page/foundation/tabs/preview-tabs
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { BrowserPreviewTab } from './browser-preview-tab.tsx';
 import { PreviewChooser } from './preview-chooser.tsx';
-import { PreviewTabStrip, previewTabElementId } from './preview-tab-strip.tsx';
+import { focusTabSoon, PreviewTabStrip, previewTabElementId } from './preview-tab-strip.tsx';
 
 const FilePreviewTab = shownWhenLoaded(() => import('./file-preview-tab.tsx'));
 const ReviewTab = shownWhenLoaded(() => import('../review/review-tab.tsx'));
@@ -49,10 +49,15 @@ function TabContent({ tab, displaySettled, onJumpToFiles }: Props & { tab: Previ
       const { choosePreviewTabType, openAgentTerminalPreview } = getPageTabStore();
       return (
         <PreviewChooser
-          onChoose={(type) => choosePreviewTabType(tab.id, type)}
-          onChooseAgentStream={({ id, agentName }) =>
-            openAgentTerminalPreview(id, agentName, tab.id)
-          }
+          onChoose={(type) => {
+            choosePreviewTabType(tab.id, type);
+            // The others begin with their input.
+            if (type === 'file' || type === 'review') focusActiveTab();
+          }}
+          onChooseAgentStream={({ id, agentName }) => {
+            openAgentTerminalPreview(id, agentName, tab.id);
+            focusActiveTab();
+          }}
         />
       );
     }
@@ -68,4 +73,9 @@ function TabContent({ tab, displaySettled, onJumpToFiles }: Props & { tab: Previ
       // It fits its drawing to the size that it finds.
       return displaySettled && <CanvasPreviewTab />;
   }
+}
+
+function focusActiveTab(): void {
+  const { activeTabId } = selectSessionPreview(getPageTabStore());
+  if (activeTabId) focusTabSoon(activeTabId);
 }
