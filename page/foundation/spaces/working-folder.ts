@@ -1,3 +1,5 @@
+import { useEffect } from 'react';
+import { useAuthStore } from '../account/auth-store.ts';
 import { once } from '../requests/once.ts';
 import { hasScratchFolder, SCRATCH_SOURCE } from './placeholders.ts';
 import type { Space } from './space-records.ts';
@@ -43,8 +45,20 @@ async function bindScratchFolder(
     : await createScratchWorkspaceForSpace(spaceId, email, userId);
   if (!root) return null;
   confirmed.add(root);
-  if (root === getSpaceStore().getSpaceById(spaceId)?.rootPath) return root;
+  const { getSpaceById, upsertSpaces } = getSpaceStore();
+  const space = getSpaceById(spaceId);
+  if (!space || root === space.rootPath) return root;
   const metadata = { localWorkspaceRoot: root, localWorkspaceSource: SCRATCH_SOURCE };
-  getSpaceStore().updateSpace(spaceId, { rootPath: root, metadata });
+  // The user hasn't changed it, so it keeps its place among the others.
+  upsertSpaces([{ ...space, rootPath: root, metadata: { ...space.metadata, ...metadata } }]);
   return root;
+}
+
+/** Creates a folder for a Space that has none, so that its agents have somewhere to work. */
+export function useWorkingFolder(space: Space | undefined): void {
+  const email = useAuthStore((state) => state.email);
+  const userId = useAuthStore((state) => state.user_id);
+  useEffect(() => {
+    if (space) void scratchSpaceWorkspace({ email, userId, space });
+  }, [space, email, userId]);
 }

@@ -38,9 +38,15 @@ export function useHomeNavigation() {
     /** Back to where a detail was opened, or to the given path when it was opened by its address. */
     leaveDetail: (otherwise = HOME_PATH) =>
       void runAfterPendingSave(() => {
-        const from = getReturnPath(state);
-        if (from && from !== here) return navigate(-1);
-        return navigate(otherwise, { replace: true, state: withoutDetailFrom(state) });
+        const returnPath = getReturnPath(state);
+        const from = returnPath !== here && returnPath;
+        if (from && canGoBack()) return navigate(-1);
+        return navigate(from || otherwise, { replace: true, state: withoutDetailFrom(state) });
       }),
   };
+}
+
+/** A window that was reloaded only remembers the address of the last page. */
+function canGoBack(): boolean {
+  return 'navigation' in window ? window.navigation.canGoBack : history.length > 1;
 }

@@ -6,6 +6,7 @@ import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { useWorkingFolder } from '#page/foundation/spaces/working-folder.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
@@ -83,6 +84,7 @@ interface SpaceDetailsProps extends Pick<SpaceDetailPageProps, 'activeTab' | 'on
 }
 
 function SpaceDetails({ space, name, activeTab, onTabChange }: SpaceDetailsProps) {
+  useWorkingFolder(space);
   const { sessions, history, automations } = useSpaceContents(space);
   const taskCount = sessions.reduce(
     (sum, { tasks, task_count }) => sum + Math.max(tasks.length, task_count || 0),

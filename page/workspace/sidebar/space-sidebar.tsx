@@ -1,10 +1,8 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/navigation-state.ts';
-import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
+import { useWorkingFolder } from '#page/foundation/spaces/working-folder.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -48,13 +46,4 @@ export function SpaceSidebar() {
       <CommandPalette {...palette} />
     </SidebarPanel>
   );
-}
-
-/** Creates a folder for a Space that has none, so that its agents have somewhere to work. */
-function useWorkingFolder(space: Space | undefined): void {
-  const email = useAuthStore((state) => state.email);
-  const userId = useAuthStore((state) => state.user_id);
-  useEffect(() => {
-    if (space) void scratchSpaceWorkspace({ email, userId, space });
-  }, [space, email, userId]);
 }
