@@ -96,6 +96,13 @@ export class DesktopApplication {
     await this.connect();
   }
 
+  /** Starts the application again whose window was closed while a task was running. */
+  async openWindowAgain(): Promise<void> {
+    await rm(this.portFile, { force: true });
+    await this.startAgain();
+    await this.connect();
+  }
+
   /** As users start it: nobody but the host can drive the window. */
   async startUnwatched(env: NodeJS.ProcessEnv = {}, ...parameters: string[]): Promise<void> {
     this.process = this.spawn(parameters, env);

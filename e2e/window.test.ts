@@ -136,23 +136,30 @@ test('the page can restart the application', async ({ quelix }) => {
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
 });
 
-test('a restart interrupts no task unasked', async ({ quelix }) => {
+test('tasks go on without a window, and no restart interrupts them unasked', async ({ quelix }) => {
   await quelix.start();
   await quelix.enter();
-  const { page } = quelix;
   await scriptNextRun(await quelix.backend(), [
     { step: 'confirmed', data: { question: 'Wait' } },
     ...AT_WORK,
     { waitFor: 'skip' },
   ]);
-  const session = new Session(page);
+  const session = new Session(quelix.page);
   await session.begin();
   await session.say('Wait');
   await session.expectAtWork();
+  await quelix.clickClose();
+  const goodbye = quelix.page.getByRole('alertdialog', { name: 'Close Window' });
+  await goodbye.getByRole('button', { name: 'Close Window' }).click();
+  await quelix.openWindowAgain();
+
+  const { page } = quelix;
+  const sameSession = new Session(page);
+  await sameSession.expectAtWork();
   const question = page.getByRole('alertdialog', { name: 'Restart' });
   await page.evaluate(() => desktopApi.restartApp());
   await question.getByRole('button', { name: 'Cancel' }).click();
-  await session.expectAtWork();
+  await sameSession.expectAtWork();
   await page.evaluate(() => desktopApi.restartApp());
   await quelix.restartBy(() => question.getByRole('button', { name: 'Restart' }).click());
 });

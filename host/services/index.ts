@@ -113,8 +113,8 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     surroundings: async () => ({
       pageOrigin: PAGE_ORIGIN,
       serverUrl:
-        (await readEnvValue(folders.globalEnv, BACKEND_ENVIRONMENT.serverUrl)) ??
-        cloud?.actualAddress ??
+        (await readEnvValue(folders.globalEnv, BACKEND_ENVIRONMENT.serverUrl)) ||
+        cloud?.actualAddress ||
         settings.cloudUrl,
       browserPort: automationBrowser.port,
       browserCookies: folders.browserCookies,
