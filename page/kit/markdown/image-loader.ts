@@ -36,7 +36,10 @@ export function createImageLoader(
   function show(image: HTMLImageElement, path: string, address: string | null) {
     image.src = address ?? sources.get(path) ?? '';
     // There is nothing to enlarge.
-    if (address === null) image.removeAttribute('data-clickable');
+    if (address === null) {
+      image.removeAttribute('data-clickable');
+      image.removeAttribute('tabindex');
+    }
   }
 
   return {

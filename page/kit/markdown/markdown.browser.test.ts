@@ -214,10 +214,16 @@ test('local images come from the host once they are seen, and can be enlarged', 
     .toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`, 'https://example.com/a.png']);
   const read = async () => (await told()).filter((call) => call.startsWith('read'));
   expect(await read()).toEqual(['read /notes/my hills.png', 'read /notes/gone.png']);
-  await page.$eval('.markdown-body img', (image) => image.click());
-  await page.waitForSelector('[role=dialog] img[src^="data:"]');
+  const [enlarged, closed] = ['[role=dialog] img[src^="data:"]', 'body:not(:has([role=dialog]))'];
+  await page.click('.markdown-body img');
+  await page.waitForSelector(enlarged);
   await page.keyboard.press('Escape');
-  await vi.waitFor(async () => expect(await page.$('[role=dialog]')).toBeNull());
+  await page.waitForSelector(closed);
+  await page.focus('.markdown-body img');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector(enlarged);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector(closed);
 
   await show(`${text}\n\n${'line\n\n'.repeat(200)}![far](far.png)`, { contentBasePath: '/notes' });
   await settled();

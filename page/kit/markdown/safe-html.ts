@@ -94,6 +94,7 @@ function markImage(image: HTMLImageElement, basePath?: string): void {
   image.removeAttribute('data-clickable');
   if (!basePath) return;
   image.setAttribute('data-clickable', 'true');
+  image.tabIndex = 0;
   const path = localPath(image.getAttribute('src') ?? '', basePath);
   if (path) image.setAttribute('data-image-path', path);
 }
