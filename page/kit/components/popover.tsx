@@ -77,7 +77,7 @@ export function PopoverTrigger({
             !state &&
               'hover:bg-ds-neutral-default-hover hover:ring-1 hover:ring-ds-hairline-strong-default data-[state=open]:bg-ds-neutral-strong-default data-[state=open]:ring-1 data-[state=open]:ring-ds-ring-focus',
             resolveTriggerStateStyles(state, disabled).trigger,
-            'data-placeholder:text-ds-ink-muted-default/50',
+            'data-placeholder:text-ds-ink-muted-default',
             className,
           )}
         >

@@ -74,7 +74,7 @@ export function SelectTrigger({
             // These keep their colours, but must still show the keyboard focus.
             state && 'focus-visible:ring-1 focus-visible:ring-ds-ring-focus',
             resolveTriggerStateStyles(state, disabled).trigger,
-            'data-placeholder:text-ds-ink-muted-default/50',
+            'data-placeholder:text-ds-ink-muted-default',
             className,
           )}
           style={mergeStyleVars(INPUT_STYLE_VARS, style)}

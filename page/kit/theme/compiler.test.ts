@@ -29,7 +29,7 @@ describe.each(everyTheme)('$themeId, $mode', ({ mode, themeId }) => {
   const theme = compileTheme(buildThemeContract(mode, { themeId }), THEME_CATALOG);
 
   test('everything that the rules pair can be read', () => {
-    expect(theme.diagnostics.contrast).toHaveLength(22);
+    expect(theme.diagnostics.contrast).toHaveLength(23);
     expect(theme.diagnostics.contrast.filter(({ passes }) => !passes)).toEqual([]);
     expect(theme.diagnostics.seedAdmission.map(({ code }) => code)).not.toContain(
       'foreground-contrast',

@@ -115,6 +115,12 @@ export const TOKEN_RULES = {
       minimum: 4.5,
     },
     {
+      // The names in sidebars.
+      foreground: 'text.neutral.subtle.default',
+      background: 'bg.neutral.default.default',
+      minimum: 4.5,
+    },
+    {
       // Large text.
       foreground: 'text.brand.inverse.default',
       background: 'bg.brand.default.default',
