@@ -8,7 +8,7 @@ import { TooltipSimple, type TooltipVariant } from './tooltip.tsx';
 const BASE_CLASS = [
   NO_DRAG_CLASS,
   'flex h-[32px] min-h-[32px] w-full shrink-0 cursor-pointer items-center justify-start gap-3 overflow-hidden rounded-[12px] px-3 text-start outline-none transition-colors duration-200 ease-in-out',
-  'hover:bg-ds-neutral-subtle-default focus-visible:ring-2 focus-visible:ring-ds-hairline-subtle-default focus-visible:ring-inset',
+  'hover:bg-ds-neutral-subtle-default focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset',
 ].join(' ');
 
 export function sidebarNavItemClass(active: boolean): string {
@@ -159,7 +159,7 @@ export function SidebarNavItem({
         isSplit
           ? [
               NO_DRAG_CLASS,
-              'flex min-h-[32px] min-w-0 flex-1 cursor-pointer items-center gap-3 rounded-[12px] ps-3 pe-1 py-0 text-start outline-none focus-visible:z-10 focus-visible:ring-2 focus-visible:ring-ds-hairline-subtle-default focus-visible:ring-inset',
+              'flex min-h-[32px] min-w-0 flex-1 cursor-pointer items-center gap-3 rounded-[12px] ps-3 pe-1 py-0 text-start outline-none focus-visible:z-10 focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset',
             ]
           : sidebarNavItemClass(active),
         folded && 'gap-0',

@@ -21,7 +21,7 @@ export function CollapsibleSection({ label, children }: Props) {
         aria-expanded={isExpanded}
         aria-controls={contentId}
         onClick={() => setIsExpanded(!isExpanded)}
-        className="group/section flex h-7 w-full cursor-pointer items-center gap-1 rounded-[12px] px-3 text-ds-ink-subtle-default text-ds-text-meta outline-none focus-visible:ring-2 focus-visible:ring-ds-hairline-subtle-default focus-visible:ring-inset"
+        className="group/section flex h-7 w-full cursor-pointer items-center gap-1 rounded-[12px] px-3 text-ds-ink-subtle-default text-ds-text-meta outline-none focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset"
       >
         {label}
         <IconGlyph
