@@ -2,8 +2,10 @@ import { Search } from 'lucide-react';
 import {
   type ComponentProps,
   createContext,
+  type Dispatch,
   type KeyboardEvent,
   type ReactNode,
+  type SetStateAction,
   useContext,
   useEffect,
   useId,
@@ -22,7 +24,7 @@ interface CommandMenuState {
   listId: string;
   /** The row that Enter would choose; the focus stays in the search field. */
   activeId: string | undefined;
-  setActiveId: (id: string | undefined) => void;
+  setActiveId: Dispatch<SetStateAction<string | undefined>>;
 }
 
 const CommandMenuContext = createContext<CommandMenuState | null>(null);
@@ -107,17 +109,18 @@ export function CommandMenuList({ className, ...attributes }: ComponentProps<'di
   useEffect(() => {
     const list = document.getElementById(listId);
     if (!list) return;
-    const filter = () => {
+    const narrow = () => {
       for (const row of list.querySelectorAll<HTMLElement>('[role="option"]')) {
         row.hidden = !matchesSearch(row.dataset.value ?? row.textContent, search);
       }
+      return choosableRows(list).map(({ id }) => id);
     };
-    const narrow = () => {
-      filter();
-      setActiveId(choosableRows(list)[0]?.id);
-    };
-    narrow();
-    const rows = new MutationObserver(narrow);
+    setActiveId(narrow()[0]);
+    // Rows may come and change while the user is choosing.
+    const rows = new MutationObserver(() => {
+      const ids = narrow();
+      setActiveId((id) => (id && ids.includes(id) ? id : ids[0]));
+    });
     rows.observe(list, { childList: true, subtree: true, characterData: true });
     return () => rows.disconnect();
   }, [search, listId, setActiveId]);

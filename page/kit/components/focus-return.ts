@@ -19,9 +19,12 @@ export function useFocusReturn(): () => void {
     return () => void openSurfaces.splice(openSurfaces.indexOf(openers), 1);
   }, [openers]);
   return () => {
-    const opener = openers.find(({ isConnected }) => isConnected);
-    if (opener?.isContentEditable) focusAtEnd(opener);
-    else opener?.focus({ preventScroll: true });
+    for (const opener of openers) {
+      if (opener.isContentEditable) focusAtEnd(opener);
+      else opener.focus({ preventScroll: true });
+      // It may have gone, or be hidden or disabled by now.
+      if (document.activeElement === opener) return;
+    }
   };
 }
 

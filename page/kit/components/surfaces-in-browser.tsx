@@ -98,7 +98,10 @@ function Screen() {
       <CommandMenuDialog open={isSearching} onOpenChange={setIsSearching}>
         <CommandMenuInput
           placeholder="Command"
-          onKeyDown={(event) => event.key === 'F2' && setCommands([...commands, 'Open a file'])}
+          onKeyDown={(event) =>
+            event.key === 'F2' &&
+            setCommands([...commands, commands.length > 2 ? 'Open a folder' : 'Open a file'])
+          }
         />
         <CommandMenuList>
           <CommandMenuEmpty>Nothing found</CommandMenuEmpty>

@@ -129,6 +129,11 @@ test('a command menu shows and chooses what matches', async () => {
   );
   await type('ArrowDown', 'ArrowDown', 'Enter');
   expect(await told()).toEqual(['Open a Space', 'Open a file']);
+  // Another one that comes leaves the choice alone.
+  await type('F2');
+  await vi.waitFor(async () => expect(await rows()).toHaveLength(4));
+  await type('Enter');
+  expect(await told()).toEqual(['Open a Space', 'Open a file', 'Open a file']);
 
   await page.keyboard.type('nowhere');
   await vi.waitFor(async () => expect(await rows()).toEqual([]));
