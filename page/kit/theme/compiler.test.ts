@@ -50,6 +50,13 @@ describe.each(everyTheme)('$themeId, $mode', ({ mode, themeId }) => {
   ])('%s is readable on %s', (text, surface) => {
     expect(ratioOf(theme, text, surface)).toBeGreaterThanOrEqual(4.5);
   });
+
+  test.each(['--ds-neutral-subtle-default', '--ds-neutral-strong-default'])(
+    'the focus is seen on %s',
+    (surface) => {
+      expect(ratioOf(theme, '--ds-ring-focus', surface)).toBeGreaterThanOrEqual(3);
+    },
+  );
 });
 
 test('white can be read on every opaque strong brand surface of a light theme', () => {

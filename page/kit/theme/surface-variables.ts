@@ -1,4 +1,11 @@
-import { asOpaqueHex, readableColorOn } from './colors.ts';
+import {
+  adjustForContrast,
+  asOpaqueHex,
+  gamutMapOklch,
+  mixColors,
+  parseTokenColor,
+  readableColorOn,
+} from './colors.ts';
 import type { CssVariables, TokenMap } from './token-rules.ts';
 
 /** The names that components use for the surfaces, texts and lines of a theme. */
@@ -45,14 +52,19 @@ export function buildSurfaceVariables(tokens: TokenMap): CssVariables {
   }
   setReadable('--ds-success-indicator-on-default', tokens['bg.success.default.default'], 3);
 
-  set(
-    '--ds-ring-focus',
-    tokens['ring.brand.default.default'] ||
-      tokens['ring.brand.default.focus'] ||
-      tokens['ring.brand.default.hover'],
-  );
+  set('--ds-ring-focus', focusRing(tokens));
   const onAccent = variables['--ds-accent-on-strong'];
   set('--ds-ink-inverse', onAccent);
   set('--ds-icon-inverse', onAccent);
   return variables;
+}
+
+/** The accent as it shines through on a surface, but never too faint to be found. */
+function focusRing(tokens: TokenMap): string | undefined {
+  const token = tokens['ring.brand.default.default'];
+  const ring = parseTokenColor(token);
+  const surface = asOpaqueHex(tokens['bg.neutral.strong.default']);
+  if (!ring || !surface) return token;
+  const seen = mixColors(surface, gamutMapOklch(ring.oklch), ring.alpha ?? 1);
+  return adjustForContrast(seen, surface, 3);
 }

@@ -51,7 +51,7 @@ export const SessionListRow = memo(function SessionListRow({
         type="button"
         aria-current={active ? 'page' : undefined}
         onClick={() => onSessionClick(id)}
-        className="flex h-full min-w-0 flex-1 cursor-pointer items-center gap-3 rounded-[12px] px-3 text-start font-medium text-ds-text-base outline-none focus-visible:ring-2 focus-visible:ring-ds-hairline-default-default focus-visible:ring-inset"
+        className="flex h-full min-w-0 flex-1 cursor-pointer items-center gap-3 rounded-[12px] px-3 text-start font-medium text-ds-text-base outline-none focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset"
       >
         <SessionStatusIcon lead={lead} />
         <span dir="auto" className="min-w-0 flex-1 truncate">
