@@ -264,6 +264,12 @@ test('what is finished and what is selected stay while the text grows', async ()
   ).toEqual({ selected: 'one two The last', kept: true, text: 'The last words come in' });
 });
 
+test.each(['Bring:\n-', '- Bring:\n  - '])('%j begins a list under a plain line', async (text) => {
+  await show(text);
+  expect(await textOf('.markdown-body')).toContain('Bring:');
+  expect(await page.$('h2')).toBeNull();
+});
+
 test('the typewriter continues a text that grows and starts over with another one', async () => {
   const typed = () => textOf('.markdown-body');
   // Never done while the test looks at it, however slow the machine is.

@@ -29,6 +29,11 @@ export interface MarkdownView {
  */
 const BLOCKS_IN_PART = 50;
 
+/** While a list begins, its first dash would make a heading of the line above. */
+const LONE_DASH = /(\n[ \t>]*-)[ \t]*$/;
+/** An invisible character, which makes the dash an item. */
+const ITEM_TO_COME = '$1 \u200b';
+
 interface DrawnBlock {
   block: MarkdownBlock;
   nodes: ChildNode[];
@@ -50,7 +55,7 @@ export function createMarkdownView(
       return [{ html: buildCodeBlockHtml(code, 'html', profile, labels) }];
     }
     try {
-      return readBlocks(text);
+      return readBlocks(text.replace(LONE_DASH, ITEM_TO_COME));
     } catch {
       // The parser gives up on deeply nested quotes.
       return [{ html: `<p>${escapeHtml(text)}</p>` }];
