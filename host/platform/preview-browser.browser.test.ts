@@ -38,6 +38,10 @@ beforeAll(async () => {
         onchange="location.hash = files[0].name">`);
       return;
     }
+    if (url === '/typing') {
+      response.end('<input autofocus oninput="document.title = value">');
+      return;
+    }
     response.end(`<title>${url === '/untitled' ? '' : `Title of ${url}`}</title>
       <style>a { position: fixed; inset: 0; font-size: 40px }</style>
       <a href="/popup" target="_blank" rel="opener">${url}</a>
@@ -157,6 +161,16 @@ test("a page's file input is answered by the window's dialog", async () => {
   await stands({ url: `${site}/upload#${basename(import.meta.filename)}` });
   expect(asked).toMatchObject({ extensions: ['txt', 'md'], multiple: false });
   browser.close(view);
+});
+
+test('what is typed right after pasting comes after it', async () => {
+  await browser.load('typing', `${site}/typing`);
+  browser.place('typing', place);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0));
+  shown?.input({ pasted: 'green' });
+  for (const text of [' tea', '!']) shown?.input({ text });
+  await stands({ title: 'green tea!' });
+  browser.close('typing');
 });
 
 test('only web pages open, and failures are explained', async () => {

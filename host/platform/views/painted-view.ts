@@ -43,6 +43,7 @@ export class PaintedView {
   private arranging: Promise<void> | null = null;
   private changed = false;
   private unpainted = 0;
+  private pasting = Promise.resolve();
   private moving = false;
   private nextMove: Protocol.Input.DispatchMouseEventRequest | null = null;
   private dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null;
@@ -170,10 +171,20 @@ export class PaintedView {
 
   private onInput(input: SurfaceInput): void {
     const { session, targetId } = this.options;
+    if ('pasted' in input) {
+      const paste = () => pasteText(session, targetId, input.pasted);
+      this.pasting = this.pasting.then(paste).catch(() => {});
+    } else {
+      // Pasting takes several steps, and what the user does next must not overtake it.
+      void this.pasting.then(() => this.pass(input));
+    }
+  }
+
+  private pass(input: Exclude<SurfaceInput, { pasted: string }>): void {
+    const { session } = this.options;
     if ('mouse' in input) this.onMouse(input.mouse);
     else if ('key' in input) ignoreGone(session.send('Input.dispatchKeyEvent', input.key));
     else if ('text' in input) ignoreGone(session.send('Input.insertText', input));
-    else if ('pasted' in input) ignoreGone(pasteText(session, targetId, input.pasted));
     else if ('composition' in input) {
       const { composition: text } = input;
       const end = { text, selectionStart: text.length, selectionEnd: text.length };
