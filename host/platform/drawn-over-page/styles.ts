@@ -72,13 +72,14 @@ nav [aria-current] { background: var(--chosen); font-weight: 500; }
 .list:focus-visible [aria-selected=true] { box-shadow: inset 0 0 0 2px var(--focus); }
 .naming input { flex: 1; height: 24px; }
 .empty { display: grid; place-content: center; height: 100%; color: var(--quiet); }
-.message { padding: 8px 16px 0; color: var(--error); }
+.message { padding: 8px 16px 0; color: var(--error); overflow-wrap: anywhere; }
 .message:empty { display: none; }
 .name { display: flex; align-items: center; gap: 12px; min-height: 30px; margin: 12px 16px 0; }
 .name span, .name label { color: var(--quiet); }
 .name input { flex: 1; }
 .path input, .name input, output { direction: ltr; text-align: -webkit-match-parent; }
-output { flex: 1; min-width: 0; overflow-wrap: anywhere; }
+output { flex: 1; min-width: 0; overflow-wrap: anywhere; display: -webkit-box; overflow: hidden;
+  -webkit-box-orient: vertical; -webkit-line-clamp: 3; }
 .folders .actions { padding: 12px 16px 14px; }
 .folders .actions :first-child:nth-last-child(3) { margin-inline-end: auto; }
 
