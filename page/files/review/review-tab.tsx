@@ -29,7 +29,7 @@ export default function ReviewTab({ tab }: { tab: Tab }) {
 /** Shows the files unless there is something else to say. */
 function InsteadOfFiles({ changes, children }: { changes: ReviewChanges; children: ReactNode }) {
   const { t } = useTranslation();
-  const { desktopOnly, loading, error, stale, files, refresh } = changes;
+  const { desktopOnly, loading, isScanning, error, stale, files, refresh } = changes;
   if (desktopOnly) {
     return <ReviewEmptyState icon={Monitor} message={t('layout.review-desktop-only')} />;
   }
@@ -65,7 +65,7 @@ function InsteadOfFiles({ changes, children }: { changes: ReviewChanges; childre
         icon={FileCheck2}
         message={t('layout.review-task-empty')}
         detail={t('layout.review-task-empty-hint')}
-        action={{ label: t('layout.review-refresh'), onClick: refresh }}
+        action={{ label: t('layout.review-refresh'), onClick: refresh, isBusy: isScanning }}
       />
     );
   }
@@ -76,7 +76,7 @@ interface EmptyStateProps {
   icon: typeof Monitor;
   message: string;
   detail?: string;
-  action?: { label: string; onClick: () => void };
+  action?: { label: string; onClick: () => void; isBusy?: boolean };
 }
 
 function ReviewEmptyState({ icon, message, detail, action }: EmptyStateProps) {
@@ -84,7 +84,7 @@ function ReviewEmptyState({ icon, message, detail, action }: EmptyStateProps) {
     <Notice icon={icon} title={message}>
       {detail && <p className="wrap-anywhere max-w-105">{detail}</p>}
       {action && (
-        <Button variant="secondary" size="sm" onClick={action.onClick}>
+        <Button variant="secondary" size="sm" isBusy={action.isBusy} onClick={action.onClick}>
           {action.label}
         </Button>
       )}

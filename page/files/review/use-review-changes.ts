@@ -77,7 +77,7 @@ export function useReviewChanges(
   useEffect(() => {
     if (!place) return;
     let isCurrent = true;
-    setScan((last) => ({ ...last, isScanning: true, error: null, desktopOnly: false }));
+    setScan((last) => ({ ...last, isScanning: true, error: null }));
     start(place).then(
       (result) =>
         isCurrent &&
@@ -92,7 +92,7 @@ export function useReviewChanges(
         if (!isCurrent) return;
         console.error('[ReviewTab] Failed to scan changed files:', error);
         const reason = reasonOf(error, '');
-        setScan((last) => ({ ...last, files: [], isScanning: false, error: reason }));
+        setScan({ ...UNKNOWN, isScanning: false, error: reason });
       },
     );
     return () => {
@@ -102,7 +102,7 @@ export function useReviewChanges(
 
   const counted = useCountedTotals(scan.files, scan.totals);
   // Agents write while the user comments on what is already there.
-  const isShown = scan.files.length > 0 && scan.reviewIdentityTargetKey === targetKey;
+  const isShown = scan.reviewIdentityTargetKey === targetKey;
   return {
     ...scan,
     loading: scan.isScanning && !isShown,
