@@ -75,6 +75,7 @@ test.each<[Reply, unknown]>([
     { code: 1, text: 'no' },
   ],
   [{ body: null }, null],
+  [{ body: '', headers: { 'Content-Type': 'application/json' } }, null],
   [{ body: { code: 13, text: 'broken' } }, new Error('broken')],
   [{ status: 409, body: { detail: ['first', 'second'] } }, new Error('first')],
   [{ status: 409, body: { detail: { code: 'busy' } } }, new Error('busy')],

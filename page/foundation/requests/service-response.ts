@@ -52,7 +52,8 @@ async function readResponse(response: Response): Promise<unknown> {
     return body && { isStream: true, body, reader: body.getReader() };
   }
 
-  const body = readJson(await response.text()) as Record<string, unknown> | null;
+  // Some services promise JSON and send nothing.
+  const body = readJson((await response.text()) || 'null') as Record<string, unknown> | null;
   if (body === null) {
     if (!ok)
       throw new RequestError(statusText(status), { status, response: { data: body, status } });
