@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import type { MemoryEntry } from '#api/memory.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { isCompositionKey } from '#page/kit/components/composition.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -88,7 +89,9 @@ export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRow
             aria-label={t('setting.memory-edit')}
             value={editedText}
             onChange={({ target }) => drafts.edit(id, target.value)}
-            onKeyDown={({ key }) => key === 'Escape' && drafts.endEdit(id)}
+            onKeyDown={(event) => {
+              if (event.key === 'Escape' && !isCompositionKey(event)) drafts.endEdit(id);
+            }}
             className="mt-1 resize-y bg-ds-neutral-subtle-default"
           />
         ) : (

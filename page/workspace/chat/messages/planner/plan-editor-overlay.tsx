@@ -1,6 +1,7 @@
 import { Minimize2 } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
@@ -47,7 +48,9 @@ export function PlanEditorOverlay({
       role="dialog"
       aria-modal={false}
       aria-labelledby={titleId}
-      onKeyDown={(event) => event.key === 'Escape' && onMinimize()}
+      onKeyDown={(event) => {
+        if (event.key === 'Escape' && !isCompositionKey(event)) onMinimize();
+      }}
       className="flex h-full flex-col gap-3 rounded-dialog border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-4 shadow-floating"
     >
       <header className="flex items-center justify-between gap-2">
