@@ -56,7 +56,22 @@ test('only a refused switch is reset, and the next change can succeed', async ()
   });
 });
 
-test('a switch stays changed when the notes were being loaded', async () => {
+test('a switch that is turned on and off again stays off while both are being saved', async () => {
+  const { changeSetting, services, now } = await openEditor();
+  const second = heldAnswer();
+  services.answer(SETTINGS, ({ body }) =>
+    body?.capture_enabled ? { ...settings, capture_enabled: true, revision: 1 } : second.promise,
+  );
+  const first = changeSetting('capture_enabled', true);
+  const last = changeSetting('capture_enabled', false);
+  await first;
+  expect(now().scopeState).toMatchObject({ revision: 1, capture_enabled: false });
+  second.give({ ...settings, revision: 2 });
+  await last;
+  expect(now().scopeState).toMatchObject({ revision: 2, capture_enabled: false });
+});
+
+test('a switch stays changed while the notes are being loaded', async () => {
   const { changeSetting, reload, services, now } = await openEditor();
   const [listed, saved] = [heldAnswer(), heldAnswer()];
   services.answer('GET /memory/entries', () => listed.promise);

@@ -63,6 +63,8 @@ export function createMemoryEditor(scope: MemoryScope) {
   const { getState, setState } = store;
   const inTurn = createTurns();
   const running = new Map<string, Promise<boolean>>();
+  /** The user's last choice for each switch. */
+  const chosen: Partial<Record<MemorySetting, boolean>> = {};
   let newest = 0;
 
   async function reload({ keepsError = false } = {}): Promise<void> {
@@ -137,6 +139,7 @@ export function createMemoryEditor(scope: MemoryScope) {
           scopeState: scopeState && { ...scopeState, [setting]: shown },
         }));
       setState({ error: '' });
+      chosen[setting] = value;
       show(value);
       return inTurn(async () => {
         const { scopeState } = getState();
@@ -146,9 +149,9 @@ export function createMemoryEditor(scope: MemoryScope) {
           const saved = await answerInTime(
             updateMemoryScopeSettings(scope, scopeState.revision, { [setting]: value }),
           );
-          // The other switch may have been changed since, and an older answer may have reset this one.
+          // Both switches may have been changed since, and a list that was on its way may have reset this one.
           setState(({ scopeState: shown }) => ({
-            scopeState: shown && { ...shown, revision: saved.revision, [setting]: value },
+            scopeState: shown && { ...shown, revision: saved.revision, [setting]: chosen[setting] },
           }));
         } catch (error) {
           show(!value);
