@@ -96,7 +96,7 @@ export class DesktopApplication {
     await this.connect();
   }
 
-  /** Starts the application again whose window was closed while a task was running. */
+  /** Starts the application again after its window was closed while a task was running. */
   async openWindowAgain(): Promise<void> {
     await rm(this.portFile, { force: true });
     await this.startAgain();

@@ -9,7 +9,7 @@ import type { FolderPlace } from './use-folder-place.ts';
 
 /** A task that writes several files at once causes one listing. */
 const PAUSE_MS = 120;
-/** Until then, a backend that has ended is back. */
+/** By then, a backend that has ended is usually back. */
 const RETRY_MS = 3000;
 
 /** Lists the files again whenever the active task has written some. */

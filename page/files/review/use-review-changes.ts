@@ -60,7 +60,7 @@ export function useReviewChanges(
   const targetKey = reviewTargetKey(target);
 
   const refresh = () => setRescans((count) => count + 1);
-  /** The last commit that didn't have the current files any more. */
+  /** The last commit that no longer matched the files. */
   const outdated = useRef<string>(undefined);
   function replaceOutdated({ targetCommit }: ReviewIdentity): boolean {
     if (outdated.current === targetCommit) return false;

@@ -15,7 +15,7 @@ export interface LoadedSides {
 
 const LOADING: LoadedSides = { sides: undefined, problem: null, error: null };
 
-/** The file's texts. Pictures have none. Those that are shown stay until the same file has been read again. */
+/** The file's texts, which stay on the screen while the file is read again. Pictures have none. */
 export function useSides(file: ReviewFile): LoadedSides {
   const host = useHost();
   const [loaded, setLoaded] = useState({ ...LOADING, fileId: file.id });

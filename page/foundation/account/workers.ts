@@ -55,7 +55,7 @@ export function workersWithoutTool(workers: OwnWorker[], tool: string): OwnWorke
   });
 }
 
-/** What runs and the worker's form go by. */
+/** Runs and the worker's form read this, not the display names. */
 function infoWithoutTool(info: WorkerInfo, tool: string): WorkerInfo {
   const left = info.selectedTools.filter((one) => !isTool(one, tool));
   const gone = info.selectedTools.filter((one) => isTool(one, tool));

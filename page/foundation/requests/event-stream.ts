@@ -48,7 +48,7 @@ export async function localEventStream(options: EventStreamOptions): Promise<voi
       await options.onopen?.(response);
     },
     onmessage({ event, data, id }) {
-      // Comments that keep the connection alive arrive as messages without anything.
+      // Comments that keep the connection alive arrive as empty messages.
       if (event || data) options.onmessage({ event, data, id });
     },
     onclose: () => options.onclose?.(),

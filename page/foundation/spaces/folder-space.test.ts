@@ -81,7 +81,7 @@ test('a blank Space gets one folder, however many callers ask for it', async () 
   expect(getSpaceStore().spaces.a?.rootPath).toBe('/scratch/a');
 });
 
-test('the folder that a blank Space had at an earlier start is asked for once more', async () => {
+test('the folder that a blank Space had before a restart is confirmed once', async () => {
   const { names: asked } = startServices({
     'POST /workspace/scratch': { workspace_root: '/scratch/old' },
   });

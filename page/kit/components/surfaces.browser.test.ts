@@ -129,7 +129,7 @@ test('a command menu shows and chooses what matches', async () => {
   );
   await type('ArrowDown', 'ArrowDown', 'Enter');
   expect(await told()).toEqual(['Open a Space', 'Open a file']);
-  // Another one that comes leaves the choice alone.
+  // A row that is added later leaves the choice alone.
   await type('F2');
   await vi.waitFor(async () => expect(await rows()).toHaveLength(4));
   await type('Enter');

@@ -31,7 +31,7 @@ const BLOCKS_IN_PART = 50;
 
 /** While a list begins, its first dash would make a heading of the line above. */
 const LONE_DASH = /(\n[ \t>]*-)[ \t]*$/;
-/** An invisible character, which makes the dash an item. */
+/** An invisible character makes the dash a list item. */
 const ITEM_TO_COME = '$1 \u200b';
 
 interface DrawnBlock {

@@ -78,7 +78,7 @@ test('it doesn’t become the default when the cloud refuses with what looks lik
   expect(settings.getState().cardStatus).toBe('error');
 });
 
-test('it stays the default when the list was being loaded', async () => {
+test('it stays the default when an earlier list arrives late', async () => {
   await save();
   stored = stored.map((one) => ({ ...one, prefer: false }));
   const listed = heldAnswer<{ items: ModelProvider[] }>();

@@ -79,7 +79,7 @@ test.each<[string, RequestName | null, string, boolean]>([
   expect(getPageTabStore().activeWorkspaceTab).toBe(isListed ? 'project' : 'workforce');
 });
 
-test('who is elsewhere when a session is deleted stays there', async () => {
+test('a user who is elsewhere when a session is deleted stays there', async () => {
   getProjectStore().setActiveProject(null);
   getPageTabStore().setActiveWorkspaceTab('new-project');
   await deleteAndLeaveSession('p');

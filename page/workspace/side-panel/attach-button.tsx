@@ -11,7 +11,7 @@ import { chooseSessionFiles } from './choose-session-files.ts';
 
 interface Props {
   projectId: string;
-  /** The task whose composer takes the files; none while another run is the current one. */
+  /** The active task. Undefined while another run is the current one: no files can be attached then. */
   taskId: string | undefined;
 }
 

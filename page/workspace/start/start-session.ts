@@ -41,7 +41,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
       return;
     }
     const { email, user_id: userId } = getAuthStore();
-    // The Space may have come this moment. Without its folder, its files wouldn't include the session's.
+    // A new Space may not have its folder yet, and without one it wouldn't show the session's files.
     const folder = await scratchSpaceWorkspace({ email, userId, space });
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
     const { projectId } = await createProjectInSpace({

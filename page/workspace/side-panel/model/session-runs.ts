@@ -32,8 +32,8 @@ export function listSessionRuns(
     if (nodes) nodes.push(node);
     else nodesOf.set(node.runId, [node]);
   }
-  const left = [...nodesOf].filter(([runId]) => !isTaskDeleted(runId));
-  const runs = left.map(([runId, nodes]): SessionRun => {
+  const remaining = [...nodesOf].filter(([runId]) => !isTaskDeleted(runId));
+  const runs = remaining.map(([runId, nodes]): SessionRun => {
     const summary = view.runs.get(runId);
     const times = nodes.map(readTime).filter((time) => time > 0);
     const changedAt = timeOf(summary?.updatedAt);
