@@ -30,15 +30,15 @@ export default function ReviewTab({ tab }: { tab: Tab }) {
 function InsteadOfFiles({ changes, children }: { changes: ReviewChanges; children: ReactNode }) {
   const { t } = useTranslation();
   const { desktopOnly, loading, isScanning, error, stale, files, refresh } = changes;
-  if (desktopOnly) {
-    return <ReviewEmptyState icon={Monitor} message={t('layout.review-desktop-only')} />;
-  }
   if (loading) {
     return (
       <div role="status" aria-busy className="flex min-h-0 flex-1 gap-2 p-2">
         <PreviewSkeleton />
       </div>
     );
+  }
+  if (desktopOnly) {
+    return <ReviewEmptyState icon={Monitor} message={t('layout.review-desktop-only')} />;
   }
   if (error !== null) {
     return (
