@@ -29,6 +29,7 @@ export function findFolders(machine: Machine) {
     firstPaint: join(userData, 'first-paint.json'),
     backendPort: join(userData, 'backend-port'),
     installedVersion: join(userData, 'installed-version'),
+    grantedPaths: join(userData, 'granted-paths.json'),
     desktopInstanceId: join(userData, 'desktop-instance-id'),
     log: join(userData, 'logs', 'quelix.log'),
     cloud: join(userData, 'cloud'),

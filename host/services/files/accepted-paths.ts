@@ -3,6 +3,7 @@ import { type FileHandle, open, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { isInside } from '#disk/inside.ts';
 import { ToldError } from '#host/texts/index.ts';
+import type { GrantedPaths } from './granted-paths.ts';
 
 /**
  * Why a path may be used: it is in a folder that the page declared (`roots`) or in the
@@ -39,16 +40,20 @@ export interface AcceptedFile {
   modifiedAt: number;
 }
 
+interface AcceptedPathsOptions {
+  appFolder: string;
+  granted?: GrantedPaths;
+}
+
 export type AcceptedPaths = ReturnType<typeof createAcceptedPaths>;
 
 /**
  * Decides which files the page may access. Checks real paths, with links resolved, and uses only
  * those afterwards.
  */
-export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
+export function createAcceptedPaths({ appFolder, granted = new Set() }: AcceptedPathsOptions) {
   let roots: string[] = [];
   let declarations = 0;
-  const granted = new Set<string>();
   const listed = new Set<string>();
 
   async function accepts(path: string, by: readonly Acceptance[]): Promise<boolean> {
@@ -129,7 +134,7 @@ export function createAcceptedPaths({ appFolder }: { appFolder: string }) {
      */
     async grant(path: string): Promise<string> {
       const place = await realpath(path);
-      granted.add(place);
+      await granted.add(place);
       return place;
     },
 

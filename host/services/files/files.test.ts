@@ -38,6 +38,13 @@ beforeEach(async () => {
   vi.clearAllMocks();
   home = await realpath(await mkdtemp(join(tmpdir(), 'files-')));
   onTestFinished(() => rm(home, { recursive: true }));
+  start();
+  work = join(home, 'work');
+  await mkdir(work);
+  await ask('declare-preview-roots', [work]);
+});
+
+function start() {
   const folders = findFolders({ platform: 'linux', env: {}, home, temporary: join(home, 'tmp') });
   const log = { info() {}, warn() {}, error() {} };
   files = createFiles(
@@ -49,10 +56,7 @@ beforeEach(async () => {
       window: () => dialogs,
     },
   );
-  work = join(home, 'work');
-  await mkdir(work);
-  await ask('declare-preview-roots', [work]);
-});
+}
 
 type Operations = Required<ReturnType<typeof createFiles>['operations']>;
 
@@ -107,12 +111,14 @@ test('only files that were dropped on the current page are accepted', async () =
   expect(await drop()).toEqual(refused);
 });
 
-test("a pasted file keeps its content, and its name can't lead out of the folder", async () => {
+test("a pasted file can be read after a restart, too, and its name can't lead out of the folder", async () => {
   const saved = await ask('save-pasted-file', '../../ä b.png', new Uint8Array([1, 2]));
   if (!saved.success) throw new Error(saved.error);
   expect(saved.fileName).toBe('.._.._b.png');
   expect(basename(saved.filePath)).toMatch(/^\d{8}-\d{6}-[\da-f-]{36}-\.\._\.\._b\.png$/);
   expect(dirname(saved.filePath)).toBe(join(home, 'tmp/quelix-pasted'));
+  expect(await ask('read-file-as-data-url', saved.filePath)).toBe('data:image/png;base64,AQI=');
+  start();
   expect(await ask('read-file-as-data-url', saved.filePath)).toBe('data:image/png;base64,AQI=');
 });
 

@@ -3,6 +3,7 @@ import type { Service, ServiceContext } from '#host/services/service.ts';
 import { createAcceptedPaths } from './accepted-paths.ts';
 import { convertInWorker } from './documents/index.ts';
 import { fileManagerOperations } from './file-manager.ts';
+import { createGrantedPaths } from './granted-paths.ts';
 import { createLocalFileServer } from './local-file-server.ts';
 import { outputFileOperations } from './output-files.ts';
 import { createPickedFiles, type DialogWindow } from './picked-files.ts';
@@ -32,7 +33,8 @@ export function createFiles(
   { folders, log }: ServiceContext,
   { appFolder, pageOrigin, documentScript, window }: FilesOptions,
 ): FilesService {
-  const accepted = createAcceptedPaths({ appFolder });
+  const granted = createGrantedPaths(folders.grantedPaths, log);
+  const accepted = createAcceptedPaths({ appFolder, granted });
   const server = createLocalFileServer({ accepted, pageOrigin, log });
   const picked = createPickedFiles({ accepted, pastedFolder: folders.pasted, log, window });
   const convertDocument = (type: string, content: Buffer) =>

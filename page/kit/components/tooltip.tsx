@@ -136,8 +136,10 @@ function TriggerSurface({
       // Refusing only to open would leave this one counted as open, and the next without delay.
       onPointerMove={isEnabled ? onPointerMove : undefined}
       onFocus={(event) => {
-        // The focus returned from a closing menu or dialog, so the user didn't ask for a tooltip.
-        if (isEnabled && event.target.matches(':focus-visible')) onFocus?.(event);
+        // A focus that comes from nowhere returned from a menu, a form or another window: the user
+        // didn't ask for a tooltip, which would cover what they go on with.
+        const isAsked = event.relatedTarget !== null && event.target.matches(':focus-visible');
+        if (isEnabled && isAsked) onFocus?.(event);
       }}
     />
   );

@@ -79,7 +79,11 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
       <div
         ref={scrollArea}
         onScroll={markScrolling}
-        className={joinClassNames(QUIET_SCROLLBAR_CLASS, 'min-h-0 flex-1 overflow-y-auto px-2')}
+        className={joinClassNames(
+          QUIET_SCROLLBAR_CLASS,
+          // Room for a scrollbar on both sides keeps the text in place when one appears.
+          'min-h-0 flex-1 overflow-y-auto px-0.5 [scrollbar-gutter:stable_both-edges]',
+        )}
         // What is focused or shown must not end up behind the composer.
         style={{ scrollPaddingBottom: bottomInset }}
       >

@@ -101,6 +101,16 @@ test('full access needs a second confirmation', async () => {
   expect(asked.filter((request) => request.startsWith('PUT'))).toEqual([]);
 });
 
+test('whoever has used a menu of the composer can type on', async () => {
+  await page.keyboard.type('Run ');
+  await press('Approval mode: Read only');
+  await page.waitForSelector('[role=menuitemradio]');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('button:focus');
+  await page.keyboard.type('ls now');
+  await vi.waitFor(async () => expect(await text()).toBe('Run ls now'));
+});
+
 test('connectors can be added to the text and removed by keyboard alone', async () => {
   answers['GET /api/v1/config/info'] = { Notion: {}, Slack: {}, RAG: {} };
   answers['GET /api/v1/configs'] = [

@@ -1,8 +1,10 @@
 import { TriangleAlert } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SessionMode } from '#api/backend.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import type { ControlVariant } from './approval/control-variant.ts';
 import type { ComposerInputProps } from './composer-input.tsx';
 import { ControlVariantSwitch } from './control-variant-switch.tsx';
@@ -72,6 +74,15 @@ export function BottomBox({
     'aria-live': 'assertive' as const,
   };
 
+  /** Whoever has clicked a button beside the field, and types on, means the field. */
+  function typeIntoField({ key, ctrlKey, metaKey, altKey, target, currentTarget }: KeyboardEvent) {
+    const isText = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
+    if (!isText || !isInput || inputProps.disabled) return;
+    // What is typed in a menu of the footer bubbles up to here, too.
+    const button = (target as Element).closest('button');
+    if (button && currentTarget.contains(button)) focusAtEnd(inputProps.textareaRef?.current);
+  }
+
   return (
     <div className="relative flex w-full flex-col gap-2">
       {queuedMessages.length > 0 && (
@@ -81,7 +92,9 @@ export function BottomBox({
           />
         </div>
       )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what is used. */}
       <div
+        onKeyDown={typeIntoField}
         className={joinClassNames(
           'relative flex flex-col justify-end overflow-clip rounded-[16px] border border-ds-hairline-subtle-default bg-ds-neutral-default-default shadow-card transition-colors',
           hasPlan && 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',

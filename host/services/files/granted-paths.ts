@@ -1,0 +1,39 @@
+import { readFileSync } from 'node:fs';
+import { createTurns } from '#api/turns.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import type { Log } from '#host/log.ts';
+
+/** Then those that were handed over first are forgotten. */
+const MAXIMUM_REMEMBERED = 1000;
+
+/** The real paths that the user handed over. */
+export interface GrantedPaths extends Iterable<string> {
+  has(path: string): boolean;
+  add(path: string): unknown;
+}
+
+/** Remembers them after a restart, too: sent messages and drafts still show these files. */
+export function createGrantedPaths(file: string, log: Log): GrantedPaths {
+  const paths = new Set(readPaths(file));
+  const inTurn = createTurns();
+  const save = () => writeWholeFile(file, JSON.stringify([...paths].slice(-MAXIMUM_REMEMBERED)));
+  return {
+    has: (path) => paths.has(path),
+    [Symbol.iterator]: () => paths.values(),
+    async add(path) {
+      paths.delete(path);
+      paths.add(path);
+      await inTurn(save).catch((error) => log.warn(`Failed to remember a chosen file: ${error}`));
+    },
+  };
+}
+
+function readPaths(file: string): string[] {
+  try {
+    const saved: unknown = JSON.parse(readFileSync(file, 'utf8'));
+    return Array.isArray(saved) ? saved.filter((path) => typeof path === 'string') : [];
+  } catch {
+    // Nothing was handed over yet. A damaged file only means that these files are chosen anew.
+    return [];
+  }
+}
