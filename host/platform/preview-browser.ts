@@ -63,6 +63,7 @@ export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBro
     const pages =
       views.get(id) ?? new PreviewPages((...change) => options.onChanged(id, ...change));
     views.set(id, pages);
+    pages.url = url;
     await pages.open(() => addPage(pages));
     // The view was closed while the browser started.
     if (views.get(id) !== pages) return pages.close();

@@ -17,7 +17,7 @@ export class PreviewPages {
   private pages: PreviewPage[] = [];
   private placement: PreviewViewPlace | null = null;
   private opening: Promise<void> | null = null;
-  /** The last address shown. */
+  /** The last address asked for or shown. */
   url = '';
 
   constructor(
