@@ -173,10 +173,10 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
 
 /** What exactly is approved, as far as the question doesn't say it. */
 function detailsOf(interaction: InteractionRequest): string[] {
-  const { operation, target_resources = [], display_arguments: given } = interaction;
+  const { operation, target_resources, display_arguments: given } = interaction;
   const hasArguments = Object.keys(given ?? {}).length > 0;
   const shownArguments = hasArguments ? JSON.stringify(given, null, 2) : '';
-  return [operation ?? '', ...target_resources, shownArguments].filter(Boolean);
+  return [operation ?? '', ...(target_resources ?? []), shownArguments].filter(Boolean);
 }
 
 interface TroubleProps {

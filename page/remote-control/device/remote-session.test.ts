@@ -132,6 +132,17 @@ test('an answer that the desktop refuses leaves the question open', async () => 
   ]);
 });
 
+test('a question without options closes when it is decided without words', async () => {
+  // Unlike other answers, the socket's frames keep what is null.
+  const payload = { ...ASK, interaction_type: 'approval', options: null };
+  await receive({ type: 'canonical_event', ...EVENTS[2], payload });
+  const openAsk = () => session.store.getState().tasks[0]?.task.activeAsk;
+  expect(openAsk()).toBe('a');
+  const decided = { interaction_id: 'i', decision: { decision: 'approved' } };
+  await receive({ type: 'canonical_event', ...EVENTS[3], payload: decided });
+  expect(openAsk()).toBe('');
+});
+
 test('a message whose answer got lost is sent once more, as the same one', async () => {
   services.answer(COMMANDS, () => {
     if (services.requestsTo(COMMANDS).length === 1) throw new TypeError('Failed to fetch');
