@@ -6,6 +6,7 @@ import { eventStream, type Happening, journalOf, mirrored } from '#page/testing/
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, type SentRequest, settle } from '#page/testing/services.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
+import { saveTaskRecord } from '../chat/transcript/task-records.ts';
 import { answerQuestion, findOpenAsk, pauseTask } from '../control/index.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
 
@@ -259,6 +260,15 @@ test('a record that the cloud refused is posted with the next opening, and a del
   expect(services.requestsTo('POST /api/v1/chat/history').map(({ body }) => body?.task_id)).toEqual(
     ['unsaved'],
   );
+});
+
+test('a message that still waits after a failed try is not a task yet', async () => {
+  const message = { question: 'Later', attaches: [], answers: [], createdAt: 1 };
+  const tried = { historyId: '1', isWaiting: true };
+  await saveTaskRecord({ taskId: 'new', projectId: PROJECT, ...message, ...tried });
+  await hydrate();
+  expect(taskIds()).toEqual(['old']);
+  expect(getProjectStore().projects[PROJECT]?.queuedMessages).toMatchObject([{ task_id: 'new' }]);
 });
 
 test('a session that the user goes to meanwhile stays untouched', async () => {

@@ -217,10 +217,13 @@ interface ListedTask {
   task?: StoredHistory;
 }
 
-/** In the cloud's list, each task that this computer has no record of gets one. */
+/**
+ * In the cloud's list, each task that this computer has no record of gets one. A message that waits may be
+ * listed too, since an earlier try to begin it, but is no task yet.
+ */
 function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): ListedTask[] {
   return tasks
-    .filter(({ task_id }) => task_id && !isTaskDeleted(task_id))
+    .filter(({ task_id: id }) => id && !isTaskDeleted(id) && !getTaskRecord(id)?.isWaiting)
     .map((task, index) => {
       const { task_id: taskId, question, created_at, mode: sessionMode } = task;
       const historyId = String(task.id);
