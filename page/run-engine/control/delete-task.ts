@@ -5,7 +5,7 @@ import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { ignoreGone, requireAccepted } from '#page/foundation/requests/service-response.ts';
-import { deleteTaskRecord } from '../chat/transcript/task-records.ts';
+import { deleteTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetTask } from '../projects/shown-changes.ts';
@@ -19,6 +19,16 @@ export async function deleteTask(task: StoredHistory): Promise<void> {
   // Other tabs learn it from the record.
   void deleteTaskRecord(taskId);
   forgetTask(projectStore, { projectId, taskId });
+}
+
+/** Forgets a task that never started its work, also in the cloud's history, which may have it already. */
+export function deleteUnstartedTask(taskId: string): void {
+  const { historyId } = getTaskRecord(taskId) ?? {};
+  void deleteTaskRecord(taskId);
+  if (!historyId) return;
+  deleteTaskHistory({ id: historyId }).catch((error) =>
+    console.error(`Failed to delete the history record of task ${taskId}:`, error),
+  );
 }
 
 async function stopIfAtWork(projectId: string, taskId: string): Promise<void> {

@@ -14,7 +14,7 @@ import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
-import { deleteTaskHistory } from './delete-task.ts';
+import { deleteUnstartedTask } from './delete-task.ts';
 import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
@@ -125,10 +125,7 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
     if (queued.executionId) await cancelExecution(projectId, queued, queued.executionId);
     else await cancelFollowUpRequest(projectId, requestId);
     getProjectStore().removeQueuedMessage(projectId, requestId);
-    // An earlier try may have got as far as the history.
-    const { historyId } = getTaskRecord(requestId) ?? {};
-    if (historyId) deleteTaskHistory({ id: historyId }).catch(() => {});
-    void deleteTaskRecord(requestId);
+    deleteUnstartedTask(requestId);
   } catch (error) {
     setQueuedMessageProcessing(projectId, requestId, false);
     console.error(`[ChatBox] Failed to cancel task ${requestId}:`, error);
@@ -142,7 +139,7 @@ function cancelExecution(projectId: string, queued: QueuedMessage, executionId: 
     if (await isBegun(projectId, queued)) return;
     // First, because if the backend kept the message, it would come back and run.
     await withdrawExecution(projectId, queued);
-    void deleteTaskRecord(executionTaskId(queued));
+    deleteUnstartedTask(executionTaskId(queued));
     await reportRun('executionChanged', {
       executionId,
       projectId,

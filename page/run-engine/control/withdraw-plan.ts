@@ -1,10 +1,9 @@
-import { cloudDelete } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { cancelAutoConfirm } from '../chat/task/plan-countdown.ts';
 import type { ChatMessage } from '../chat/task/task-types.ts';
 import { findPlan } from '../chat/transcript/folds/plan.ts';
-import { deleteTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
+import { deleteUnstartedTask } from './delete-task.ts';
 import type { ShownTask } from './stop-task.ts';
 
 /** Drops a plan that waits, and the task with it. Returns the user's request. */
@@ -28,19 +27,10 @@ export async function withdrawPlan({
   await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
     console.error('Failed to delete task from backend:', error),
   );
-  void deleteHistory(taskId);
-  void deleteTaskRecord(taskId);
+  deleteUnstartedTask(taskId);
 
   const { create, removeTask } = chat.getState();
   updateTask(create(), { hasMessages: true });
   removeTask(taskId);
   return request;
-}
-
-async function deleteHistory(taskId: string): Promise<void> {
-  const { historyId } = getTaskRecord(taskId) ?? {};
-  if (!historyId) return;
-  await cloudDelete(at('/api/v1/chat/history/{historyId}', { historyId })).catch((error) =>
-    console.error(`Failed to delete the history record of task ${taskId}:`, error),
-  );
 }
