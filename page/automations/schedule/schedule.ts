@@ -132,7 +132,7 @@ function kindOf(part: string): string {
   return /^\d+(,\d+)*$/.test(part) ? 'x' : '?';
 }
 
-/** Whether a repeating automation would never run. */
+/** Whether a repeating automation ended before today. */
 export function hasExpired({ frequency, expirationDate }: Schedule): boolean {
   return frequency !== 'one-time' && isDay(expirationDate) && expirationDate < dayOf(new Date());
 }

@@ -83,11 +83,11 @@ export function sendQueuedMessages(projectId: string): () => void {
       removeQueuedMessage(projectId, taskId);
       return;
     }
-    // The task before may have ended because it was cut off, or with the whole session. And the user may
-    // have had the turn before this message.
+    // The task before may have ended because it was cut off, or with the whole session. Or the user has
+    // begun another one while this message was waiting for its turn.
     await refreshRuns(projectId);
-    const hasBegunOther = findTaskAtWork(getProjectStore().getActiveChatStore(projectId));
-    if (hasBegunOther || (!executionId && isHeldBack(projectId, next))) {
+    const otherTaskId = findTaskAtWork(getProjectStore().getActiveChatStore(projectId));
+    if (otherTaskId || (!executionId && isHeldBack(projectId, next))) {
       setQueuedMessageProcessing(projectId, taskId, false);
       return;
     }

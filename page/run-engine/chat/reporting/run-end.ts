@@ -64,7 +64,7 @@ export async function afterFailure(
   });
   void reportExecutionStatus(task, 'failed', reason);
   if (isBusy) return;
-  // At once, because it would also end the task that follows.
+  // At once: later it would end the task that follows.
   await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
     console.log('Task may not exist on backend:', error),
   );
