@@ -1,10 +1,10 @@
 import type { RunRecord } from '#api/backend.ts';
-import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { isUnfinishedRun } from './event-types.ts';
 import { followRun } from './follow-run.ts';
 import { RunEventIngress } from './run-event-ingress.ts';
 import { lastReadSequence } from './run-journals.ts';
+import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
 export interface ActiveRunStream {
@@ -80,7 +80,7 @@ export class RunEventIngressRegistry {
   }
 
   private async reconcile(projectId: string): Promise<void> {
-    const answer = await localGet('/runs', { project_id: projectId, limit: 100 });
+    const answer = await fetchProjectRuns(projectId);
     const runs = Array.isArray(answer.runs) ? answer.runs : [];
     runProjectionStore.upsertRunSummaries(projectId, runs);
     for (const run of runs) {
