@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import type { MemoryScopeSummary } from '#api/memory.ts';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
+import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -200,14 +200,15 @@ function useDirectory(scopeType: DirectoryType) {
 
   const { t } = useTranslation();
   const rows = useMemo(() => {
+    const nameOf = spaceNamer(t);
     const summaryOf = new Map(summaries?.map((one) => [one.scope_id, one]));
     return scopes.map((scope): DirectoryRow => {
       const { entry_count = 0, scope_state } = summaryOf.get(scope.scopeId) ?? {};
       const { name, parentName } = scope;
       return {
         ...scope,
-        name: scopeType === 'space' ? spaceDisplayName(name, t) : name,
-        ...(parentName && { parentName: spaceDisplayName(parentName, t) }),
+        name: scopeType === 'space' ? nameOf(name) : name,
+        ...(parentName && { parentName: nameOf(parentName) }),
         noteCount: entry_count,
         tokens: scope_state?.current_token_count ?? 0,
         limit: scope_state?.token_limit ?? 0,

@@ -13,7 +13,10 @@ export function isUntitledSpaceTitle(
   translate: Translate,
 ): boolean {
   const title = name?.trim();
-  if (!title) return true;
+  return !title || defaultTitles(translate).includes(title);
+}
+
+function defaultTitles(translate: Translate): string[] {
   return [
     DEFAULT_SPACE_NAME,
     'New Space',
@@ -21,11 +24,17 @@ export function isUntitledSpaceTitle(
     translate('layout.spaces-untitled'),
     translate('layout.spaces-new-space'),
     translate('layout.new-project'),
-  ].includes(title);
+  ];
 }
 
-function untitledSpaceLabel(translate: Translate): string {
-  return translate('layout.spaces-untitled');
+/** For lists of hundreds of Spaces: translates the default names only once. */
+export function spaceNamer(translate: Translate): (name: string) => string {
+  const untitled = translate('layout.spaces-untitled');
+  const defaults = defaultTitles(translate);
+  return (name) => {
+    const title = name.trim();
+    return !title || defaults.includes(title) ? untitled : title;
+  };
 }
 
 export function spaceDisplayName(
@@ -35,7 +44,7 @@ export function spaceDisplayName(
 ): string {
   const title = name?.trim();
   if (!title) return translate(emptyLabelKey);
-  return isUntitledSpaceTitle(title, translate) ? untitledSpaceLabel(translate) : title;
+  return spaceNamer(translate)(title);
 }
 
 /** Whether the session has yet to get a name. */

@@ -20,13 +20,18 @@ export function formatPercent(percent: number): string {
   return formatNumber(percent / 100, { style: 'percent' });
 }
 
+const dateFormats = new Map<string, Intl.DateTimeFormat>();
+
 /** "Jan 08, 2026" */
 export function formatDate(date: Date): string {
-  return date.toLocaleDateString(languageOfTexts(), {
-    month: 'short',
-    day: '2-digit',
-    year: 'numeric',
-  });
+  const language = languageOfTexts();
+  // A formatter keeps its time zone, but computers travel.
+  const key = `${language} ${date.getTimezoneOffset()}`;
+  const format =
+    dateFormats.get(key) ??
+    new Intl.DateTimeFormat(language, { month: 'short', day: '2-digit', year: 'numeric' });
+  dateFormats.set(key, format);
+  return format.format(date);
 }
 
 export function formatDateAndTime(date: Date): string {

@@ -1,7 +1,7 @@
 import { LayoutGrid } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
+import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
@@ -35,10 +35,11 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
   const [shownIds, setShownIds] = useState('');
   const figures = useFigures(shownIds);
   const sorted = useMemo(() => {
+    const nameOf = spaceNamer(t);
     const listed = spaces.map((space) => ({
       figures: figures && (figures.get(space.id) ?? NO_FIGURES),
       space,
-      name: spaceDisplayName(space.name, t),
+      name: nameOf(space.name),
     }));
     return sortItems(listed, order, SORT_VALUES);
   }, [spaces, figures, order, t]);

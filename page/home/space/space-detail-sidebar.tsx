@@ -2,7 +2,7 @@ import { LayoutGrid } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
+import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -28,14 +28,13 @@ export function SpaceDetailSidebar({
   const { dialogs } = useHomeHub();
   const [search, setSearch] = useState('');
   const spaces = useListedSpaces(selectedSpaceId);
-  const found = useMemo(
-    () =>
-      spaces
-        .map((space) => ({ space, name: spaceDisplayName(space.name, t) }))
-        .filter(({ name }) => matchesSearch(search, name))
-        .sort((one, other) => other.space.updatedAt - one.space.updatedAt),
-    [spaces, search, t],
-  );
+  const found = useMemo(() => {
+    const nameOf = spaceNamer(t);
+    return spaces
+      .map((space) => ({ space, name: nameOf(space.name) }))
+      .filter(({ name }) => matchesSearch(search, name))
+      .sort((one, other) => other.space.updatedAt - one.space.updatedAt);
+  }, [spaces, search, t]);
   const emptyKey = spaces.length === 0 ? 'spaces-hub-empty-title' : 'search-no-results';
   return (
     <DetailSidebar

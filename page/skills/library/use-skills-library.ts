@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isListedSpace } from '#page/foundation/spaces/placeholders.ts';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
+import { spaceDisplayName, spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -66,8 +66,9 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
   );
 
   const entries = useMemo(() => {
+    const nameOf = spaceNamer(t);
     const named = profiles.map(({ space, draft }) => ({
-      space: { ...space, name: spaceDisplayName(space.name, t) },
+      space: { ...space, name: nameOf(space.name) },
       draft,
     }));
     return buildSkillLibraryEntries(skills, named);

@@ -1,7 +1,7 @@
 import { Bell, Plus, RefreshCw } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
+import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
@@ -23,6 +23,7 @@ interface SkillsToolbarProps {
 
 export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarProps) {
   const { t } = useTranslation();
+  const nameOf = spaceNamer(t);
   const { spaces, refresh, openUpload } = useSkills();
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => heading.current?.focus({ preventScroll: true }), []);
@@ -79,7 +80,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
           onChange={(value) => filter.set('skillSpace', value)}
           options={[
             { id: 'all', label: t('agents.library-all-spaces') },
-            ...spaces.map(({ id, name }) => ({ id, label: spaceDisplayName(name, t) })),
+            ...spaces.map(({ id, name }) => ({ id, label: nameOf(name) })),
           ]}
         />
       )}
