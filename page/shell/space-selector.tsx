@@ -1,9 +1,9 @@
 import { Brain, ChevronsUpDown, Plus, Search, Settings2 } from 'lucide-react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { WorkspaceSavePoint } from '#page/files/index.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
-import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
+import { spaceDisplayName, spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
@@ -12,6 +12,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
+import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { Row } from './space-selector-row.tsx';
 import { useSelectableSpaces } from './use-selectable-spaces.ts';
 import { VersionRows } from './version-rows.tsx';
@@ -120,6 +121,7 @@ interface SpaceListProps {
   onDelete: (space: Space) => void;
 }
 
+const ROW_HEIGHT = 32;
 const ROOM_FOR_ACTIONS_CLASS =
   'group-focus-within/space:pe-8 group-hover/space:pe-8 group-has-data-[state=open]/space:pe-8';
 
@@ -127,9 +129,26 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
+  const nameOf = spaceNamer(t);
   const spaces = useSelectableSpaces()
-    .map((space) => ({ space, name: spaceDisplayName(space.name, t) }))
+    .map((space) => ({ space, name: nameOf(space.name) }))
     .filter(({ name }) => matchesSearch(search, name));
+
+  const scrollArea = useRef<HTMLDivElement>(null);
+  const list = useRef<HTMLUListElement>(null);
+  const current = useRef(spaces.findIndex(({ space }) => space.id === activeSpaceId));
+  // `scrollIntoView` would move the page instead, because the list isn't in its place yet.
+  useLayoutEffect(() => {
+    if (scrollArea.current) scrollArea.current.scrollTop = (current.current - 1) * ROW_HEIGHT;
+  }, []);
+  const { first, end } = useVisibleRows(list, ROW_HEIGHT);
+  const [focused, setFocused] = useState(0);
+  /** There may be hundreds of Spaces. The arrow keys need the ends and the neighbours of the focused row. */
+  const isDrawn = (index: number) =>
+    (index >= first && index < end) ||
+    index === 0 ||
+    index === spaces.length - 1 ||
+    Math.abs(index - focused) <= 1;
 
   return (
     <>
@@ -155,36 +174,46 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
           {t('layout.search-no-results')}
         </p>
       )}
-      <ul
-        ref={showCurrent}
-        aria-label={t('layout.spaces')}
-        className={joinClassNames(SPACE_SELECTOR_LIST_CLASS, 'relative mt-1 empty:hidden')}
+      <div
+        ref={scrollArea}
+        className={joinClassNames(SPACE_SELECTOR_LIST_CLASS, 'mt-1 has-[ul:empty]:hidden')}
       >
-        {spaces.map(({ space, name }) => (
-          <li key={space.id} className="group/space relative flex items-center">
-            <Row
-              isCurrent={space.id === activeSpaceId}
-              onClick={() => onSwitch(space)}
-              className={isLegacySpace(space) ? '' : ROOM_FOR_ACTIONS_CLASS}
-            >
-              {name}
-            </Row>
-            {!isLegacySpace(space) && (
-              <div className="absolute end-1 flex opacity-0 group-focus-within/space:opacity-100 group-hover/space:opacity-100 has-data-[state=open]:opacity-100">
-                <SpaceActionsMenu {...actions} space={space} name={name} />
-              </div>
-            )}
-          </li>
-        ))}
-      </ul>
+        <ul
+          ref={list}
+          aria-label={t('layout.spaces')}
+          className="relative"
+          style={{ height: spaces.length * ROW_HEIGHT }}
+        >
+          {spaces.map(
+            ({ space, name }, index) =>
+              isDrawn(index) && (
+                <li
+                  key={space.id}
+                  aria-setsize={spaces.length}
+                  aria-posinset={index + 1}
+                  className="group/space absolute inset-x-0 flex items-center"
+                  style={{ top: index * ROW_HEIGHT }}
+                  onFocus={() => setFocused(index)}
+                >
+                  <Row
+                    isCurrent={space.id === activeSpaceId}
+                    onClick={() => onSwitch(space)}
+                    className={isLegacySpace(space) ? '' : ROOM_FOR_ACTIONS_CLASS}
+                  >
+                    {name}
+                  </Row>
+                  {!isLegacySpace(space) && (
+                    <div className="absolute end-1 flex opacity-0 group-focus-within/space:opacity-100 group-hover/space:opacity-100 has-data-[state=open]:opacity-100">
+                      <SpaceActionsMenu {...actions} space={space} name={name} />
+                    </div>
+                  )}
+                </li>
+              ),
+          )}
+        </ul>
+      </div>
     </>
   );
-}
-
-/** `scrollIntoView` would move the page instead, because the list isn't in its place yet. */
-function showCurrent(list: HTMLElement | null): void {
-  const current = list?.querySelector<HTMLElement>('li:has([aria-current])');
-  if (list && current) list.scrollTop = current.offsetTop - current.offsetHeight;
 }
 
 /** Moves through the search field and the rows, as in a menu. */
