@@ -69,4 +69,4 @@ export function mergeStyleVars(
 
 /** Shown while a control is focused by keyboard. */
 export const FOCUS_RING_CLASS =
-  'outline-none focus-visible:outline-solid focus-visible:outline-2 focus-visible:outline-offset-2 focus-visible:outline-ds-ring-focus';
+  'outline-none focus-visible:outline-solid focus-visible:outline-2 outline-offset-2 focus-visible:outline-ds-ring-focus';

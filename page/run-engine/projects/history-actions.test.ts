@@ -185,7 +185,8 @@ test('a session that can take no more says why when it is opened', async () => {
 });
 
 test('a run at work is shown even if the cloud does not list its task', async () => {
-  const happenings: Happening[] = [{ event_type: 'user.message', payload: { content: 'Go' } }];
+  const payload = { content: 'Go', display_attachments: [{ file_name: 'way.txt' }] };
+  const happenings: Happening[] = [{ event_type: 'user.message', payload }];
   keepJournals({
     unlisted: { status: 'running', happenings },
     deleted: { status: 'completed', happenings },
@@ -193,6 +194,7 @@ test('a run at work is shown even if the cloud does not list its task', async ()
   await hydrate();
   expect(taskIds()).toEqual(['unlisted', 'old', 'new']);
   expect(contents('unlisted')).toEqual(['Go']);
+  expect(chat()?.tasks.unlisted?.messages[0]?.attaches).toMatchObject([{ fileName: 'way.txt' }]);
 });
 
 test('without the cloud the computer shows what it knows, and the rest when the cloud is back', async () => {

@@ -18,6 +18,7 @@ import {
   openRecorded,
   showRecorded,
 } from '../chat/task/recorded-tasks.ts';
+import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import {
   changeTaskRecord,
@@ -30,7 +31,7 @@ import {
 import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
 import { toIsoTime } from '../events/run-event.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
-import { firstText } from '../json-value.ts';
+import { asRecord, firstText } from '../json-value.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
 
 /** What the services answer; null for one that can't be reached. */
@@ -176,9 +177,12 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   await readJournal(projectId, run);
   if (isTaskDeleted(taskId)) return;
   const known = getTaskRecord(taskId) ?? record;
-  const question = known.question || askedInJournal(taskId);
+  const said = journalAfter(taskId, 0).find(({ event_type }) => event_type === 'user.message');
+  const question = known.question || firstText(said?.payload.content);
+  // Another account has used this computer since, or the task was started on another one.
+  const attaches = known.attaches.length > 0 ? known.attaches : attachedNames(said?.payload);
   // The task is shown only once it is complete, so that nothing old seems to be starting.
-  const task = openRecorded(chat, { ...known, question });
+  const task = openRecorded(chat, { ...known, question, attaches });
   takeJournal(task);
   // The page may have been closed before these.
   const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
@@ -204,9 +208,14 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   }
 }
 
-function askedInJournal(taskId: string): string {
-  const said = journalAfter(taskId, 0).find(({ event_type }) => event_type === 'user.message');
-  return firstText(said?.payload.content);
+/** The journal doesn't say where the files are. */
+function attachedNames(message: Record<string, unknown> = {}): ChatAttachment[] {
+  const files = message.display_attachments;
+  if (!Array.isArray(files)) return [];
+  return files.flatMap((file) => {
+    const fileName = firstText(asRecord(file).file_name);
+    return fileName ? { fileName, filePath: '' } : [];
+  });
 }
 
 /** How long the cloud's list may lack a task that the cloud has accepted. */

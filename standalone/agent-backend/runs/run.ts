@@ -22,6 +22,9 @@ const EVENT_TYPES: Partial<Record<StepName, string>> = {
   error: 'run.failed',
 };
 
+/** What the application puts before the name of a pasted file: the time and an id. */
+const PASTED_PREFIX = /^\d{8}-\d{6}-[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}-/;
+
 export interface Answer {
   reply?: string;
   decision?: InteractionDecision['decision'];
@@ -129,7 +132,9 @@ export class Run {
         message_id: randomUUID(),
         role: 'user',
         content: this.request.question,
-        display_attachments: this.request.attaches?.map((path) => ({ file_name: basename(path) })),
+        display_attachments: this.request.attaches?.map((path) => ({
+          file_name: basename(path).replace(PASTED_PREFIX, ''),
+        })),
       },
     });
   }

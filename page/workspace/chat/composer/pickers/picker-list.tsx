@@ -110,7 +110,7 @@ function PickerRow({ item, tag, logo, added, onToggle }: PickerRowProps) {
       className={joinClassNames(
         'group flex h-8 w-full cursor-pointer items-center gap-2 rounded-menu-row px-2 text-start text-ds-text-base hover:bg-ds-neutral-default-hover',
         FOCUS_RING_CLASS,
-        '-outline-offset-2!',
+        '-outline-offset-2',
       )}
       onClick={() => onToggle(item)}
     >
