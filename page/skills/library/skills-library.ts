@@ -40,6 +40,9 @@ export interface SkillsUser {
   userId: number | null;
 }
 
+/** There may be hundreds of Spaces, and each change draws the whole list again. */
+const SHOW_DELAY_MS = 200;
+
 /** Everything about the list of skills that no other screen needs. */
 export function createSkillsLibrary() {
   const store = createStore<LibraryState>(() => ({
@@ -76,16 +79,25 @@ export function createSkillsLibrary() {
       return;
     }
     const user = { email, user_id: userId ?? undefined };
+    const loaded: SpaceProfile[] = [];
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const show = () => {
+      timer = undefined;
+      if (signal.aborted) return;
+      setState({ profiles: loaded.toSorted((a, b) => (a.space.id < b.space.id ? -1 : 1)) });
+    };
     const failed = await loadSpaceProfiles(spaces, {
       load: (space, ending) =>
         fetchWorkspaceConfiguration(space.id, user, space.name, { signal: ending }),
-      onLoaded: (profile) =>
-        setState(({ profiles }) => ({
-          profiles: [...profiles, profile].sort((a, b) => (a.space.id < b.space.id ? -1 : 1)),
-        })),
+      onLoaded(profile) {
+        loaded.push(profile);
+        timer ??= setTimeout(show, SHOW_DELAY_MS);
+      },
       signal,
     });
+    clearTimeout(timer);
     if (signal.aborted) return;
+    show();
     const spaceFailures = failed.map(({ name }) => ({ spaceName: name }));
     setState({ spaceFailures, profilesLoading: false });
   }
