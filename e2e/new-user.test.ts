@@ -27,19 +27,23 @@ test('a new user signs up, chooses, and is known at the next start', async ({ qu
   await firstRun.goOn();
   await firstRun.expectOver();
 
+  await quelix.page.getByRole('textbox').fill('What I was about to say');
+
   // Nothing runs, so nobody is asked.
   expect(await quelix.close(), quelix.output).toBe(0);
 
   await quelix.start();
   await new FirstRun(quelix.page).expectOver();
   await expect(quelix.page.locator('html')).toHaveAttribute('data-theme', 'dark');
-
-  await quelix.page.getByRole('textbox').fill('What I was about to say');
-  await expect
-    .poll(() => quelix.page.evaluate(() => JSON.stringify(sessionStorage)))
-    .toContain('about to say');
-  await quelix.crashPage();
   await expect(quelix.page.getByRole('textbox')).toHaveText('What I was about to say');
+
+  // Kept a moment after each change, because a page that crashes can't do it.
+  await quelix.page.getByRole('textbox').fill('What I mean');
+  await expect
+    .poll(() => quelix.page.evaluate(() => JSON.stringify(localStorage)))
+    .toContain('What I mean');
+  await quelix.crashPage();
+  await expect(quelix.page.getByRole('textbox')).toHaveText('What I mean');
 
   await quelix.page.getByRole('button', { name: 'Account' }).click();
   await quelix.page.getByRole('menuitem', { name: 'Log out' }).click();

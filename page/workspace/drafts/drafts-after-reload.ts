@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react';
+import { getHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { loadTaskRecords } from '#page/run-engine/chat/transcript/task-records.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -6,6 +7,7 @@ import { openSession, stayAtStart } from '../session/open-session.ts';
 import {
   changeDraft,
   getDraft,
+  isWritten,
   onDraftsChange,
   takeDraft,
   unsentDrafts,
@@ -20,13 +22,17 @@ import {
 } from './start-draft.ts';
 
 const KEY = 'quelix:unsent-drafts';
+const AT_START_KEY = 'quelix:was-at-start';
 /** Saves a pause in typing, not every letter. */
 const KEEP_DELAY_MS = 300;
 const JUST_SENT_MS = 10_000;
 
 let isKeeping = false;
 
-/** Restores unsent text after a reload or a crash, including messages that were on their way. */
+/**
+ * Restores unsent text after a reload or a crash, and after a restart of the desktop application,
+ * including messages that were on their way.
+ */
 export function useDraftsAfterReload(): void {
   useLayoutEffect(() => {
     if (isKeeping) return;
@@ -49,11 +55,18 @@ function keepSoon(): void {
 
 function keep(): void {
   try {
-    const kept = { start: allStartDrafts(), sessions: unsentDrafts(), isAtStart: isAtStart() };
-    sessionStorage.setItem(KEY, JSON.stringify(kept));
+    sessionStorage.setItem(AT_START_KEY, String(isAtStart()));
+    const written = Object.entries(unsentDrafts()).filter(([, draft]) => isWritten(draft));
+    const kept = { start: allStartDrafts(), sessions: Object.fromEntries(written) };
+    draftStorage().setItem(KEY, JSON.stringify(kept));
   } catch (error) {
     console.warn('Unsent drafts could not be kept:', error);
   }
+}
+
+/** The application has one window, but each tab of a browser has drafts of its own. */
+function draftStorage(): Storage {
+  return getHost().desktopApi ? localStorage : sessionStorage;
 }
 
 function isAtStart(): boolean {
@@ -63,11 +76,12 @@ function isAtStart(): boolean {
 
 function restore(): void {
   try {
-    const text = sessionStorage.getItem(KEY);
-    sessionStorage.removeItem(KEY);
+    if (sessionStorage.getItem(AT_START_KEY) === 'true') stayAtStart();
+    sessionStorage.removeItem(AT_START_KEY);
+    const text = draftStorage().getItem(KEY);
+    draftStorage().removeItem(KEY);
     if (!text) return;
-    const { start, sessions, isAtStart } = JSON.parse(text);
-    if (isAtStart) stayAtStart();
+    const { start, sessions } = JSON.parse(text);
     restoreStartDrafts(start);
     void openStartedSession();
     for (const [projectId, draft] of Object.entries<object>(sessions)) {
