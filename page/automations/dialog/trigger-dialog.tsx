@@ -98,7 +98,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
 
   async function save(): Promise<void> {
     if (isSaving) return;
-    const found = findFormFault(form, trigger);
+    const found = findFormFault(form);
     setFault(found);
     if (found === 'name') nameField.current?.focus();
     if (found === 'prompt') {

@@ -55,11 +55,13 @@ test('a new automation runs daily at its creation time, and is checked before it
 test.each([
   { custom_cron_expression: '0 0 * * *' },
   { custom_cron_expression: '*/5 * * * *' },
+  { custom_cron_expression: '0 9 1 * 1' },
   { custom_cron_expression: '30 16 31 * *', config: { expirationDate: '2027-01-31' } },
   { custom_cron_expression: '0 1 5 1 *', config: { date: '2027-01-05' } },
 ])('a new name leaves the times of %o unchanged', (times) => {
   const trigger = stored(times);
   const form = { ...toTriggerFormData(trigger), name: 'Headlines' };
+  vi.advanceTimersByTime(24 * 3_600_000);
   expect(buildTriggerUpdateRequest(form, undefined, trigger)).toMatchObject({
     name: 'Headlines',
     description: 'Kept',

@@ -20,6 +20,8 @@ export interface TriggerFormData {
   prompt: string;
   type: TriggerType;
   schedule: Schedule;
+  /** The schedule before the user's changes. */
+  initialSchedule: Schedule;
   /** The settings of its app. */
   config: Config;
   webhookMethod: string;
@@ -33,11 +35,13 @@ export const MAX_PROMPT_LENGTH = 1500;
 export const defaultTriggerConfig = (): Config => ({ max_failure_count: 5 });
 
 export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
+  const schedule = trigger ? readSchedule(trigger) : newSchedule();
   return {
     name: trigger?.name ?? '',
     prompt: trigger?.task_prompt ?? '',
     type: trigger?.trigger_type ?? TriggerType.Schedule,
-    schedule: trigger ? readSchedule(trigger) : newSchedule(),
+    schedule,
+    initialSchedule: schedule,
     config: trigger?.config ?? defaultTriggerConfig(),
     webhookMethod: trigger?.webhook_method || WebhookMethod.POST,
     maxPerHour: trigger?.max_executions_per_hour ?? null,
@@ -47,8 +51,8 @@ export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
 
 export type FormFault = 'name' | 'prompt' | 'schedule' | 'passed';
 
-/** Returns the first thing to correct. `trigger` is the automation before the user's changes. */
-export function findFormFault(form: TriggerFormData, trigger?: CloudTrigger): FormFault | null {
+/** Returns the first thing to correct. */
+export function findFormFault(form: TriggerFormData): FormFault | null {
   const { name, prompt, type, schedule } = form;
   if (!name.trim()) return 'name';
   if (!prompt.trim()) return 'prompt';
@@ -57,12 +61,12 @@ export function findFormFault(form: TriggerFormData, trigger?: CloudTrigger): Fo
   const isExpiryWrong = expirationDate !== '' && !isDay(expirationDate) && frequency !== 'one-time';
   if (!isComplete(schedule) || isExpiryWrong) return 'schedule';
   // An automation whose time has passed can still be renamed.
-  if (trigger && isSameSchedule(form, trigger)) return null;
+  if (hasInitialSchedule(form)) return null;
   return hasExpired(schedule) || nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
 }
 
-function isSameSchedule({ schedule }: TriggerFormData, trigger: CloudTrigger): boolean {
-  return JSON.stringify(toTriggerFormData(trigger).schedule) === JSON.stringify(schedule);
+function hasInitialSchedule({ schedule, initialSchedule }: TriggerFormData): boolean {
+  return JSON.stringify(schedule) === JSON.stringify(initialSchedule);
 }
 
 export function buildTriggerCreateRequest(
@@ -96,7 +100,7 @@ export function buildTriggerUpdateRequest(
   trigger: CloudTrigger,
 ): Partial<NewTrigger> {
   const { expression, config } =
-    form.type === TriggerType.Schedule && isSameSchedule(form, trigger)
+    form.type === TriggerType.Schedule && hasInitialSchedule(form)
       ? { expression: trigger.custom_cron_expression, config: trigger.config ?? {} }
       : timesAndSettings(form, schema);
   return {
