@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { TriggerSortKey } from './list/sort-triggers.ts';
 
 const LOGS_OPEN_KEY = 'triggers.executionLogs.open';
 
@@ -9,7 +10,7 @@ export type AutomationsView = ReturnType<typeof useAutomationsView>;
 
 /** The state of the automations screen, kept while the user is on another one. */
 export function useAutomationsView() {
-  const [sortBy, onSortByChange] = useState('createdAt');
+  const [sortBy, onSortByChange] = useState<TriggerSortKey>('createdAt');
   const [selectedTriggerId, onSelectedTriggerIdChange] = useState<number | null>(null);
   const [isDialogOpen, onDialogOpenChange] = useState(false);
   const [isExecutionLogsOpen, onExecutionLogsOpenChange] = useState(

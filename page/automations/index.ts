@@ -1,5 +1,4 @@
 export { useAutomationsView } from './automations-view.ts';
-export { reportExecutionsToCloud } from './runs/report-executions.ts';
 export { startAutomations } from './start-automations.ts';
 export { reloadTriggersInAllTabs, triggerKeys } from './trigger-queries.ts';
 export { triggerReconnect, useConnectionStatus } from './trigger-store.ts';

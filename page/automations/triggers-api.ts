@@ -1,13 +1,13 @@
-import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
+import type { CloudTrigger, NewTrigger, TriggerExecution } from '#api/automations.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { ignoreGone, listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { trackFeatureUsed, trackScheduledTriggerCreated } from '#page/foundation/usage-events.ts';
 import type { TriggerType } from './trigger-records.ts';
 
-type TriggerId = number | string;
-
 const PAGE_SIZE = 50;
+/** The execution log shows no older ones. */
+const LISTED_EXECUTIONS = 50;
 
 /** All of the user's automations, or only those of one session. */
 export async function fetchTriggers(projectId?: string): Promise<CloudTrigger[]> {
@@ -22,7 +22,7 @@ export async function fetchTriggers(projectId?: string): Promise<CloudTrigger[]>
   return pages.flatMap(listOf<CloudTrigger>);
 }
 
-export function fetchTrigger(triggerId: TriggerId) {
+export function fetchTrigger(triggerId: number) {
   return logged('fetch trigger', cloudGet(at('/api/v1/trigger/{triggerId}', { triggerId })));
 }
 
@@ -31,42 +31,43 @@ export function fetchTriggerConfigSchema(triggerType: TriggerType) {
   return logged('fetch trigger config', cloudGet(path));
 }
 
-export async function createTrigger(trigger: NewTrigger & { is_single_execution?: boolean }) {
+export async function createTrigger(trigger: NewTrigger) {
   const created = await logged('create trigger', cloudPost('/api/v1/trigger/', trigger));
   trackScheduledTriggerCreated({
     trigger_type: trigger.trigger_type,
     schedule: trigger.custom_cron_expression ?? undefined,
-    is_single_execution: trigger.is_single_execution ?? false,
   });
   trackFeatureUsed('triggers', { action: 'create' });
   return created;
 }
 
-export function updateTrigger(triggerId: TriggerId, patch: Partial<NewTrigger>) {
+export function updateTrigger(triggerId: number, patch: Partial<NewTrigger>) {
   const path = at('/api/v1/trigger/{triggerId}', { triggerId });
   return logged('update trigger', cloudPut(path, patch));
 }
 
-export async function deleteTrigger(triggerId: TriggerId): Promise<void> {
+export async function deleteTrigger(triggerId: number): Promise<void> {
   await logged(
     'delete trigger',
     cloudDelete(at('/api/v1/trigger/{triggerId}', { triggerId })).catch(ignoreGone),
   );
 }
 
-export function activateTrigger(triggerId: TriggerId) {
+export function activateTrigger(triggerId: number) {
   const path = at('/api/v1/trigger/{triggerId}/activate', { triggerId });
   return logged('activate trigger', cloudPost(path));
 }
 
-export function deactivateTrigger(triggerId: TriggerId) {
+export function deactivateTrigger(triggerId: number) {
   const path = at('/api/v1/trigger/{triggerId}/deactivate', { triggerId });
   return logged('deactivate trigger', cloudPost(path));
 }
 
-export function fetchTriggerExecutions(triggerId: TriggerId, page = 1, size = 20) {
+/** The latest ones. */
+export async function fetchTriggerExecutions(triggerId: number): Promise<TriggerExecution[]> {
   const path = at('/api/v1/trigger/{triggerId}/executions', { triggerId });
-  return logged('fetch trigger executions', cloudGet(path, { page, size }));
+  const query = { page: 1, size: LISTED_EXECUTIONS };
+  return listOf(await logged('fetch trigger executions', cloudGet(path, query)));
 }
 
 async function logged<Answer>(action: string, request: Promise<Answer>): Promise<Answer> {

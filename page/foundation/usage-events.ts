@@ -60,7 +60,6 @@ export const trackFeatureUsed = (
 export const trackScheduledTriggerCreated = (trigger: {
   trigger_type: string;
   schedule: string | undefined;
-  is_single_execution: boolean;
 }) => emitAppEvent('scheduled_trigger_created', trigger);
 
 export const trackModelTypeChanged = (change: { from: string; to: string }) =>

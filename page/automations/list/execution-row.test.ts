@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
-import { formatExecutionDuration, sortTriggers, successRate } from './execution-row.ts';
+import type { TriggerExecution } from '#api/automations.ts';
+import { formatExecutionDuration, successRate } from './execution-row.ts';
 
 test.each([
   [null, ''],
@@ -22,10 +22,4 @@ test.each<[TriggerExecution['status'][], number | null]>([
 ])('%j is a success rate of %s', (statuses, rate) => {
   const executions = statuses.map((status) => ({ id: '', created_at: '', status }));
   expect(successRate(executions)).toBe(rate);
-});
-
-test('automations that have never run come last', () => {
-  const triggers = [{ id: 1 }, { id: 2, last_executed_at: '2026-01-02' }, { id: 3 }];
-  const sorted = sortTriggers(triggers as CloudTrigger[], 'lastExecutionTime');
-  expect(sorted.map(({ id }) => id)).toEqual([2, 1, 3]);
 });

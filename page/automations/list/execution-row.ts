@@ -1,4 +1,4 @@
-import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
+import type { TriggerExecution } from '#api/automations.ts';
 import { formatNumber, formatTimeUnit } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 
@@ -58,13 +58,4 @@ export function successRate(executions: readonly TriggerExecution[]): number | n
   const count = (status: Status) => executions.filter((one) => one.status === status).length;
   const ended = count('completed') + count('failed');
   return ended === 0 ? null : Math.round((count('completed') / ended) * 100);
-}
-
-export type TriggerSortKey = 'createdAt' | 'lastExecutionTime';
-
-/** The newest first. */
-export function sortTriggers(triggers: readonly CloudTrigger[], key: string): CloudTrigger[] {
-  const timeOf = ({ created_at, last_executed_at }: CloudTrigger) =>
-    Date.parse((key === 'lastExecutionTime' ? last_executed_at : created_at) || '') || 0;
-  return [...triggers].sort((one, other) => timeOf(other) - timeOf(one));
 }

@@ -3,7 +3,6 @@ import { Activity, CircleCheck, CircleX, Clock, type LucideIcon } from 'lucide-r
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
 import { formatRelativeTime, formatUtcTime } from '#page/foundation/texts/timestamps.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
@@ -16,17 +15,14 @@ import {
   type StatusTone,
   successRate,
 } from './execution-row.ts';
-import { TRIGGER_TYPE_LABELS } from './trigger-type.tsx';
-
-const SHOWN_EXECUTIONS = 50;
+import { triggerTypeLabel } from './trigger-type.tsx';
 
 /** How the automation's runs went. */
 export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
   const { t } = useTranslation();
   const { data, isError, isFetching, refetch } = useQuery({
     queryKey: triggerKeys.executions(trigger.id),
-    queryFn: async () =>
-      listOf<TriggerExecution>(await fetchTriggerExecutions(trigger.id, 1, SHOWN_EXECUTIONS)),
+    queryFn: () => fetchTriggerExecutions(trigger.id),
     staleTime: 0,
   });
   if (!data && isError) {
@@ -56,9 +52,7 @@ export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
           <h3 dir="auto" title={name} className="truncate font-semibold text-ds-text-body-large">
             {name}
           </h3>
-          <p className="text-ds-ink-muted-default text-ds-text-meta">
-            {TRIGGER_TYPE_LABELS[type] ? t(TRIGGER_TYPE_LABELS[type]) : type}
-          </p>
+          <p className="text-ds-ink-muted-default text-ds-text-meta">{triggerTypeLabel(type)}</p>
         </div>
         <dl className="flex gap-6">
           <Figure label={t('triggers.total-runs')}>{execution_count ?? 0}</Figure>

@@ -12,7 +12,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { needsVerification } from '../dialog/trigger-form.ts';
-import { TRIGGER_TYPE_LABELS, TriggerTypeIcon } from './trigger-type.tsx';
+import { TriggerTypeIcon, triggerTypeLabel } from './trigger-type.tsx';
 
 /** In pixels, with the gap below. */
 export const TRIGGER_ROW_HEIGHT = 68;
@@ -83,7 +83,7 @@ export function TriggerListItem({
       </div>
       <span className="flex shrink-0 items-center gap-1 text-ds-ink-muted-default text-ds-text-meta max-sm:hidden">
         <TriggerTypeIcon type={type} recipe="main-compact" />
-        {TRIGGER_TYPE_LABELS[type] ? t(TRIGGER_TYPE_LABELS[type]) : type}
+        {triggerTypeLabel(type)}
       </span>
       <TooltipSimple content={hint} enabled={isUnverified}>
         <span className="relative flex">

@@ -21,7 +21,7 @@ import { useProjectTriggers } from '../trigger-queries.ts';
 import { TriggerType } from '../trigger-records.ts';
 import { useConnectionStatus } from '../trigger-store.ts';
 import { DeleteTriggerDialog } from './delete-trigger-dialog.tsx';
-import { sortTriggers, type TriggerSortKey } from './execution-row.ts';
+import { sortTriggers, type TriggerSortKey } from './sort-triggers.ts';
 import { TriggerExecutionLog } from './trigger-execution-log.tsx';
 import { TriggerList } from './trigger-list.tsx';
 
@@ -131,8 +131,8 @@ export default function TriggersTab(view: AutomationsView) {
 }
 
 interface SortMenuProps {
-  sortBy: string;
-  onChange: (sortBy: string) => void;
+  sortBy: TriggerSortKey;
+  onChange: (sortBy: TriggerSortKey) => void;
 }
 
 function SortMenu({ sortBy, onChange }: SortMenuProps) {
@@ -141,12 +141,15 @@ function SortMenu({ sortBy, onChange }: SortMenuProps) {
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
         <Button variant="ghost" size="xs">
-          {t(SORT_LABELS[sortBy as TriggerSortKey] ?? SORT_LABELS.createdAt)}
+          {t(SORT_LABELS[sortBy])}
           <ChevronDown aria-hidden />
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end">
-        <DropdownMenuRadioGroup value={sortBy} onValueChange={onChange}>
+        <DropdownMenuRadioGroup
+          value={sortBy}
+          onValueChange={(key) => onChange(key as TriggerSortKey)}
+        >
           {Object.entries(SORT_LABELS).map(([key, label]) => (
             <DropdownMenuRadioItem key={key} value={key}>
               {t(label)}

@@ -20,11 +20,11 @@ export interface Schedule {
 
 type Stored = Pick<NewTrigger, 'custom_cron_expression' | 'config'>;
 
-interface ScheduleConfig {
+type ScheduleConfig = {
   date?: string;
   expirationDate?: string;
   max_failure_count?: number;
-}
+};
 
 const DAY_MS = 86_400_000;
 const DEFAULT_FAILURES = 5;
@@ -64,10 +64,7 @@ export function writeSchedule(schedule: Schedule, now = new Date()): Required<St
     }),
     ...(maxFailures !== null && { max_failure_count: maxFailures }),
   };
-  return {
-    custom_cron_expression: `${time} ${daysOf(schedule, next, shift)}`,
-    config: { ...config },
-  };
+  return { custom_cron_expression: `${time} ${daysOf(schedule, next, shift)}`, config };
 }
 
 function daysOf(schedule: Schedule, next: Date, shift: number): string {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
-import { reportExecutionsToCloud } from '#page/automations/index.ts';
+import { reportExecutionsToCloud } from '#page/automations/runs/report-executions.ts';
 import { journalOf, runEventMessage } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';

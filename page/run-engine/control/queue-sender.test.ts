@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { reportExecutionsToCloud } from '#page/automations/index.ts';
+import { reportExecutionsToCloud } from '#page/automations/runs/report-executions.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
