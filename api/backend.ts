@@ -39,7 +39,7 @@ export interface BackendRequests
     answer: { code: 0 | 1; text?: string };
   };
   'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: object };
-  // These three are only used by other devices, and not every backend supports them.
+  // These three are only used by other devices. They change what waits for the current task to end.
   'PUT /chat/{projectId}': { body: NextMessage; answer: object };
   'POST /chat/{projectId}/add-task': { body: AddedTask; answer: object };
   'DELETE /chat/{projectId}/remove-task/{taskId}': { answer: object };
@@ -271,6 +271,7 @@ interface AddedTask {
   project_id: string;
   task_id?: string;
   additional_info?: unknown;
+  /** 0 is the first place, and the end is the default. */
   insert_position?: number;
 }
 

@@ -1,5 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
-import { Session, scriptNextRun } from './session.ts';
+import { LINK_TOKEN_HEADER } from '../api/remote-control.ts';
+import { Session, scriptNextRun, sentTo } from './session.ts';
 import { test as base, expect } from './web-application.ts';
 
 const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
@@ -89,4 +91,50 @@ test('a phone follows a session by its link, answers, stops and goes on, until t
   await quelix.page.getByRole('button', { name: 'Revoke link' }).click();
   await phone.expectToSee('This link was revoked or has expired.');
   await expect(phone.page.getByText('The report is whole.')).toBeHidden();
+});
+
+test('tasks that another service adds wait for the current one, unless it withdraws them', async ({
+  quelix,
+  addresses,
+}) => {
+  await quelix.enter();
+  const answer = (message: string) => [{ step: 'end' as const, data: { message } }];
+  const beginning = [{ waitFor: 'skip' as const }, ...answer('There is a report.')];
+  for (const steps of [beginning, answer('It is short.'), answer('It has pictures.')]) {
+    await scriptNextRun(addresses.backend, steps);
+  }
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Write about tea');
+  await quelix.page.getByRole('button', { name: 'Dispatch' }).click();
+  await quelix.page.getByRole('button', { name: 'Start', exact: true }).click();
+  const notice = quelix.page.getByText(/\/remote-control\//);
+  const [, id, token = ''] =
+    /([\w-]+)#t=(\S+)/.exec((await notice.first().textContent()) ?? '') ?? [];
+
+  await quelix.page.getByRole('button', { name: 'Write about tea' }).click();
+
+  async function send(type: string, payload: object): Promise<void> {
+    const body = { type, payload, source_channel: 'remote_web', client_request_id: randomUUID() };
+    const path = `/api/v1/remote-control/sessions/${id}/commands`;
+    const sent = await fetch(addresses.cloud + path, {
+      method: 'POST',
+      headers: { [LINK_TOKEN_HEADER]: token },
+      body: JSON.stringify(body),
+    });
+    expect(sent.status).toBe(200);
+  }
+  await send('add_task', { content: 'Add pictures' });
+  await session.expectToSee('Add pictures');
+  await send('add_task', { content: 'Print it', task_id: 'print' });
+  await session.expectToSee('Print it');
+  await send('remove_task', { task_id: 'print' });
+  await expect(quelix.page.getByText('Print it')).toBeHidden();
+  await send('supplement', { question: 'Keep it short' });
+  await session.expectToSee('Keep it short');
+
+  await send('skip_task', {});
+  await session.expectToSee('It has pictures.');
+  const sent = await sentTo(addresses.backend, /^POST \/chat\/[^/]+$/);
+  expect(sent.map(({ body }) => body.question)).toEqual(['Keep it short', 'Add pictures']);
 });

@@ -151,6 +151,14 @@ export function spaceRoutes(
       projectOf(caller, parameters);
       return { overlays: [] };
     },
+    'POST /api/v1/spaces/{spaceId}/projects/{projectId}/apply': ({ caller, parameters }) => {
+      projectOf(caller, parameters);
+      return { overlays: [] };
+    },
+    'POST /api/v1/spaces/{spaceId}/projects/{projectId}/discard': ({ caller, parameters }) => {
+      projectOf(caller, parameters);
+      throw new Refused(409, say('The changes are already in the Space'));
+    },
   };
 }
 

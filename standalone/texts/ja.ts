@@ -286,6 +286,7 @@ export const texts: Translation = {
     'このタスクのステップはこのサービスにありません',
   'Space not found': 'スペースが見つかりません',
   'Project not found': 'セッションが見つかりません',
+  'The changes are already in the Space': '変更はすでにスペースに反映されています',
   'The desktop is not connected': 'デスクトップが接続されていません',
   'This link leads to another session': 'このリンクは別のセッションのものです',
   'Nothing has begun yet': 'まだ何も始まっていません',

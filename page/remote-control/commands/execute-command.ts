@@ -12,9 +12,11 @@ import {
   type Decision,
   decideInteraction,
   forceStop,
+  removeQueuedMessage,
   replyFromDevice,
   sendFromDevice,
   skipTask,
+  takeOverQueue,
 } from '#page/run-engine/control/index.ts';
 import { localAttachment } from '#page/run-engine/projects/queue-actions.ts';
 import { CommandError } from './command-error.ts';
@@ -112,7 +114,7 @@ async function steerChat(command: RemoteCommand): Promise<Result> {
   }
   const text = textOf(payload.content) ?? '';
   const taskId = textOf(payload.task_id);
-  await unlessLost<unknown>(() => {
+  await unlessLost<unknown>(async () => {
     switch (type) {
       case 'human_reply':
         return replyFromDevice(projectId, {
@@ -126,21 +128,24 @@ async function steerChat(command: RemoteCommand): Promise<Result> {
       case 'stop':
         return forceStop(projectId);
       case 'add_task':
-        return localPost(at('/chat/{projectId}/add-task', { projectId }), {
+        await localPost(at('/chat/{projectId}/add-task', { projectId }), {
           ...{ content: text, project_id: projectId, task_id: taskId },
           additional_info: payload.additional_info,
           insert_position: payload.insert_position as number | undefined,
         });
+        return takeOverQueue(ensureRemoteProject(command));
       case 'remove_task':
         if (!taskId) throw new Error('remove_task requires task_id');
-        return localDelete(at('/chat/{projectId}/remove-task/{taskId}', { projectId, taskId }));
+        await localDelete(at('/chat/{projectId}/remove-task/{taskId}', { projectId, taskId }));
+        return removeQueuedMessage(projectId, taskId);
       case 'supplement':
-        return localPut(at('/chat/{projectId}', { projectId }), {
+        await localPut(at('/chat/{projectId}', { projectId }), {
           question: textOf(payload.question) ?? text,
           task_id: taskId ?? '',
           attaches: (payload.attachments ?? []) as string[],
           target: textOf(payload.target),
         });
+        return takeOverQueue(ensureRemoteProject(command));
       default:
         throw new Error(`Unsupported remote command: ${type}`);
     }

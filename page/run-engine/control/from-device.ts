@@ -1,7 +1,8 @@
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { postReply, type Reply } from '../chat/task/replies.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
-import { projectStore } from '../projects/project-store.ts';
+import { invalidateFollowUpCache } from '../follow-up-requests.ts';
+import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import { reopenSession } from './end-session.ts';
 import { findQueued, keepWaiting, queueMessage } from './message-queue.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
@@ -51,6 +52,12 @@ function untilTaken(projectId: string, requestId: string): Promise<'queued' | 's
     const stop = projectStore.subscribe(look);
     look();
   });
+}
+
+/** Call this when another device has given the backend messages that wait in the session. */
+export function takeOverQueue(projectId: string): Promise<void> {
+  invalidateFollowUpCache(projectId);
+  return getProjectStore().reconcileQueuedMessages(projectId);
 }
 
 export async function replyFromDevice(projectId: string, reply: Reply): Promise<void> {

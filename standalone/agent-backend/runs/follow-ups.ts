@@ -55,6 +55,14 @@ export class FollowUps {
     return found.status === 'pending' ? this.table.put(id, { ...found, ...change }) : found;
   }
 
+  /** Fails if the message isn't waiting in this session any more. */
+  withdraw(projectId: string, id: string): void {
+    const isHere = this.table.get(id)?.project_id === projectId;
+    if (!isHere || this.change(id, { status: 'cancelled' }).status !== 'cancelled') {
+      throw new Refused(404, 'This message is not waiting');
+    }
+  }
+
   removeSession(projectId: string): void {
     this.table.removeWhere(({ project_id }) => project_id === projectId);
   }

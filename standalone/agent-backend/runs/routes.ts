@@ -1,4 +1,5 @@
-import type { BackendRequests } from '#api/backend.ts';
+import { randomUUID } from 'node:crypto';
+import type { BackendRequests, NewFollowUp } from '#api/backend.ts';
 import type { RunStatus } from '#api/run-stream.ts';
 import { eventStream } from '../../http/event-stream.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
@@ -28,6 +29,20 @@ export function runRoutes(
     const run = conductor.runOf(projectId);
     if (!run) throw new Refused(404, say('This session has no open task'));
     return run;
+  }
+
+  /** The page sends it as soon as the session's agents are free. */
+  function addWaiting(
+    projectId: string,
+    taskId: string | undefined,
+    message: Pick<NewFollowUp, 'content' | 'attachment_paths' | 'delivery_mode'>,
+  ): void {
+    openRun(projectId);
+    requiredText(message, 'content');
+    // The given id may be that of the task which the message is about.
+    const request_id = taskId && !runs.get(taskId) ? taskId : randomUUID();
+    if (!SAFE_ID.test(request_id)) throw new Refused(422, 'task_id is not valid');
+    followUps.create(projectId, { ...message, request_id, source: 'remote_control' });
   }
 
   return {
@@ -72,6 +87,28 @@ export function runRoutes(
     },
     'POST /chat/{projectId}/skip-task': ({ parameters }) => {
       openRun(parameters.projectId).stop('skipped');
+      return {};
+    },
+    'PUT /chat/{projectId}': ({ parameters, body: { question, task_id, attaches = [] } }) => {
+      addWaiting(parameters.projectId, task_id, {
+        content: question,
+        attachment_paths: attaches,
+        // It adds to the current task, which the others may not.
+        delivery_mode: 'send_now',
+      });
+      return {};
+    },
+    'POST /chat/{projectId}/add-task': ({ parameters, body }) => {
+      const { task_id, content, additional_info: more, insert_position } = body;
+      addWaiting(parameters.projectId, task_id, {
+        content: typeof more === 'string' && more ? `${content}\n\n${more}` : content,
+        attachment_paths: [],
+        delivery_mode: insert_position === 0 ? 'send_now' : 'wait',
+      });
+      return {};
+    },
+    'DELETE /chat/{projectId}/remove-task/{taskId}': ({ parameters }) => {
+      followUps.withdraw(parameters.projectId, parameters.taskId);
       return {};
     },
     'PUT /task/{projectId}': ({ parameters, body }) => {

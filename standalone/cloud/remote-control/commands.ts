@@ -40,6 +40,9 @@ const PAYLOADS: Partial<Record<RemoteCommandType, string[]>> = {
   ],
   skip_task: [],
   stop: [],
+  add_task: ['content', 'task_id', 'additional_info', 'insert_position'],
+  remove_task: ['task_id'],
+  supplement: ['question', 'content'],
 };
 
 const MINUTE_MS = 60_000;
