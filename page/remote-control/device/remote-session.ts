@@ -21,6 +21,7 @@ import {
   listRemoteControlSteps,
   revokeRemoteControlSession,
 } from '../sessions-api.ts';
+import { timeLeft } from '../time-left.ts';
 import { sendRemoteControlCommand } from './send-command.ts';
 import {
   describeRemoteFailure,
@@ -61,7 +62,6 @@ const EXTENSION_SECONDS = 86_400;
 const REFUSED = 1008;
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 30_000;
-const LONGEST_DELAY_MS = 2 ** 31 - 1;
 
 export type RemoteSession = ReturnType<typeof openRemoteSession>;
 
@@ -257,9 +257,8 @@ export function openRemoteSession(access: LinkAccess) {
   /** The cloud reports the expiry too, but a sleeping device may have missed that. */
   function watchExpiry(): void {
     clearTimeout(expiry);
-    const { session } = get();
-    const left = Date.parse(session?.expires_at ?? '') - Date.now();
-    if (!isOver && left > 0) expiry = setTimeout(check, Math.min(left, LONGEST_DELAY_MS));
+    const left = timeLeft(get().session?.expires_at ?? '');
+    if (!isOver && left > 0) expiry = setTimeout(check, left);
   }
 
   /** The page may have missed the end of the link. */

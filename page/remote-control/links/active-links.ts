@@ -7,6 +7,7 @@ import {
   isRevokedSessionError,
   revokeRemoteControlSession,
 } from '../sessions-api.ts';
+import { timeLeft } from '../time-left.ts';
 
 /** A link that was created here and hasn't ended as far as this page knows. */
 export interface ActiveLink {
@@ -83,7 +84,7 @@ export async function checkLink(link: ActiveLink): Promise<void> {
     const { expires_at: expiresAt } = await getRemoteControlSession(link);
     if (expiresAt !== link.expiresAt) changeExpiry(link.sessionId, expiresAt);
   } catch (error) {
-    const isOver = Date.parse(link.expiresAt) <= Date.now();
+    const isOver = timeLeft(link.expiresAt) === 0;
     if (isRevokedSessionError(error)) removeLink(link, isOver ? 'expired' : 'stopped');
   }
 }
@@ -119,7 +120,7 @@ export async function revokeForgotten(links: ActiveLink[]): Promise<void> {
 export async function retryRevocations(): Promise<void> {
   await Promise.all(
     linkStore.getState().linksToRevoke.map(async (link) => {
-      const isOver = Date.parse(link.expiresAt) <= Date.now();
+      const isOver = timeLeft(link.expiresAt) === 0;
       const isRevoked = await revokeRemoteControlSession(link).then(
         () => true,
         () => false,

@@ -1,10 +1,9 @@
 import { useEffect, useState } from 'react';
+import { timeLeft } from '../time-left.ts';
 import { checkLink, linkStore, useLinkStore } from './active-links.ts';
 
 /** For a link that should have expired, but that the cloud can't confirm as ended. */
 const RETRY_MS = 30_000;
-/** Browsers treat longer delays as zero. */
-const LONGEST_DELAY_MS = 2 ** 31 - 1;
 
 /** Removes links that have ended: at once, and whenever one should expire. */
 export function useLinkChecks(): void {
@@ -18,9 +17,8 @@ export function useLinkChecks(): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a link that is still good is checked again.
   useEffect(() => {
     const timers = links.map((link) => {
-      const left = Date.parse(link.expiresAt) - Date.now();
       const check = () => checkLink(link).then(() => setChecks((count) => count + 1));
-      return setTimeout(check, left > 0 ? Math.min(left, LONGEST_DELAY_MS) : RETRY_MS);
+      return setTimeout(check, timeLeft(link.expiresAt) || RETRY_MS);
     });
     return () => timers.forEach(clearTimeout);
   }, [links, checks]);
