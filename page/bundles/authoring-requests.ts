@@ -5,6 +5,7 @@ import {
   stripBundleScheme,
   type WorkspaceBundle,
 } from '#api/workspace-bundles.ts';
+import { sha256Hex } from '#page/foundation/digests.ts';
 import {
   cloudGet,
   cloudMultipartPost,
@@ -14,7 +15,6 @@ import {
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { sha256Hex } from './digests.ts';
 
 export type PublishableVisibility = AuthorReview['visibility'];
 

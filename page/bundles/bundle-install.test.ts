@@ -12,9 +12,9 @@ import {
   settle,
   startServices,
 } from '#page/testing/services.ts';
+import { accountScopeDigest } from './account-scope.ts';
 import { parseBundleCoordinate } from './bundle-coordinate.ts';
 import { createBundleInstall } from './bundle-install.ts';
-import { accountScopeDigest } from './digests.ts';
 import { runtimeIssueTexts } from './runtime-issues.ts';
 
 vi.hoisted(() => {

@@ -10,12 +10,12 @@ import { uniqueId } from '#page/foundation/ids.ts';
 import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
+import { accountScopeDigest } from './account-scope.ts';
 import {
   type BundleCoordinate,
   fetchPublishedRevision,
   parseBundleCoordinate,
 } from './bundle-coordinate.ts';
-import { accountScopeDigest } from './digests.ts';
 import {
   clearInstallSeed,
   type InstallSeed,

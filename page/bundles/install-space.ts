@@ -1,10 +1,10 @@
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { toHex } from '#page/foundation/digests.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
-import { toHex } from './digests.ts';
 import {
   clearInstallSeed,
   type InstallSeed,

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { canonicalJson } from '#api/canonical-json.ts';
 import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import { sha256Hex } from '#page/foundation/digests.ts';
 import { refusal, type Services, startServices } from '#page/testing/services.ts';
-import { sha256Hex } from './digests.ts';
 import { type BundlePublish, createBundlePublish } from './publish.ts';
 
 const PROFILE = '/spaces/s1/workspace-configuration';

@@ -7,8 +7,3 @@ export async function sha256Hex(text: string): Promise<string> {
 export function toHex(bytes: Uint8Array): string {
   return [...bytes].map((byte) => byte.toString(16).padStart(2, '0')).join('');
 }
-
-/** Ties stored secrets to the account that entered them. */
-export function accountScopeDigest(actorId: string): Promise<string> {
-  return sha256Hex(`quelix-account:${actorId.trim().toLowerCase()}`);
-}

@@ -1,5 +1,6 @@
 import type { FileEntry } from '#bridge/records.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { sha256Hex } from '#page/foundation/digests.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
@@ -113,7 +114,5 @@ async function uploadTaskFile(file: TaskUploadFile, projectId: string): Promise<
 async function uploadClientRequestId(projectId: string, file: TaskUploadFile): Promise<string> {
   const version = 'renderer-upload-v1';
   const identity = [version, projectId, file.source, file.logicalPath, file.path].join('\0');
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(identity));
-  const hex = [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0'));
-  return `${version}:${hex.join('')}`;
+  return `${version}:${await sha256Hex(identity)}`;
 }
