@@ -1,4 +1,5 @@
 import type { MemoryEntry } from '#api/memory.ts';
+import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 
@@ -32,7 +33,7 @@ const KINDS = ['fact', 'decision', 'constraint', 'preference', 'todo', 'lesson',
 
 export function kindLabel(kind: string, t: Translate): string {
   const known = KINDS.find((one) => one === kind);
-  return known ? t(`setting.memory-kind-${known}`) : kind.charAt(0).toUpperCase() + kind.slice(1);
+  return known ? t(`setting.memory-kind-${known}`) : capitalizeFirst(kind);
 }
 
 /** Those that fit the search, the starred ones first. */

@@ -120,6 +120,11 @@ function formatDecimal(value: number, digits: number): string {
   });
 }
 
+/** "read file" as "Read file". */
+export function capitalizeFirst(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
 const LIST_MARKS: Partial<Record<string, string>> = {
   ar: '، ',
   ja: '、',

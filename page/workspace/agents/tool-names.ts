@@ -1,3 +1,4 @@
+import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 
 /** Keyed by toolkit name, exactly as it appears in a run's steps. */
@@ -42,9 +43,7 @@ export function toolkitLabel(name: string): string {
 /** What the agent did with a toolkit, for example "Read file". */
 export function toolActionLabel(toolkit: string, method: string): string {
   if (isSearch(toolkit, method)) return translate('chat.tool-search');
-  return isKeyOf(ACTIONS, method)
-    ? translate(ACTIONS[method])
-    : method.charAt(0).toUpperCase() + method.slice(1);
+  return isKeyOf(ACTIONS, method) ? translate(ACTIONS[method]) : capitalizeFirst(method);
 }
 
 /** Methods are named after their search engine, such as "search google". */

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
@@ -31,9 +32,7 @@ export function InlineMessageRow({
 
 /** Unless it begins with a name, such as that of a file or an address. */
 function capitalize(text: string): string {
-  return text.replace(/^\p{Ll}+(?=[.,:;!?…]*(?:\s|$))/u, (word) => {
-    return word.charAt(0).toUpperCase() + word.slice(1);
-  });
+  return text.replace(/^\p{Ll}+(?=[.,:;!?…]*(?:\s|$))/u, capitalizeFirst);
 }
 
 interface ReceiptProps {
