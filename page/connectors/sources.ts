@@ -2,15 +2,14 @@ import { useQuery } from '@tanstack/react-query';
 import { useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import type { UserConnector } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
 import {
   getServerCapabilitiesStore,
   serverCapabilitiesStore,
 } from '#page/run-engine/models/server-capabilities.ts';
 import { buildBuiltInConnectors } from './built-in/built-in-connectors.ts';
+import { fetchRecords } from './custom/custom-servers.ts';
 import { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';
 
 /** The three kinds of connectors. When a request fails, the previous data stays. */
@@ -41,11 +40,10 @@ export function useGatewayProviders() {
   });
 }
 
-/** The servers that the user added. */
 export function customServersQuery(email: string | null) {
   return {
     queryKey: ['connectors', email, 'own'],
-    queryFn: async () => listOf<UserConnector>(await cloudGet('/api/v1/mcp/users')),
+    queryFn: fetchRecords,
     retry: false,
   } as const;
 }

@@ -34,7 +34,6 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
   return {
     /** By key. */
     installed,
-    configs,
     configsLoading: isPending,
     fetchInstalled,
     /** Throws if it couldn't be removed entirely; it stays listed then. */

@@ -1,6 +1,8 @@
+import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Notice } from '#page/kit/components/notice.tsx';
@@ -12,14 +14,12 @@ import {
   isGivenBySignIn,
   isInstalled,
 } from '../built-in/built-in-connectors.ts';
+import { configEntriesQuery } from '../built-in/config-entries.ts';
 import { installBuiltInConnector } from '../built-in/install.ts';
-import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { ConnectorTile } from '../display/connector-icon.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
 import { ConnectorSourceBadge } from '../display/source-badge.tsx';
 import { ProfileFrame } from './profile-frame.tsx';
-
-const NONE: BuiltInConnector[] = [];
 
 interface BuiltInProfileProps {
   item: BuiltInConnector;
@@ -30,9 +30,10 @@ interface BuiltInProfileProps {
 
 /** An integration of the agent backend, and the form for its values. */
 export function BuiltInProfile(props: BuiltInProfileProps) {
-  const { configs, configsLoading } = useBuiltInConnectors(NONE);
+  const email = useAuthStore((state) => state.email);
+  const { data: configs = [], isPending } = useQuery(configEntriesQuery(email));
   // The form begins with what was saved.
-  if (configsLoading) return <PlaceholderBlocks />;
+  if (isPending) return <PlaceholderBlocks />;
   return <BuiltInForm {...props} configs={configs} />;
 }
 

@@ -2,9 +2,9 @@ import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { workersWithServer } from '#page/foundation/account/workers.ts';
-import { cloudDelete, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { cloudDelete, cloudGet, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { ignoreGone, isNotFound } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, isNotFound, listOf } from '#page/foundation/requests/service-response.ts';
 import { requireSuccess } from '../require-success.ts';
 import { parseMcpArgs, serializeMcpArgs } from './mcp-args.ts';
 import { installMcpServer, removeMcpServer, updateMcpServer } from './mcp-servers.ts';
@@ -98,6 +98,11 @@ export async function deleteCustomMcpServer(record: UserConnector): Promise<void
   const name = serverNameOf(record);
   if (name) await removeMcpServer(name);
   getAuthStore().checkAgentTool(record.mcp_name);
+}
+
+/** The servers that the user added. */
+export async function fetchRecords(): Promise<UserConnector[]> {
+  return listOf(await cloudGet('/api/v1/mcp/users'));
 }
 
 export async function changeRecord(

@@ -1,10 +1,9 @@
 import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
-import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
+import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { requireSuccess } from '../require-success.ts';
-import { changeRecord, deleteRecord } from './custom-servers.ts';
+import { changeRecord, deleteRecord, fetchRecords } from './custom-servers.ts';
 import { fetchMcpServers, installMcpServer, removeMcpServer } from './mcp-servers.ts';
 
 interface ServersDocument {
@@ -96,10 +95,6 @@ async function refuseTaken(names: string[]): Promise<UserConnector[]> {
   const taken = names.find((name) => records.some((record) => isNamed(record, name)));
   if (taken) throw new Error(translate('connectors.already-exists', { name: taken }));
   return records;
-}
-
-async function fetchRecords(): Promise<UserConnector[]> {
-  return listOf<UserConnector>(await cloudGet('/api/v1/mcp/users'));
 }
 
 /** Others may have been added meanwhile, on another page. */

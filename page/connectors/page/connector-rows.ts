@@ -1,5 +1,6 @@
 import type { UserConnector } from '#api/cloud.ts';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
+import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import {
@@ -76,10 +77,6 @@ function rankOf(row: ConnectorRow): number {
 
 export function isWebSearch(row: ConnectorRow): boolean {
   return row.source === 'builtin' && row.item.key === SEARCH_KEY;
-}
-
-function capitalizeFirst(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 export function kindOf(row: ConnectorRow): ConnectorKind {

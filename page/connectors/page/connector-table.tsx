@@ -13,12 +13,11 @@ import {
   TableRow,
 } from '#page/kit/components/table.tsx';
 import { useListFocus } from '#page/kit/use-list-focus.ts';
-import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
 import { useServerTools } from '../custom/use-server-tools.ts';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
 import { ConnectorSourceBadge } from '../display/source-badge.tsx';
-import { type ConnectorRow, isWebSearch, kindOf, toNavItem } from './connector-rows.ts';
+import { type ConnectorRow, kindOf, toNavItem } from './connector-rows.ts';
 import { EnableSwitch, RowMenu } from './row-controls.tsx';
 import type { ConnectorActions } from './use-connector-actions.ts';
 
@@ -85,7 +84,6 @@ interface ConnectorTableRowProps {
 
 function ConnectorTableRow({ row, actions, onOpen, onFocus }: ConnectorTableRowProps) {
   const { t } = useTranslation();
-  const needsSearchKeys = useNeedsOwnSearchKeys();
   const open = () => onOpen(row.id);
   return (
     <TableRow data-item={row.id} onFocus={onFocus}>
@@ -119,14 +117,12 @@ function ConnectorTableRow({ row, actions, onOpen, onFocus }: ConnectorTableRowP
         )}
       </TableCell>
       <TableCell>
-        {(!isWebSearch(row) || needsSearchKeys) && (
-          <RowMenu
-            row={row}
-            actions={actions}
-            label={t('connectors.connector-actions', { name: row.name })}
-            onOpen={open}
-          />
-        )}
+        <RowMenu
+          row={row}
+          actions={actions}
+          label={t('connectors.connector-actions', { name: row.name })}
+          onOpen={open}
+        />
       </TableCell>
     </TableRow>
   );

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { DeleteMcpServerDialog } from '../custom/delete-server-dialog.tsx';
 import { EditMcpServerDialog } from '../custom/edit-server-dialog.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
@@ -157,7 +158,7 @@ function toTargetItem(id: string, target: ReturnType<typeof useAddTarget>): Conn
   }
   // Falls back to the id until the name is known.
   const words = rest.join(':').replace(/[-_]+/g, ' ');
-  return { id, source, name: words.charAt(0).toUpperCase() + words.slice(1), active: false };
+  return { id, source, name: capitalizeFirst(words), active: false };
 }
 
 /** Lists the user's connectors in the sidebar, and before them the one that is being added. */

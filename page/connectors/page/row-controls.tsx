@@ -42,9 +42,12 @@ interface RowMenuProps {
   onOpen?: () => void;
 }
 
+/** The web search has none unless the user's own keys can be removed from it. */
 export function RowMenu({ row, actions, label, onOpen }: RowMenuProps) {
   const { t } = useTranslation();
+  const needsSearchKeys = useNeedsOwnSearchKeys();
   const { isBusy, setEditing, setDeleting, disconnect } = actions;
+  if (isWebSearch(row) && !needsSearchKeys) return null;
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -98,19 +101,15 @@ interface DetailActionsProps {
 /** In the header of a connector. */
 export function DetailActions({ row, actions, onConfigure }: DetailActionsProps) {
   const { t } = useTranslation();
-  const needsSearchKeys = useNeedsOwnSearchKeys();
-  const isSearch = isWebSearch(row);
   return (
     <>
       {row.source === 'custom' && <EnableSwitch record={row.item} actions={actions} />}
-      {row.source !== 'custom' && !isSearch && (
+      {row.source !== 'custom' && !isWebSearch(row) && (
         <Button variant="outline" size="sm" onClick={onConfigure}>
           {t('connectors.open')}
         </Button>
       )}
-      {(!isSearch || needsSearchKeys) && (
-        <RowMenu row={row} actions={actions} label={t('connectors.more-actions')} />
-      )}
+      <RowMenu row={row} actions={actions} label={t('connectors.more-actions')} />
     </>
   );
 }
