@@ -8,15 +8,14 @@ import {
   localPut,
 } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 
 const SKILL_REQUEST_TIMEOUT_MS = 30_000;
 
 export async function fetchSkills() {
-  const answer = await localGet('/skills');
-  const { code, text } = (answer ?? {}) as { code?: number; text?: string };
   // A refusal also lacks the list, but isn't an empty one.
-  if (code) throw new Error(text || 'Failed to load skills');
+  const answer = requireAccepted(await localGet('/skills'), 'Failed to load skills');
   return answer?.skills ? answer : { success: true, skills: [] };
 }
 

@@ -3,18 +3,17 @@ import { DeletionDialog } from '#page/kit/components/deletion-dialog.tsx';
 import { getSkillsStore, type SkillRecord } from '../skills-store.ts';
 
 interface DeleteSkillDialogProps {
-  open: boolean;
+  /** Null: closed. */
   skill: SkillRecord | null;
-  /** It has been deleted. */
-  onConfirm: () => void;
-  onCancel: () => void;
+  onClose: () => void;
+  onDeleted: (skill: SkillRecord) => void;
 }
 
-export function DeleteSkillDialog({ open, skill, onConfirm, onCancel }: DeleteSkillDialogProps) {
+export function DeleteSkillDialog({ skill, onClose, onDeleted }: DeleteSkillDialogProps) {
   const { t } = useTranslation();
   return (
     <DeletionDialog
-      isOpen={open}
+      isOpen={skill !== null}
       title={t('agents.delete-skill')}
       message={t('agents.delete-skill-confirmation', { name: skill?.name ?? '' })}
       confirmText={t('layout.delete')}
@@ -23,8 +22,11 @@ export function DeleteSkillDialog({ open, skill, onConfirm, onCancel }: DeleteSk
       }}
       successText={t('agents.skill-deleted-success')}
       failureText={t('agents.library-delete-failed')}
-      onDeleted={onConfirm}
-      onClose={onCancel}
+      onDeleted={() => {
+        if (skill) onDeleted(skill);
+        onClose();
+      }}
+      onClose={onClose}
     />
   );
 }

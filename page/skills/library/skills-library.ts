@@ -14,7 +14,7 @@ export type SkillChange = Partial<Pick<SkillRecord, 'enabled' | 'scope'>>;
 /** Why skills of Spaces are missing: one Space couldn't be loaded, or the user is signed out. */
 type SpaceFailure = { spaceName: string } | 'signed-out';
 
-interface LibraryState {
+export interface LibraryState {
   /** The skills of this computer are being read. */
   loading: boolean;
   profilesLoading: boolean;
@@ -28,7 +28,9 @@ interface LibraryState {
   previewGeneration: number;
   /** Skills whose settings are being saved. */
   pendingIds: ReadonlySet<string>;
+  /** Which dialog to add a skill is open. */
   uploadMode: SkillDialogMode | null;
+  /** The skill that the user is asked about before it is deleted. */
   deleteTarget: SkillRecord | null;
 }
 
@@ -42,6 +44,8 @@ export interface SkillsUser {
 
 /** There may be hundreds of Spaces, and each change draws the whole list again. */
 const SHOW_DELAY_MS = 200;
+
+export type SkillsLibrary = ReturnType<typeof createSkillsLibrary>;
 
 /** Everything about the list of skills that no other screen needs. */
 export function createSkillsLibrary() {

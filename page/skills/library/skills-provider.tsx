@@ -42,13 +42,9 @@ export default function SkillsProvider({ active, children }: SkillsProviderProps
         />
       )}
       <DeleteSkillDialog
-        open={deleteTarget !== null}
         skill={deleteTarget}
-        onCancel={() => setDeleteTarget(null)}
-        onConfirm={() => {
-          if (deleteTarget) removeParameter('skillId', ownEntryId(deleteTarget));
-          setDeleteTarget(null);
-        }}
+        onClose={() => setDeleteTarget(null)}
+        onDeleted={(skill) => removeParameter('skillId', ownEntryId(skill))}
       />
     </SkillsContext>
   );

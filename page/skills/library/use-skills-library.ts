@@ -12,41 +12,29 @@ import { type SkillRecord, SkillSignInRequiredError, useSkillsStore } from '../s
 import { buildSkillLibraryEntries, type SkillLibraryEntry } from './library-entries.ts';
 import {
   createSkillsLibrary,
+  type LibraryState,
   type SaveOutcome,
   type SkillChange,
-  type SkillDialogMode,
+  type SkillsLibrary,
 } from './skills-library.ts';
 
+type LibraryActions = Pick<
+  SkillsLibrary,
+  'refresh' | 'notifyPackageWrite' | 'setUploadMode' | 'openSkillDialog' | 'setDeleteTarget'
+>;
+type ShownState = Omit<LibraryState, 'profiles' | 'hasGlobalFailure' | 'spaceFailures'>;
+
 /** The list of all skills, and what can be done with it. Changes to a busy skill or list are ignored. */
-export interface SkillsLibraryState {
+export interface SkillsLibraryState extends LibraryActions, ShownState {
   entries: SkillLibraryEntry[];
   /** Those whose profiles may have skills. */
   spaces: Space[];
-  /** The skills of this computer are being read. */
-  loading: boolean;
-  profilesLoading: boolean;
   /** What could not be loaded, in the user's language. */
   errors: string[];
-  refresh(): void;
-  /** Grows with each refresh. */
-  refreshKey: number;
-  /** Grows whenever the files of a skill were written. */
-  previewGeneration: number;
-  notifyPackageWrite(): void;
-  /** Skills whose settings are being saved. */
-  pendingIds: ReadonlySet<string>;
   /** Shows the user any error. */
-  updateGlobal(skill: SkillRecord, change: SkillChange): Promise<boolean>;
+  updateGlobal(skill: SkillRecord, change: SkillChange): Promise<void>;
   updateGlobalMany(skills: readonly SkillRecord[], change: SkillChange): Promise<void>;
-  /** Which dialog to add a skill is open. */
-  uploadMode: SkillDialogMode | null;
-  setUploadMode(mode: SkillDialogMode | null): void;
-  /** False while it can't be opened. */
-  openSkillDialog(mode: SkillDialogMode): boolean;
   openUpload(): void;
-  /** The skill that the user is asked about before it is deleted. */
-  deleteTarget: SkillRecord | null;
-  setDeleteTarget(skill: SkillRecord | null): void;
 }
 
 export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
@@ -96,11 +84,7 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
       entries,
       spaces,
       errors,
-      async updateGlobal(skill, change) {
-        const outcome = await library.save(skill, change);
-        showFailure([outcome]);
-        return outcome === 'saved';
-      },
+      updateGlobal: async (skill, change) => showFailure([await library.save(skill, change)]),
       updateGlobalMany: async (changed, change) =>
         showFailure(await library.saveAll(changed, change)),
       openUpload: () => void library.openSkillDialog('upload'),
