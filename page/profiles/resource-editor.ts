@@ -10,6 +10,7 @@ import {
   resourcesOf,
   withResources,
 } from './document.ts';
+import { DEFAULT_PROFILE } from './model-profiles.ts';
 
 interface Editing<Kind extends ResourceKind> {
   kind: Kind;
@@ -63,7 +64,7 @@ function newResource(
     case 'context':
       return defaultContextItem(nextId('context', context), 'inline');
     case 'agent':
-      return { id: nextId('agent', agents), role: 'worker', modelProfile: 'default' };
+      return { id: nextId('agent', agents), role: 'worker', modelProfile: DEFAULT_PROFILE };
     case 'skill':
       return { ref: '', assignTo: [] };
     case 'connector': {

@@ -1,5 +1,5 @@
 import { Share2 } from 'lucide-react';
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { loadBundlePublishDialog } from '#page/bundles/index.ts';
@@ -29,10 +29,11 @@ export function StatusRows({ editing }: { editing: ProfileEditing }) {
       <SettingsRow
         title={t('layout.workspace-configuration-draft-version', { version })}
         action={
-          <span className="flex min-h-control-md items-center gap-ds-8 text-ds-ink-muted-default">
-            <span role="status">
-              {t(`layout.workspace-configuration-${saveStateWord(saveState)}`)}
-            </span>
+          <span
+            role="status"
+            className="flex min-h-control-md items-center text-ds-ink-muted-default"
+          >
+            {t(`layout.workspace-configuration-${saveStateWord(saveState)}`)}
           </span>
         }
       />
@@ -50,12 +51,12 @@ function ShareRow({ editing }: { editing: ProfileEditing }) {
   const isSaved = useStore(draft.store, (state) => state.saveState === 'saved');
   const label = t('layout.workspace-configuration-share-profile');
 
-  const share = useCallback(async () => {
+  async function share(): Promise<void> {
     // The last keystrokes may not be saved yet.
     if (!(await draft.flushSave())) return;
     setWasOpened(true);
     setIsOpen(true);
-  }, [draft]);
+  }
   return (
     <SettingsRow
       title={t('layout.workspace-configuration-profile')}
