@@ -4,6 +4,7 @@ export type { SessionScreen } from './home-hub.tsx';
 export { useNewSpaceCreation } from './new-space/new-space-creation.ts';
 export { NewSpaceDialog } from './new-space/new-space-dialog.tsx';
 export { DeleteSpaceDialog, RenameSpaceDialog, SpaceActionsMenu } from './space-actions.tsx';
+export { useSpaceSearch } from './use-listed-spaces.ts';
 
 /** The page is large, so it is loaded when it is first shown. */
 export async function loadHomePage() {

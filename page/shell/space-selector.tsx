@@ -3,18 +3,21 @@ import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { WorkspaceSavePoint } from '#page/files/index.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
-import { spaceDisplayName, spaceNamer } from '#page/foundation/spaces/space-names.ts';
+import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
-import { DeleteSpaceDialog, RenameSpaceDialog, SpaceActionsMenu } from '#page/home/index.ts';
+import {
+  DeleteSpaceDialog,
+  RenameSpaceDialog,
+  SpaceActionsMenu,
+  useSpaceSearch,
+} from '#page/home/index.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { Row } from './space-selector-row.tsx';
-import { useSelectableSpaces } from './use-selectable-spaces.ts';
 import { VersionRows } from './version-rows.tsx';
 
 const TEXT_FIELD = 'input, textarea, [role=textbox]';
@@ -129,10 +132,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
-  const nameOf = spaceNamer(t);
-  const spaces = useSelectableSpaces()
-    .map((space) => ({ space, name: nameOf(space.name) }))
-    .filter(({ name }) => matchesSearch(search, name));
+  const spaces = useSpaceSearch(search, activeSpaceId);
 
   const scrollArea = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);

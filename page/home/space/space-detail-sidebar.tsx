@@ -1,16 +1,14 @@
 import { LayoutGrid } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
-import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
-import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { SidebarList } from '#page/kit/components/sidebar-list.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { useHomeHub } from '../home-hub.tsx';
 import { SpaceActionsMenu } from '../space-actions.tsx';
-import { useListedSpaces } from '../use-listed-spaces.ts';
+import { useSpaceSearch } from '../use-listed-spaces.ts';
 
 interface SpaceDetailSidebarProps {
   selectedSpaceId: string;
@@ -27,15 +25,8 @@ export function SpaceDetailSidebar({
   const { t } = useTranslation();
   const { dialogs } = useHomeHub();
   const [search, setSearch] = useState('');
-  const spaces = useListedSpaces(selectedSpaceId);
-  const found = useMemo(() => {
-    const nameOf = spaceNamer(t);
-    return spaces
-      .map((space) => ({ space, name: nameOf(space.name) }))
-      .filter(({ name }) => matchesSearch(search, name))
-      .sort((one, other) => other.space.updatedAt - one.space.updatedAt);
-  }, [spaces, search, t]);
-  const emptyKey = spaces.length === 0 ? 'spaces-hub-empty-title' : 'search-no-results';
+  const spaces = useSpaceSearch(search, selectedSpaceId);
+  const emptyKey = search.trim() ? 'search-no-results' : 'spaces-hub-empty-title';
   return (
     <DetailSidebar
       label={t('layout.spaces')}
@@ -46,9 +37,9 @@ export function SpaceDetailSidebar({
       searchLabel={t('layout.search-spaces')}
       onSearch={setSearch}
       listLabel={t('layout.select-space')}
-      emptyText={found.length === 0 ? t(`layout.${emptyKey}`) : undefined}
+      emptyText={spaces.length === 0 ? t(`layout.${emptyKey}`) : undefined}
     >
-      <SidebarList items={found} idOf={({ space }) => space.id}>
+      <SidebarList items={spaces} idOf={({ space }) => space.id}>
         {({ space, name }) => {
           const isSelected = space.id === selectedSpaceId;
           return (
