@@ -10,7 +10,7 @@ import { DEFAULT_ORDER, type ListOrder } from './list-order.ts';
 import { useNewSpaceCreation } from './new-space/new-space-creation.ts';
 import { NewSpaceDialog } from './new-space/new-space-dialog.tsx';
 import { RenameDialog } from './rename-dialog.tsx';
-import { DeleteSpaceDialog, RenameSpaceDialog } from './space-actions.tsx';
+import { DeleteSpaceDialog, RenameSpaceDialog, type SpaceDialogs } from './space-actions.tsx';
 
 /** Operations on sessions that the workspace provides to the home page. */
 export interface SessionScreen {
@@ -32,11 +32,8 @@ interface HomeHub {
 
 type SpaceOrigin = 'home_hub' | 'space_detail_sidebar';
 
-/** Each function opens a dialog. */
-interface HubDialogs {
+interface HubDialogs extends SpaceDialogs {
   createSpace: (createdFrom: SpaceOrigin) => void;
-  renameSpace: (space: Space) => void;
-  deleteSpace: (space: Space) => void;
   renameSession: (session: GroupedHistoryProject) => void;
   deleteSession: (session: GroupedHistoryProject) => void;
   deleteTask: (task: StoredHistory) => void;

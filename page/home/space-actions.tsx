@@ -13,47 +13,45 @@ import { deleteSpace } from '#page/run-engine/control/index.ts';
 import { ItemMenu, type MenuAction, useItemMenu } from './item-menu.tsx';
 import { RenameDialog } from './rename-dialog.tsx';
 
-interface SpaceHandlers {
-  onRename: (space: Space) => void;
-  onDelete: (space: Space) => void;
+/** Each function opens a dialog. */
+export interface SpaceDialogs {
+  renameSpace: (space: Space) => void;
+  deleteSpace: (space: Space) => void;
 }
 
-export function listSpaceActions(
-  space: Space,
-  { onRename, onDelete }: SpaceHandlers,
-  t: Translate,
-): MenuAction[] {
+export function listSpaceActions(space: Space, dialogs: SpaceDialogs, t: Translate): MenuAction[] {
   const isDisabled = space.status !== 'active' || isLegacySpace(space);
   return [
     {
       label: t('layout.spaces-rename-space'),
       icon: Pencil,
-      onSelect: () => onRename(space),
+      onSelect: () => dialogs.renameSpace(space),
       isDisabled,
     },
     {
       label: t('layout.delete'),
       icon: Trash2,
-      onSelect: () => onDelete(space),
+      onSelect: () => dialogs.deleteSpace(space),
       isDisabled,
       isDestructive: true,
     },
   ];
 }
 
-interface SpaceActionsMenuProps extends SpaceHandlers {
+interface SpaceActionsMenuProps {
   space: Space;
   /** The Space's name as shown next to the menu. */
   name: string;
+  dialogs: SpaceDialogs;
 }
 
-export function SpaceActionsMenu({ space, name, ...handlers }: SpaceActionsMenuProps) {
+export function SpaceActionsMenu({ space, name, dialogs }: SpaceActionsMenuProps) {
   const { t } = useTranslation();
   return (
     <ItemMenu
       label={t('layout.more-actions-for', { name })}
       menu={useItemMenu()}
-      listActions={() => listSpaceActions(space, handlers, t)}
+      listActions={() => listSpaceActions(space, dialogs, t)}
     />
   );
 }

@@ -10,6 +10,7 @@ import {
   DeleteSpaceDialog,
   RenameSpaceDialog,
   SpaceActionsMenu,
+  type SpaceDialogs,
   useSpaceSearch,
 } from '#page/home/index.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -89,8 +90,10 @@ export function SpaceSelector(props: SpaceSelectorProps) {
         >
           <SpaceList
             onSwitch={closeThen(({ id }) => getSpaceStore().setActiveSpace(id))}
-            onRename={closeThen(setRenamed)}
-            onDelete={closeThen(setDeleted)}
+            dialogs={{
+              renameSpace: closeThen(setRenamed),
+              deleteSpace: closeThen(setDeleted),
+            }}
           />
           <div aria-hidden className="-mx-1 my-1 h-px bg-ds-hairline-default-default" />
           <Row Icon={Plus} onClick={closeThen(onNewSpace)}>
@@ -120,15 +123,14 @@ export function SpaceSelector(props: SpaceSelectorProps) {
 
 interface SpaceListProps {
   onSwitch: (space: Space) => void;
-  onRename: (space: Space) => void;
-  onDelete: (space: Space) => void;
+  dialogs: SpaceDialogs;
 }
 
 const ROW_HEIGHT = 32;
 const ROOM_FOR_ACTIONS_CLASS =
   'group-focus-within/space:pe-8 group-hover/space:pe-8 group-has-data-[state=open]/space:pe-8';
 
-function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
+function SpaceList({ onSwitch, dialogs }: SpaceListProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
@@ -204,7 +206,7 @@ function SpaceList({ onSwitch, ...actions }: SpaceListProps) {
                   </Row>
                   {!isLegacySpace(space) && (
                     <div className="absolute end-1 flex opacity-0 group-focus-within/space:opacity-100 group-hover/space:opacity-100 has-data-[state=open]:opacity-100">
-                      <SpaceActionsMenu {...actions} space={space} name={name} />
+                      <SpaceActionsMenu {...{ space, name, dialogs }} />
                     </div>
                   )}
                 </li>

@@ -123,13 +123,7 @@ function SpaceCard({ space, name, figures }: ListedSpace) {
         <ItemMenu
           label={t('layout.more-actions-for', { name })}
           menu={menu}
-          listActions={() =>
-            listSpaceActions(
-              space,
-              { onRename: dialogs.renameSpace, onDelete: dialogs.deleteSpace },
-              t,
-            )
-          }
+          listActions={() => listSpaceActions(space, dialogs, t)}
           className="ms-auto"
         />
       </div>

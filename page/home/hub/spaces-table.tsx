@@ -84,9 +84,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
       icon={LayoutGrid}
       onOpen={({ space }) => openSpace(space.id)}
       opensAnywhere
-      listActions={({ space }) =>
-        listSpaceActions(space, { onRename: dialogs.renameSpace, onDelete: dialogs.deleteSpace }, t)
-      }
+      listActions={({ space }) => listSpaceActions(space, dialogs, t)}
       onShow={onShow}
     />
   );

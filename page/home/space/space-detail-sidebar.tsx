@@ -54,11 +54,7 @@ export function SpaceDetailSidebar({
               label={name}
               endAction={
                 isLegacySpace(space) ? undefined : (
-                  <SpaceActionsMenu
-                    {...{ space, name }}
-                    onRename={dialogs.renameSpace}
-                    onDelete={dialogs.deleteSpace}
-                  />
+                  <SpaceActionsMenu {...{ space, name, dialogs }} />
                 )
               }
               onClick={() => onSelectSpace(space.id)}
