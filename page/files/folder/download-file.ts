@@ -1,5 +1,7 @@
 import { isLoopbackHost } from '#api/loopback.ts';
 import { isWebMode } from '#page/foundation/host.tsx';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { openAddress } from '../preview/open-address.ts';
 
@@ -28,7 +30,8 @@ export async function downloadFile({ path, name, preview }: LoadedFile): Promise
     saveBlob(await response.blob(), name);
   } catch (error) {
     console.warn('Failed to download a file:', error);
-    openAddress(path);
+    if (opensBeside(path)) openAddress(path);
+    else toast.error(translate('setting.save-failed'));
   }
 }
 

@@ -2,6 +2,7 @@ import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SIDE_PANEL_WIDTH_CLASS } from '#page/kit/components/shell-layout.ts';
@@ -13,13 +14,15 @@ interface Props {
   /** Null until the first listing is there. */
   files: readonly PreviewFile[] | null;
   isListing: boolean;
+  /** Given when the files couldn't be listed. */
+  onRetry?: () => void;
   selectedFile: PreviewFile | null;
   expandedFolders: ReadonlySet<string>;
   onToggleFolder: (path: string) => void;
   onSelectFile: (file: PreviewFile) => void;
 }
 
-export function FileTreeRail({ id, files, isListing, selectedFile, ...tree }: Props) {
+export function FileTreeRail({ id, files, isListing, onRetry, selectedFile, ...tree }: Props) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const query = useDeferredValue(search).trim();
@@ -68,6 +71,8 @@ export function FileTreeRail({ id, files, isListing, selectedFile, ...tree }: Pr
             onToggleFolder={tree.onToggleFolder}
             onSelect={select}
           />
+        ) : onRetry && !files?.length ? (
+          <LoadFailure text={t('setting.load-failed')} isRetrying={isListing} onRetry={onRetry} />
         ) : isListing && !files?.length ? (
           <Placeholder lines={7} label={t('folder.loading-files')} />
         ) : (

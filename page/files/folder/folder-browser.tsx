@@ -26,7 +26,7 @@ export default function Folder({ spaceId }: { spaceId?: string }) {
 function Browser({ place }: { place: FolderPlace }) {
   const { t } = useTranslation();
   const railId = useId();
-  const { files, isListing } = useListing(place);
+  const { files, isListing, hasFailed, retry } = useListing(place);
   const folderPath = useWorkFolder(place.space?.rootPath, place.projectId) ?? null;
   // Previews may then read the files in it.
   useEffect(() => (folderPath ? holdPreviewRoot(folderPath) : undefined), [folderPath]);
@@ -87,7 +87,7 @@ function Browser({ place }: { place: FolderPlace }) {
     return { ...surroundings, openFile };
   }, [surroundings, files, select]);
 
-  const isWaiting = isListing && !files?.length;
+  const isWaiting = isListing && !hasFailed && !files?.length;
   return (
     <div className="flex min-h-0 min-w-0 flex-1">
       <MarkdownContext value={links}>
@@ -120,6 +120,7 @@ function Browser({ place }: { place: FolderPlace }) {
         <FileTreeRail
           id={railId}
           {...{ files, isListing, selectedFile, expandedFolders }}
+          onRetry={hasFailed ? retry : undefined}
           onToggleFolder={toggleFolder}
           onSelectFile={select}
         />

@@ -20,17 +20,20 @@ export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
   const written = useActiveChat((chat) => taskFilesSignature(chat?.tasks[taskId ?? '']));
   const [files, setFiles] = useState<PreviewFile[] | null>(null);
   const [isListing, setIsListing] = useState(true);
+  const [hasFailed, setHasFailed] = useState(false);
+  const [attempt, setAttempt] = useState(0);
   const rootPath = space?.rootPath;
   const targetsKey = JSON.stringify(targets);
   const wanted = useMemo<ListingTarget[]>(() => JSON.parse(targetsKey), [targetsKey]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: written files are listed again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: written files, and a user's retry, cause another listing.
   useEffect(() => {
     if (!email || wanted.length === 0) return setIsListing(false);
     const listing = new AbortController();
     const { signal } = listing;
     const request = { targets: wanted, email, userId, spaceId, rootPath, desktopIpc, signal };
     setIsListing(true);
+    let isRetry = false;
     async function list(): Promise<void> {
       const found = await listFiles(request).catch((error) => {
         if (!signal.aborted) console.error('[Folder] Failed to fetch files:', error);
@@ -40,9 +43,15 @@ export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
       if (!found) {
         // The files already shown stay.
         next = setTimeout(list, RETRY_MS);
+        if (isRetry) {
+          setHasFailed(true);
+          setIsListing(false);
+        }
+        isRetry = true;
         return;
       }
       setFiles(found);
+      setHasFailed(false);
       setIsListing(false);
     }
     let next = setTimeout(list, PAUSE_MS);
@@ -50,7 +59,7 @@ export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
       clearTimeout(next);
       listing.abort();
     };
-  }, [wanted, email, userId, spaceId, rootPath, desktopIpc, written]);
+  }, [wanted, email, userId, spaceId, rootPath, desktopIpc, written, attempt]);
 
-  return { files, isListing };
+  return { files, isListing, hasFailed, retry: () => setAttempt(attempt + 1) };
 }
