@@ -93,3 +93,19 @@ test('the folder that a blank Space had before a restart is confirmed once', asy
   }
   expect(asked).toEqual(['GET /workspace/current', 'POST /workspace/scratch']);
 });
+
+test('a folder Space from another computer is bound here once', async () => {
+  const { asked } = startServices({
+    'GET /workspace/current': { bound: false, workspace_root: null },
+    'POST /workspace/bind': {},
+  });
+  const space = { id: 'b', sourceType: 'folder', rootPath: '/home/jo/Notes' } as never;
+  const user = { email: 'jo@example.com', userId: 7, space };
+  for (let visit = 1; visit <= 2; visit += 1) {
+    expect(await scratchSpaceWorkspace(user)).toBe('/home/jo/Notes');
+  }
+  expect(asked.map(({ name, body }) => [name, body?.path])).toEqual([
+    ['GET /workspace/current', undefined],
+    ['POST /workspace/bind', '/home/jo/Notes'],
+  ]);
+});

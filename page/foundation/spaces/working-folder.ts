@@ -4,7 +4,11 @@ import { once } from '../requests/once.ts';
 import { hasScratchFolder, SCRATCH_SOURCE } from './placeholders.ts';
 import type { Space } from './space-records.ts';
 import { getSpaceStore } from './space-store.ts';
-import { createScratchWorkspaceForSpace, fetchWorkspaceCurrent } from './workspace-binding.ts';
+import {
+  bindWorkspaceToSpace,
+  createScratchWorkspaceForSpace,
+  fetchWorkspaceCurrent,
+} from './workspace-binding.ts';
 
 interface SpaceOfUser {
   email: string | null;
@@ -12,49 +16,61 @@ interface SpaceOfUser {
   space: Space;
 }
 
-const scratchBindingRequests = new Map<string, Promise<string | null>>();
-/** Folders that the backend has named since the page was loaded. It may have lost older ones. */
+const bindingRequests = new Map<string, Promise<string | null>>();
+/** Spaces whose folder the backend has named since the page was loaded. It may have lost older ones. */
 const confirmed = new Set<string>();
 
 /**
- * Returns the folder in which a Space's agents work, or null when there is none. A blank Space gets
- * one from the backend. Never fails.
+ * Returns the folder in which a Space's agents work, or null when there is none, and makes sure that the
+ * backend knows it. A blank Space gets one from the backend. Never fails.
  */
 export async function scratchSpaceWorkspace(user: SpaceOfUser): Promise<string | null> {
   const { email, userId, space } = user;
   const { rootPath } = space;
-  const isKnown = rootPath && (!hasScratchFolder(space) || confirmed.has(rootPath));
-  if (space.sourceType !== 'blank' || isKnown || !email) return rootPath;
   const key = `${email}|${userId ?? ''}|${space.id}`;
-  return once(scratchBindingRequests, key, () =>
-    bindScratchFolder(email, userId, space.id).catch((error) => {
-      console.warn(`[scratchSpaceWorkspace] Failed to bind scratch Space ${space.id}:`, error);
-      return null;
-    }),
-  );
+  const isKnown = rootPath && confirmed.has(`${key}|${rootPath}`);
+  if (isKnown || !email || (!rootPath && space.sourceType !== 'blank')) return rootPath;
+  return once(bindingRequests, key, async () => {
+    try {
+      const root = await bindFolder(email, userId, space);
+      if (root) confirmed.add(`${key}|${root}`);
+      return root;
+    } catch (error) {
+      console.warn(`[scratchSpaceWorkspace] Failed to bind Space ${space.id}:`, error);
+      return rootPath;
+    }
+  });
 }
 
-async function bindScratchFolder(
+async function bindFolder(
   email: string,
   userId: number | null,
-  spaceId: string,
+  space: Space,
 ): Promise<string | null> {
-  const current = await fetchWorkspaceCurrent(spaceId, email, userId).catch(() => null);
+  const { id, rootPath } = space;
+  const current = await fetchWorkspaceCurrent(id, email, userId).catch(() => null);
+  if (rootPath && !hasScratchFolder(space)) {
+    // It was opened on another computer until now.
+    if (!current?.bound) await bindWorkspaceToSpace(id, email, userId, rootPath);
+    return rootPath;
+  }
   const { workspace_root: root } = current?.bound
     ? current
-    : await createScratchWorkspaceForSpace(spaceId, email, userId);
-  if (!root) return null;
-  confirmed.add(root);
-  const { getSpaceById, upsertSpaces } = getSpaceStore();
-  const space = getSpaceById(spaceId);
-  if (!space || root === space.rootPath) return root;
-  const metadata = { localWorkspaceRoot: root, localWorkspaceSource: SCRATCH_SOURCE };
-  // The user hasn't changed it, so it keeps its place among the others.
-  upsertSpaces([{ ...space, rootPath: root, metadata: { ...space.metadata, ...metadata } }]);
+    : await createScratchWorkspaceForSpace(id, email, userId);
+  if (root) rememberScratchFolder(id, root);
   return root;
 }
 
-/** Creates a folder for a Space that has none, so that its agents have somewhere to work. */
+function rememberScratchFolder(spaceId: string, root: string): void {
+  const { getSpaceById, upsertSpaces } = getSpaceStore();
+  const space = getSpaceById(spaceId);
+  if (!space || root === space.rootPath) return;
+  const metadata = { localWorkspaceRoot: root, localWorkspaceSource: SCRATCH_SOURCE };
+  // The user hasn't changed it, so it keeps its place among the others.
+  upsertSpaces([{ ...space, rootPath: root, metadata: { ...space.metadata, ...metadata } }]);
+}
+
+/** Makes sure that a Space that is shown has a folder for its agents. */
 export function useWorkingFolder(space: Space | undefined): void {
   const email = useAuthStore((state) => state.email);
   const userId = useAuthStore((state) => state.user_id);

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { getProjectStore } from '../../projects/project-store.ts';
 import type { TaskAgent } from '../task/task-types.ts';
@@ -78,6 +80,14 @@ test('a worker whose model is gone stops the start before anything is written', 
   await expect(send()).rejects.toThrow('"Editor"');
   expect(services.requestsTo('POST /api/v1/chat/history')).toHaveLength(0);
   expect(services.task().status).toBe('finished');
+});
+
+test('a Space that was never opened on this computer gets a folder for its first run', async () => {
+  const space = { id: 'shop', sourceType: 'blank', rootPath: null } as Space;
+  getSpaceStore().upsertSpaces([space], space.id);
+  services.answer('POST /workspace/scratch', { workspace_root: '/scratch/shop' });
+  expect(await send()).toMatchObject({ space_id: 'shop', space_root_path: '/scratch/shop' });
+  getSpaceStore().deleteSpace(space.id);
 });
 
 test('the agents are told about the session’s earlier runs', async () => {

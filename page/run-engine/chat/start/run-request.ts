@@ -28,7 +28,7 @@ import {
   type McpServers,
   mergeMcpServers,
 } from './run-connectors.ts';
-import { resolveRunSpaceId, spaceFolder } from './run-space.ts';
+import { findSpaceFolder, resolveRunSpaceId } from './run-space.ts';
 import { ownWorkers } from './run-workers.ts';
 
 export async function resolveRunLanguage(): Promise<string> {
@@ -72,7 +72,7 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
     project_id: projectId,
     task_id: taskId,
     run_id: taskId,
-    space_root_path: spaceFolder(run.spaceId),
+    space_root_path: await findSpaceFolder(run.spaceId),
     workdir_mode,
     question: question || (isResumed ? translate('chat.resume-interrupted-task') : ''),
     email: email ?? '',
