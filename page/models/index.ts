@@ -7,6 +7,7 @@ export {
 export { CategoryIcon, type ModelCategory } from './category-icon.tsx';
 export { useCodexStatus } from './codex-subscription.ts';
 export { makeCloudDefault, makeDefault } from './default-model.ts';
+export { useLatestCloudModels } from './latest-cloud-models.ts';
 export { ModelPickerMenuItem } from './model-picker-menu-item.tsx';
 export { entryIdOf, findProvider, modelTypeOf, useModelProviders } from './provider-records.ts';
 

@@ -4,10 +4,10 @@ import type { ModelProvider } from '#api/cloud.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
-import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
 import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
 import { useCodexStatus } from '../codex-subscription.ts';
+import { useLatestCloudModels } from '../latest-cloud-models.ts';
 import { findProvider, useModelProviders } from '../provider-records.ts';
 import { ByokPanel } from './byok-panel.tsx';
 import { CloudPanel } from './cloud-panel.tsx';
@@ -22,7 +22,7 @@ import { ProviderSidebar } from './provider-sidebar.tsx';
 export default function ModelSettingsPage() {
   const [settings] = useState(createModelSettings);
   useEffect(() => () => settings.getState().dispose(), [settings]);
-  useEffect(() => void getCloudModelStore().fetchCloudModels(), []);
+  useLatestCloudModels();
   return (
     <ModelSettingsContext value={settings}>
       <ModelSettings />

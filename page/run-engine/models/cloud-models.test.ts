@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { i18n } from '#page/foundation/texts/translation.ts';
 import { type Services, startServices } from '#page/testing/services.ts';
 import {
   buildIfNoneMatchHeader,
@@ -77,6 +78,16 @@ test('the catalogue of the cloud replaces what was known, and is asked for once'
     source: 'cache',
     error: 'Cloud model API returned no chat models',
   });
+});
+
+test('names that arrive after a switch of the language are asked for again', async () => {
+  services.answer(MODELS, async () => {
+    const display_name = i18n.language;
+    await i18n.changeLanguage('de');
+    return { models: [model('a', { display_name })] };
+  });
+  expect(await getCloudModelStore().fetchCloudModels(true)).toMatchObject([{ display_name: 'de' }]);
+  await i18n.changeLanguage('en-US');
 });
 
 test.each([

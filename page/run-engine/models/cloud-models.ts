@@ -111,7 +111,8 @@ async function updateCatalogue(): Promise<CloudModel[]> {
       error: (error as Error).message || 'Failed to load cloud models',
     });
   }
-  return get().models;
+  // The language may have changed meanwhile.
+  return askedLanguage === languageOfTexts() ? get().models : updateCatalogue();
 }
 
 function readAnswer(answer: unknown, known: CloudModelCatalogue): Partial<CloudModelCatalogue> {

@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import type { ModelConfig } from '#api/backend.ts';
 import type { ModelProvider } from '#api/cloud.ts';
 import {
@@ -6,9 +5,10 @@ import {
   entryIdOf,
   LOCAL_MODEL_PLATFORMS,
   modelTypeOf,
+  useLatestCloudModels,
   useModelProviders,
 } from '#page/models/index.ts';
-import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import { useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { providerToModelConfig } from '#page/run-engine/models/model-config.ts';
 
 export const MODEL_PLATFORMS = ['quelix', 'custom', 'local'] as const;
@@ -24,7 +24,7 @@ export interface ModelOption {
 
 /** The models that a worker may have for itself. */
 export function useModelOptions(): Record<ModelPlatform, ModelOption[]> {
-  useEffect(() => void getCloudModelStore().fetchCloudModels(), []);
+  useLatestCloudModels();
   const models = useCloudModelStore((state) => state.models);
   const { providers } = useModelProviders();
   return {

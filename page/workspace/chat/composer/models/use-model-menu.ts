@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useShallow } from 'zustand/react/shallow';
 import type { ModelProvider } from '#api/cloud.ts';
@@ -13,6 +12,7 @@ import {
   makeDefault,
   modelTypeOf,
   useCodexStatus,
+  useLatestCloudModels,
   useModelProviders,
 } from '#page/models/index.ts';
 import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
@@ -36,7 +36,7 @@ export function useModelMenu(projectId: string | undefined) {
   const { providers } = useModelProviders();
   const { connected: isSubscribed } = useCodexStatus();
   const cloud = useCloudModelStore((state) => state);
-  useEffect(() => void getCloudModelStore().fetchCloudModels(), []);
+  useLatestCloudModels();
   const selection = useProjectSelection(projectId);
 
   const isConfigured = (category: ModelCategory, id: string) => {
