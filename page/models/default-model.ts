@@ -1,5 +1,5 @@
 import type { ModelProvider } from '#api/cloud.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -37,4 +37,14 @@ export function makeCloudDefault(modelId?: string): void {
   const { setModelType, setCloudModelType } = getAuthStore();
   setModelType('cloud');
   if (modelId) setCloudModelType(modelId);
+}
+
+/** Runs take the preferred record, unless the cloud's models or a subscription are chosen. */
+export function useIsDefault(record: ModelProvider | undefined): boolean {
+  const takesRecord = useAuthStore(({ modelType }) => isOwnModel(modelType));
+  return takesRecord && record?.prefer === true;
+}
+
+export function isOwnModel(modelType: string): boolean {
+  return modelType !== 'cloud' && modelType !== 'codex_subscription';
 }

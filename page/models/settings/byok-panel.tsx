@@ -11,14 +11,14 @@ import { Input } from '#page/kit/components/input.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { BEDROCK_CONVERSE_ID, type CloudProviderEntry } from '../catalogue/providers.ts';
-import { makeDefault } from '../default-model.ts';
+import { makeDefault, useIsDefault } from '../default-model.ts';
 import { FormButtons } from '../form-buttons.tsx';
 import { useProviderModels } from './model-lists.ts';
 import { useModelSettings } from './model-settings.ts';
 import { PanelHeader } from './panel-header.tsx';
 import { readProviderForm } from './provider-form.ts';
 import { ProviderModelSelect } from './provider-model-select.tsx';
-import { useIsDefault, useProviderForm } from './use-provider-form.ts';
+import { useProviderForm } from './use-provider-form.ts';
 
 const PARAMETERS = 'parameters';
 

@@ -16,11 +16,10 @@ import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
 import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
 import { CategoryIcon, type ModelCategory } from '../category-icon.tsx';
-import { makeCloudDefault, makeDefault } from '../default-model.ts';
+import { isOwnModel, makeCloudDefault, makeDefault } from '../default-model.ts';
 import { ModelPickerMenuItem } from '../model-picker-menu-item.tsx';
 import { entryIdOf, findProvider, isLocal, modelTypeOf } from '../provider-records.ts';
 import { useModelSettings } from './model-settings.ts';
-import { isOwnModel } from './use-provider-form.ts';
 
 interface Props {
   providers: readonly ModelProvider[];

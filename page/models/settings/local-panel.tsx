@@ -6,13 +6,13 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { LocalModelPlatform } from '../catalogue/local-platforms.ts';
-import { makeDefault } from '../default-model.ts';
+import { makeDefault, useIsDefault } from '../default-model.ts';
 import { FormButtons } from '../form-buttons.tsx';
 import { useLocalModels } from './model-lists.ts';
 import { useModelSettings } from './model-settings.ts';
 import { PanelHeader } from './panel-header.tsx';
 import { readLocalForm } from './provider-form.ts';
-import { useIsDefault, useProviderForm } from './use-provider-form.ts';
+import { useProviderForm } from './use-provider-form.ts';
 
 interface Props {
   platform: LocalModelPlatform;

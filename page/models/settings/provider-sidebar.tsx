@@ -27,11 +27,13 @@ export function ProviderSidebar({ providers, isSubscribed }: Props) {
     <nav aria-label={t('setting.models-configuration')} className="flex flex-col gap-ds-16">
       <div className="flex flex-col gap-1">
         <Heading>{t('setting.quelix-cloud')}</Heading>
-        <ProviderNavEntry
-          id="cloud"
-          label={t('setting.quelix-cloud')}
-          logo={<CategoryIcon category="cloud" />}
-        />
+        <ul>
+          <ProviderNavEntry
+            id="cloud"
+            label={t('setting.quelix-cloud')}
+            logo={<CategoryIcon category="cloud" />}
+          />
+        </ul>
       </div>
       <div className="flex flex-col gap-1">
         <Heading>{t('setting.custom-model')}</Heading>
@@ -119,26 +121,29 @@ function ProviderNavEntry({ id, label, logo, isSetUp = false }: ProviderNavEntry
   const { t } = useTranslation();
   const isActive = useModelSettings(({ activePanel }) => activePanel === id);
   const open = useModelSettings((state) => state.openPanel);
-  const entry = (
-    <button
-      type="button"
-      aria-current={isActive || undefined}
-      onClick={() => open(id)}
-      className={joinClassNames(
-        'flex h-control-md w-full min-w-0 cursor-pointer items-center gap-ds-8 rounded-menu-row px-ds-8 text-start text-ds-text-base transition-colors',
-        isActive ? 'bg-ds-neutral-subtle-default font-medium' : 'hover:bg-ds-neutral-default-hover',
-        FOCUS_RING_CLASS,
-      )}
-    >
-      {logo ?? <ProviderLogo entryId={id} />}
-      <span className="min-w-0 flex-1 truncate">{label}</span>
-      {isSetUp && (
-        <>
-          <StatusDot isOn />
-          <span className="sr-only">{t('setting.configured')}</span>
-        </>
-      )}
-    </button>
+  return (
+    <li>
+      <button
+        type="button"
+        aria-current={isActive || undefined}
+        onClick={() => open(id)}
+        className={joinClassNames(
+          'flex h-control-md w-full min-w-0 cursor-pointer items-center gap-ds-8 rounded-menu-row px-ds-8 text-start text-ds-text-base transition-colors',
+          isActive
+            ? 'bg-ds-neutral-subtle-default font-medium'
+            : 'hover:bg-ds-neutral-default-hover',
+          FOCUS_RING_CLASS,
+        )}
+      >
+        {logo ?? <ProviderLogo entryId={id} />}
+        <span className="min-w-0 flex-1 truncate">{label}</span>
+        {isSetUp && (
+          <>
+            <StatusDot isOn />
+            <span className="sr-only">{t('setting.configured')}</span>
+          </>
+        )}
+      </button>
+    </li>
   );
-  return logo ? entry : <li>{entry}</li>;
 }

@@ -12,6 +12,7 @@ import {
   requireAccepted,
 } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { asRecord } from '#page/run-engine/json-value.ts';
 import { findProvider, reloadModelProviders } from '../provider-records.ts';
 
 /** Lets the agents' service ask the model. Returns why it can't be used, or null if it can. */
@@ -28,17 +29,13 @@ export async function validateModel(trial: ModelTrial): Promise<string | null> {
 
 /** Services report the reason in different places. */
 function findReason(answer: unknown): string | undefined {
-  const body = record(isRecord(answer) && 'data' in answer ? answer.data : answer);
-  const detail = record(body.detail);
-  const reason = [body, detail, record(detail.error), record(body.error)]
+  const body = asRecord(isRecord(answer) && 'data' in answer ? answer.data : answer);
+  const detail = asRecord(body.detail);
+  const reason = [body, detail, asRecord(detail.error), asRecord(body.error)]
     .map(({ message }) => message)
     .find((message) => message);
   if (!reason) return undefined;
   return typeof reason === 'string' ? reason : JSON.stringify(reason);
-}
-
-function record(value: unknown): Record<string, unknown> {
-  return isRecord(value) ? value : {};
 }
 
 /** Creates or updates the provider's record. Returns the stored record. */

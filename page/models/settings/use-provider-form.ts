@@ -1,6 +1,4 @@
 import { useTranslation } from 'react-i18next';
-import type { ModelProvider } from '#api/cloud.ts';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { type FieldErrors, useModelSettings } from './model-settings.ts';
 import type { ProviderForm } from './provider-form.ts';
 
@@ -20,14 +18,4 @@ export function useProviderForm(entryId: string, saved: ProviderForm) {
     isSaving,
     change: (change: Partial<ProviderForm>) => edit(entryId, change),
   };
-}
-
-/** Runs take the preferred record, unless the cloud's models or a subscription are chosen. */
-export function useIsDefault(record: ModelProvider | undefined): boolean {
-  const takesRecord = useAuthStore(({ modelType }) => isOwnModel(modelType));
-  return takesRecord && record?.prefer === true;
-}
-
-export function isOwnModel(modelType: string): boolean {
-  return modelType !== 'cloud' && modelType !== 'codex_subscription';
 }
