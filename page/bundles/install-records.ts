@@ -1,5 +1,5 @@
-import { isRecord } from '#api/json.ts';
 import { keepText } from '#page/foundation/kept-text.ts';
+import { asRecord, type JsonRecord } from '#page/run-engine/json-value.ts';
 import { parseBundleCoordinate } from './bundle-coordinate.ts';
 
 /** An installation that was started, so that the next attempt uses the same Space. */
@@ -20,10 +20,9 @@ const seedKey = (actor: string, handle: string) =>
   `quelix:workspace-bundle-install-seed:v1:${actor}:${handle}`;
 const activeKey = (actor: string) => `quelix:workspace-bundle-active-install:v1:${actor}`;
 
-function read(key: string): Record<string, unknown> {
+function read(key: string): JsonRecord {
   try {
-    const record = JSON.parse(localStorage.getItem(key) ?? '');
-    return isRecord(record) ? record : {};
+    return asRecord(JSON.parse(localStorage.getItem(key) ?? ''));
   } catch {
     return {};
   }

@@ -20,20 +20,20 @@ export function toScope(scopeType: MemoryScopeType, scopeId: string): MemoryScop
 }
 
 export function fetchMemoryEntries(scope: MemoryScope, includeDeleted = false) {
-  return orRefused(localGet('/memory/entries', { ...scope, include_deleted: includeDeleted }));
+  return unlessRefused(localGet('/memory/entries', { ...scope, include_deleted: includeDeleted }));
 }
 
 export function fetchMemoryScopeSummaries(scopes: MemoryScope[]) {
-  return orRefused(localPost('/memory/scopes/summaries', { scopes }));
+  return unlessRefused(localPost('/memory/scopes/summaries', { scopes }));
 }
 
 export function fetchMemoryReconciliation(scope: MemoryScope) {
-  return orRefused(localGet('/memory/reconciliation', scope));
+  return unlessRefused(localGet('/memory/reconciliation', scope));
 }
 
 export function resolveMemoryReconciliation(reconciliationId: string, decision: 'local' | 'cloud') {
   const path = at('/memory/reconciliation/{reconciliationId}/resolve', { reconciliationId });
-  return orRefused(localPost(path, { decision }));
+  return unlessRefused(localPost(path, { decision }));
 }
 
 export type MemorySetting = 'capture_enabled' | 'use_enabled';
@@ -44,12 +44,12 @@ export function updateMemoryScopeSettings(
   settings: { [Setting in MemorySetting]?: boolean },
 ) {
   const path = at('/memory/scopes/{type}/{id}/settings', placesOf(scope));
-  return orRefused(localPatch(path, { expected_revision: expectedRevision, ...settings }));
+  return unlessRefused(localPatch(path, { expected_revision: expectedRevision, ...settings }));
 }
 
 export function consolidateMemoryScope(scope: MemoryScope) {
   const path = at('/memory/scopes/{type}/{id}/consolidate', placesOf(scope));
-  return orRefused(localPost(path, change('Organized in Memory Center')));
+  return unlessRefused(localPost(path, change('Organized in Memory Center')));
 }
 
 export function createMemoryEntry(
@@ -57,12 +57,12 @@ export function createMemoryEntry(
   entry: { content: string; kind: MemoryKind },
 ) {
   const path = at('/memory/entries', {}, scope);
-  return orRefused(localPost(path, { ...change('Created in Memory Center'), ...entry }));
+  return unlessRefused(localPost(path, { ...change('Created in Memory Center'), ...entry }));
 }
 
 export function updateMemoryEntry(entry: MemoryEntry, content: string) {
   const { kind, priority, sensitivity, source_refs } = entry;
-  return orRefused(
+  return unlessRefused(
     localPatch(pathOf(entry), {
       ...changeOf(entry, 'Edited in Memory Center'),
       content,
@@ -75,22 +75,22 @@ export function updateMemoryEntry(entry: MemoryEntry, content: string) {
 }
 
 export function archiveMemoryEntry(entry: MemoryEntry) {
-  return orRefused(localDelete(pathOf(entry), changeOf(entry, 'Archived in Memory Center')));
+  return unlessRefused(localDelete(pathOf(entry), changeOf(entry, 'Archived in Memory Center')));
 }
 
 export function restoreMemoryEntry(entry: MemoryEntry) {
   const path = at('/memory/entries/{memoryId}/restore', { memoryId: entry.memory_id });
-  return orRefused(localPost(path, changeOf(entry, 'Restored in Memory Center')));
+  return unlessRefused(localPost(path, changeOf(entry, 'Restored in Memory Center')));
 }
 
 export function confirmMemoryEntry(entry: MemoryEntry) {
   const path = at('/memory/entries/{memoryId}/confirm', { memoryId: entry.memory_id });
-  return orRefused(localPost(path, changeOf(entry, 'Confirmed in Memory Center')));
+  return unlessRefused(localPost(path, changeOf(entry, 'Confirmed in Memory Center')));
 }
 
 export function pinMemoryEntry(entry: MemoryEntry) {
   const path = at('/memory/entries/{memoryId}/pin', { memoryId: entry.memory_id });
-  return orRefused(localPost(path, changeOf(entry, 'Pinned in Memory Center')));
+  return unlessRefused(localPost(path, changeOf(entry, 'Pinned in Memory Center')));
 }
 
 function pathOf({ memory_id }: MemoryEntry) {
@@ -109,6 +109,6 @@ function change(reason: string) {
   return { request_id: uniqueId(), reason };
 }
 
-async function orRefused<Answer>(request: Promise<Answer>): Promise<Answer> {
+async function unlessRefused<Answer>(request: Promise<Answer>): Promise<Answer> {
   return requireAccepted(await request, 'The notes could not be reached');
 }

@@ -166,15 +166,15 @@ interface NoNotesProps {
 function NoNotes({ editor, isSearching, word }: NoNotesProps) {
   const { t } = useTranslation();
   const showsArchived = useStore(editor.store, (state) => state.showsArchived);
-  const emptyReason = showsArchived ? 'no-archived' : `${word}-empty`;
+  const emptyReason = showsArchived ? 'no-archived' : (`${word}-empty` as const);
   const reason = isSearching ? 'no-matching' : emptyReason;
   const hasMore = !isSearching && !showsArchived;
   return (
     <EmptyState
-      title={t(`setting.memory-${reason as 'no-matching'}-title`)}
+      title={t(`setting.memory-${reason}-title`)}
       hint={
         <>
-          <p>{t(`setting.memory-${reason as 'no-matching'}-description`)}</p>
+          <p>{t(`setting.memory-${reason}-description`)}</p>
           {hasMore && (
             <p className="mt-ds-6 text-ds-text-meta">{t('setting.memory-history-not-stored')}</p>
           )}
