@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import '#page/foundation/texts/translation.ts';
-import { heldAnswer, startServices } from '#page/testing/services.ts';
+import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import ConnectorsSettingsPage from './connectors-settings-page.tsx';
 
 test('an installation that ends late leaves the form of the next connector open', async () => {
@@ -43,7 +43,8 @@ test('an installation that ends late leaves the form of the next connector open'
   await vi.waitFor(() =>
     expect(services.requestsTo('GET /api/v1/mcp/users').length).toBeGreaterThan(loads),
   );
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await vi.waitFor(() => expect(queryClient.isFetching()).toBe(0));
+  await settle();
   expect(heading()).toBe('Next');
   root.unmount();
 });
