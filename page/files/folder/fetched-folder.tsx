@@ -13,7 +13,7 @@ import { toDataUrl } from '../preview/remote-file.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
 import { Notice } from '../viewers/notice.tsx';
 import { saveBlob } from './download-file.ts';
-import { ancestorFolderPaths } from './file-tree.ts';
+import { ancestorFolderPaths, withToggled } from './file-tree.ts';
 import { FileTreeRail } from './file-tree-rail.tsx';
 
 export interface FetchedFolderProps {
@@ -120,13 +120,7 @@ export default function FetchedFolder({
           isListing={false}
           selectedFile={selected}
           expandedFolders={expandedFolders}
-          onToggleFolder={(path) =>
-            setClosedFolders((closed) => {
-              const next = new Set(closed);
-              if (!next.delete(path)) next.add(path);
-              return next;
-            })
-          }
+          onToggleFolder={(path) => setClosedFolders((closed) => withToggled(closed, path))}
           onSelectFile={(file) => {
             if (!file.isFolder) select(file);
           }}

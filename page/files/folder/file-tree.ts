@@ -70,6 +70,13 @@ export function treeRows(
   return rows;
 }
 
+/** Adds the path if it isn't in the set, and removes it otherwise. */
+export function withToggled(paths: ReadonlySet<string>, path: string): ReadonlySet<string> {
+  const toggled = new Set(paths);
+  if (!toggled.delete(path)) toggled.add(path);
+  return toggled;
+}
+
 /** The folders on the way to a path, outermost first. */
 export function ancestorFolderPaths(path: string): string[] {
   const segments = path.split('/').filter(Boolean);

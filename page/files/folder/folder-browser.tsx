@@ -9,7 +9,7 @@ import { useFilePreview } from '../preview/use-file-preview.ts';
 import { useWorkFolder } from '../session-folder.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
 import { fileTreePath, findMatchingFile } from './file-identity.ts';
-import { ancestorFolderPaths } from './file-tree.ts';
+import { ancestorFolderPaths, withToggled } from './file-tree.ts';
 import { FileTreeRail, Placeholder } from './file-tree-rail.tsx';
 import { useFileActions } from './use-file-actions.tsx';
 import { type FolderPlace, useFolderPlace } from './use-folder-place.ts';
@@ -38,11 +38,7 @@ function Browser({ place }: { place: FolderPlace }) {
   const actions = useFileActions(selectedFile, isGrouped ? null : folderPath);
 
   const toggleFolder = useCallback((path: string) => {
-    setExpandedFolders((expanded) => {
-      const next = new Set(expanded);
-      if (!next.delete(path)) next.add(path);
-      return next;
-    });
+    setExpandedFolders((expanded) => withToggled(expanded, path));
   }, []);
 
   const { taskId } = place;

@@ -3,7 +3,7 @@ import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { joinClassNames, PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
@@ -12,7 +12,7 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
-import { buildFileTree, type TreeRow, treeRows } from '../folder/file-tree.ts';
+import { buildFileTree, type TreeRow, treeRows, withToggled } from '../folder/file-tree.ts';
 import { FileTreeView, treeKey } from '../folder/file-tree-view.tsx';
 import type { ReviewFile } from './review-file.ts';
 import { STATUSES, StatusLetter } from './status-letter.tsx';
@@ -59,11 +59,7 @@ export function ReviewFileTree({
   const isOpen = (path: string) => query !== '' || !collapsed.has(path);
   const rows = treeRows(buildFileTree(visible.map(toTreeFile)), isOpen);
 
-  function toggleFolder(path: string): void {
-    const changed = new Set(collapsed);
-    if (!changed.delete(path)) changed.add(path);
-    setCollapsed(changed);
-  }
+  const toggleFolder = (path: string) => setCollapsed(withToggled(collapsed, path));
   function select(row: TreeRow): void {
     if ('file' in row) onSelect(row.file.path);
     else toggleFolder(row.folder.path);
@@ -92,7 +88,7 @@ export function ReviewFileTree({
               label={t('layout.review-filter-status')}
               title={t('layout.review-filter-status')}
               aria-pressed={statuses.length > 0 || isUnreviewedOnly}
-              className="aria-pressed:bg-ds-neutral-muted-default"
+              className={PRESSED_CLASS}
             >
               <ListFilter aria-hidden />
             </IconButton>
