@@ -1,6 +1,7 @@
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { AppearanceMode } from '#page/foundation/appearance/theme-choice.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import { THEME_CATALOG } from '#page/kit/theme/contract.ts';
 
 const MODES: AppearanceMode[] = ['light', 'dark', 'system'];
@@ -25,7 +26,7 @@ export function Controls() {
             size="xs"
             variant="ghost"
             aria-pressed={mode === appearanceMode}
-            className="aria-pressed:bg-ds-neutral-muted-default"
+            className={PRESSED_CLASS}
             onClick={() => setAppearanceMode(mode)}
           >
             {mode}
@@ -39,7 +40,7 @@ export function Controls() {
             size="xs"
             variant="ghost"
             aria-pressed={id === themeId}
-            className="aria-pressed:bg-ds-neutral-muted-default"
+            className={PRESSED_CLASS}
             onClick={() => setColorThemeForMode(appearance, id)}
           >
             {id}

@@ -5,6 +5,7 @@ import { useStore } from 'zustand';
 import type { MemoryEntry, MemoryScope } from '#api/memory.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
+import { PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
@@ -123,7 +124,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
                   showsArchived ? 'setting.memory-hide-archived' : 'setting.memory-show-archived',
                 )}
                 aria-pressed={showsArchived}
-                className="aria-pressed:bg-ds-neutral-muted-default"
+                className={PRESSED_CLASS}
                 onClick={() => editor.showArchived(!showsArchived)}
               >
                 <Archive aria-hidden />

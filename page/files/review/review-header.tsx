@@ -1,12 +1,11 @@
 import { PanelRightClose, PanelRightOpen, RefreshCw, WrapText } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { LineTotals } from './line-totals.tsx';
 import { ReviewMenu } from './review-menu.tsx';
 import type { Review } from './use-review.ts';
-
-const PRESSED_CLASS = 'aria-pressed:bg-ds-neutral-muted-default';
 
 export function ReviewHeader({ treeId, ...review }: Review & { treeId: string }) {
   const { t } = useTranslation();

@@ -10,6 +10,7 @@ import {
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { copyText } from '#page/kit/copying.ts';
 import { addToChat, formatReviewCommentsPrompt, isPending, needsRebase } from './comments.ts';
 import type { Review } from './use-review.ts';
 
@@ -27,7 +28,7 @@ export function ReviewMenu({ tab, identity, files }: Review) {
 
   function copy(): void {
     const text = formatReviewCommentsPrompt(reviewComments);
-    navigator.clipboard?.writeText(text).then(showCopied, () => {});
+    void copyText(text).then((isDone) => isDone && showCopied());
   }
   function send(): void {
     addToChat(id, pending);

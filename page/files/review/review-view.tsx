@@ -2,6 +2,7 @@ import { ArrowDown, ArrowUp, CircleCheck, Columns2, MessageSquarePlus, Rows2 } f
 import { type Ref, useId, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { useDocumentTheme } from '#page/kit/markdown/index.ts';
@@ -13,8 +14,6 @@ import { ReviewFileTree } from './review-file-tree.tsx';
 import { ReviewHeader } from './review-header.tsx';
 import type { SourceDiffHandle } from './source-diff.tsx';
 import type { Review } from './use-review.ts';
-
-const PRESSED_CLASS = 'aria-pressed:bg-ds-neutral-muted-default';
 
 /** One changed file, with the list of the others. */
 export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {

@@ -67,6 +67,9 @@ export function mergeStyleVars(
   return style ? { ...base, ...style } : base;
 }
 
+/** For a button that stays on until it is pressed again. */
+export const PRESSED_CLASS = 'aria-pressed:bg-ds-neutral-muted-default';
+
 /** Shown while a control is focused by keyboard. */
 export const FOCUS_RING_CLASS =
   'outline-none focus-visible:outline-solid focus-visible:outline-2 outline-offset-2 focus-visible:outline-ds-ring-focus';

@@ -1,6 +1,7 @@
 import { ArrowLeft, Coins, PanelRight } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { selectSessionPreview, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { AnimatedTokenCount } from './messages/cards/animated-token-count.tsx';
@@ -82,7 +83,7 @@ function PreviewButton() {
         compact: true,
       }}
       aria-pressed={isOpen}
-      className="aria-pressed:bg-ds-neutral-muted-default"
+      className={PRESSED_CLASS}
       onClick={({ currentTarget }) => {
         toggle();
         if (isOpen) currentTarget.blur();
