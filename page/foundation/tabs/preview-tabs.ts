@@ -125,63 +125,44 @@ export type PreviewTabType = PreviewTab['type'];
 const PAGE_LOAD_TOKEN = Math.random().toString(36).slice(2, 8).padEnd(6, '0');
 let lastTabNumber = 0;
 
-function previewTabId(type: PreviewTabType): string {
+/** What all tabs of a type begin with. */
+function newTab<Type extends PreviewTabType>(type: Type): Tab & { type: Type } {
   lastTabNumber += 1;
-  return `${type}-${PAGE_LOAD_TOKEN}-${lastTabNumber}`;
+  const id = `${type}-${PAGE_LOAD_TOKEN}-${lastTabNumber}`;
+  return { id, type, title: translate(TAB_NAMES[type]) };
 }
 
 export function makeChooserPreviewTab(): ChooserTab {
-  return {
-    id: previewTabId('chooser'),
-    type: 'chooser',
-    title: translate('layout.preview-new-tab'),
-  };
+  return newTab('chooser');
 }
 
 export function makeBrowserPreviewTab(projectId: string | null): BrowserTab {
-  const id = previewTabId('browser');
+  const tab = newTab('browser');
   return {
-    id,
-    type: 'browser',
-    title: translate('layout.preview-new-tab'),
+    ...tab,
     url: '',
-    webviewId: `session-preview:${projectId ?? 'global'}:${id}`,
+    webviewId: `session-preview:${projectId ?? 'global'}:${tab.id}`,
     navigation: restingNavigation('', ''),
   };
 }
 
 export function makeFilePreviewTab(file: PreviewFile | null = null): FileTab {
-  const title = file?.name || translate('layout.preview-open-file');
-  return { id: previewTabId('file'), type: 'file', title, file };
+  const tab = newTab('file');
+  return { ...tab, title: file?.name || tab.title, file };
 }
 
 export function makeReviewPreviewTab(reviewTarget = normalizeReviewTarget()): ReviewTab {
-  return {
-    id: previewTabId('review'),
-    type: 'review',
-    title: translate('layout.preview-task-review'),
-    reviewTarget,
-    reviewComments: [],
-  };
+  return { ...newTab('review'), reviewTarget, reviewComments: [] };
 }
 
 function makeShellPreviewTab(projectId: string | null): TerminalTab {
-  const id = previewTabId('terminal');
-  return {
-    id,
-    type: 'terminal',
-    title: translate('layout.preview-terminal'),
-    shellId: `session-shell:${projectId ?? 'global'}:${id}`,
-  };
+  const tab = newTab('terminal');
+  return { ...tab, shellId: `session-shell:${projectId ?? 'global'}:${tab.id}` };
 }
 
 export function makeAgentTerminalPreviewTab(agentSourceId: string, title?: string): TerminalTab {
-  return {
-    id: previewTabId('terminal'),
-    type: 'terminal',
-    title: title || translate('layout.preview-terminal'),
-    agentSourceId,
-  };
+  const tab = newTab('terminal');
+  return { ...tab, title: title || tab.title, agentSourceId };
 }
 
 export function makePreviewTabOfType(type: PreviewTabType, projectId: string | null): PreviewTab {
@@ -197,7 +178,7 @@ export function makePreviewTabOfType(type: PreviewTabType, projectId: string | n
     case 'terminal':
       return makeShellPreviewTab(projectId);
     case 'canvas':
-      return { id: previewTabId(type), type, title: translate('layout.preview-canvas') };
+      return newTab(type);
   }
 }
 
