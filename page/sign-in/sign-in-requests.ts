@@ -1,7 +1,7 @@
 import type { CloudUser, SignedIn } from '#api/cloud.ts';
 import { getAuthStore, type SignIn } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
-import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
 
 /** The cloud refused, and would do so again. */
 export class SignInRefused extends Error {
@@ -51,6 +51,6 @@ async function readSession(answer: Promise<SignedIn>): Promise<SignIn> {
     return { token, username, email, user_id };
   } catch (error) {
     if (!(error instanceof RequestError) || error.status < 400 || error.status > 499) throw error;
-    throw new SignInRefused(/^HTTP \d+$/.test(error.message) ? undefined : error.message);
+    throw new SignInRefused(reasonOf(error, '') || undefined);
   }
 }
