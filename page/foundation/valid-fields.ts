@@ -1,4 +1,5 @@
 import { isRecord } from '#api/json.ts';
+
 /**
  * Returns the fields of a saved record whose values have the same type as those in `examples`. The
  * others are damaged, and the store keeps its own values for them.

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SystemInfo } from '#bridge/records.ts';
 import { useHost } from '#page/foundation/host.tsx';
@@ -173,7 +173,7 @@ function Logs() {
 }
 
 /** Shows the result of the last action in place of the initial hint. */
-function NoticeLine({ notice, children }: { notice?: Notice; children?: React.ReactNode }) {
+function NoticeLine({ notice, children }: { notice?: Notice; children?: ReactNode }) {
   return (
     <p
       role="status"

@@ -111,7 +111,7 @@ export function CommandMenuList({ className, ...attributes }: ComponentProps<'di
     if (!list) return;
     const narrow = () => {
       for (const row of list.querySelectorAll<HTMLElement>('[role="option"]')) {
-        row.hidden = !matchesSearch(row.dataset.value ?? row.textContent, search);
+        row.hidden = !containsWords(row.dataset.value ?? row.textContent, search);
       }
       return choosableRows(list).map(({ id }) => id);
     };
@@ -138,10 +138,10 @@ export function CommandMenuList({ className, ...attributes }: ComponentProps<'di
   );
 }
 
-/** All words must occur, in any order. */
-function matchesSearch(text: string, search: string): boolean {
+/** In any order. */
+function containsWords(text: string, words: string): boolean {
   const searched = text.toLowerCase();
-  return search
+  return words
     .toLowerCase()
     .split(/\s+/)
     .every((word) => searched.includes(word));

@@ -1,4 +1,5 @@
 import { isRecord } from '#api/json.ts';
+
 /**
  * Design-token documents: trees of records in which a record with `$value` is a token, every other
  * one a group, and `$extends` names a record to inherit from.
