@@ -4,8 +4,8 @@ import { Button } from './button.tsx';
 
 interface Props {
   children: ReactNode;
-  /** Stands where the children were. */
-  fallback?: ReactNode;
+  /** Stands where the children were, and may try them again. */
+  fallback?: ReactNode | ((retry: () => void) => ReactNode);
   /** What the children show; once it changes, they are tried again. */
   of?: unknown;
 }
@@ -24,7 +24,10 @@ export class Contained extends Component<Props, { hasFailed: boolean }> {
 
   override render() {
     const { children, fallback = <Failure /> } = this.props;
-    return this.state.hasFailed ? fallback : children;
+    if (!this.state.hasFailed) return children;
+    return typeof fallback === 'function'
+      ? fallback(() => this.setState({ hasFailed: false }))
+      : fallback;
   }
 }
 

@@ -4,10 +4,11 @@ import { type ComponentType, type RefObject, useLayoutEffect, useRef } from 'rea
 import { useTranslation } from 'react-i18next';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
 import { getSettingsSectionLoader } from '#page/foundation/settings-sections.ts';
+import { Contained } from '#page/kit/components/contained.tsx';
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
-import { SectionBoundary } from './section-boundary.tsx';
+import { SectionFailure } from './section-failure.tsx';
 
 /** "collection": the section scrolls its own lists. */
 type Layout = 'content' | 'collection';
@@ -62,9 +63,9 @@ function SettingsSectionMotion({ section, scrollRef, layout }: SettingsSectionMo
           : 'flex w-full flex-1 flex-col'
       }
     >
-      <SectionBoundary>
+      <Contained fallback={(retry) => <SectionFailure onRetry={retry} />}>
         <SettingsSectionSwitch section={section} />
-      </SectionBoundary>
+      </Contained>
     </motion.div>
   );
 }
