@@ -23,9 +23,9 @@ export function showComponents() {
   });
 
   /** Resolves when everything that follows from it is shown. */
-  const run = (action: () => void): Promise<void> =>
+  const run = (action: () => unknown): Promise<void> =>
     act(async () => {
-      action();
+      await action();
       await settle();
     });
   return {

@@ -1,30 +1,51 @@
 // @vitest-environment jsdom
-import { act } from 'react';
-import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
+import { showComponents } from '#page/testing/components.ts';
 import { Contained } from './contained.tsx';
 
 function Length({ of }: { of?: string }) {
   return (of as string).length;
 }
 
-test('a part that fails leaves the others alone, and comes back with other contents', () => {
+test('a part that fails leaves the others alone, and comes back with other contents', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  const root = createRoot(document.body);
+  const { render } = showComponents();
   const show = (text?: string) =>
-    act(() =>
-      root.render(
-        <>
-          <Contained fallback="failed" of={text}>
-            <Length of={text} />
-          </Contained>{' '}
-          beside
-        </>,
-      ),
+    render(
+      <>
+        <Contained fallback="failed" of={text}>
+          <Length of={text} />
+        </Contained>{' '}
+        beside
+      </>,
     );
-  show();
+  await show();
   expect(document.body.textContent).toBe('failed beside');
-  show('tea');
+  await show('tea');
   expect(document.body.textContent).toBe('3 beside');
+});
+
+let isThere = false;
+
+function Late() {
+  if (!isThere) throw new Error('It is not there yet');
+  return 'there';
+}
+
+test('a part that failed can be tried again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { render, press } = showComponents();
+  const retryButton = (retry: () => void) => (
+    <button type="button" onClick={retry}>
+      Retry
+    </button>
+  );
+  await render(
+    <Contained fallback={retryButton}>
+      <Late />
+    </Contained>,
+  );
+  isThere = true;
+  await press('Retry');
+  expect(document.body.textContent).toBe('there');
 });

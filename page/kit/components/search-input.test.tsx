@@ -1,23 +1,8 @@
 // @vitest-environment jsdom
-import { act, useState } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { showComponents } from '#page/testing/components.ts';
 import { SearchInput, type SearchInputProps } from './search-input.tsx';
-
-let root: Root;
-let page: HTMLElement;
-
-beforeEach(() => {
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  page = document.body.appendChild(document.createElement('div'));
-  root = createRoot(page);
-});
-
-afterEach(async () => {
-  await act(() => root.unmount());
-  page.remove();
-  vi.unstubAllGlobals();
-});
 
 function Screen({ value: initial = '', ...settings }: SearchInputProps) {
   const [value, setValue] = useState(initial);
@@ -26,25 +11,27 @@ function Screen({ value: initial = '', ...settings }: SearchInputProps) {
   );
 }
 
-const show = (settings: SearchInputProps) => act(() => root.render(<Screen {...settings} />));
-const field = () => page.querySelector('input');
-const button = (name: string) => page.querySelector<HTMLElement>(`button[aria-label="${name}"]`);
-
-/** Lets timers and animations run, and React draw, until the check holds. */
-async function until(check: () => void) {
-  for (let left = 100; ; left--) {
-    await act(() => new Promise((resolve) => setTimeout(resolve, 20)));
-    try {
-      return check();
-    } catch (error) {
-      if (left === 0) throw error;
-    }
-  }
+async function show(settings: SearchInputProps) {
+  const { render, run } = showComponents();
+  await render(<Screen {...settings} />);
+  return {
+    run,
+    /** Lets timers and animations run, and React draw, until the check holds. */
+    async until(check: () => void) {
+      for (let left = 100; ; left--) {
+        await run(() => new Promise((resolve) => setTimeout(resolve, 20)));
+        try {
+          return check();
+        } catch (error) {
+          if (left === 0) throw error;
+        }
+      }
+    },
+  };
 }
-
-function press(init: KeyboardEventInit) {
-  act(() => void field()?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, ...init })));
-}
+const field = () => document.querySelector('input');
+const button = (name: string) =>
+  document.querySelector<HTMLElement>(`button[aria-label="${name}"]`);
 
 test.each([
   [{ key: 'Enter' }, true, 1, 'report'],
@@ -55,34 +42,36 @@ test.each([
   [{ key: 'Escape', isComposing: true }, true, 0, 'report'],
 ])('%j, clearing on Escape: %s', async (key, clearOnEscape, searches, left) => {
   const onSearch = vi.fn();
-  await show({ value: 'report', clearOnEscape, onSearch });
-  press(key);
+  const { run } = await show({ value: 'report', clearOnEscape, onSearch });
+  await run(() => field()?.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, ...key })));
   expect(onSearch).toHaveBeenCalledTimes(searches);
   expect(field()?.value).toBe(left);
 });
 
 test('the icon widens into a field that has the focus, and clearing gives it back', async () => {
-  await show({ variant: 'icon' });
+  const { run, until } = await show({ variant: 'icon' });
   expect(field()).toBeNull();
-  act(() => button('Search')?.click());
+  await run(() => button('Search')?.click());
   await until(() => expect(document.activeElement).toBe(field()));
 
-  act(() => button('Clear search')?.click());
+  await run(() => button('Clear search')?.click());
   await until(() => expect(field()).toBeNull());
   expect(document.activeElement).toBe(button('Search'));
 });
 
-test('left empty it closes, left with a text it stays', async () => {
-  await show({ variant: 'icon' });
-  act(() => button('Search')?.click());
+test('left empty it closes', async () => {
+  const { run, until } = await show({ variant: 'icon' });
+  await run(() => button('Search')?.click());
   await until(() => expect(document.activeElement).toBe(field()));
-  act(() => field()?.blur());
+  await run(() => field()?.blur());
   await until(() => expect(field()).toBeNull());
+});
 
-  await act(() => root.render(<Screen key="another" variant="icon" value="report" />));
+test('left with a text it stays', async () => {
+  const { run } = await show({ variant: 'icon', value: 'report' });
   expect(document.activeElement).toBe(document.body);
-  act(() => field()?.focus());
-  act(() => field()?.blur());
-  await act(() => new Promise((resolve) => setTimeout(resolve, 300)));
-  expect(field()?.value).toBe('report');
+  await run(() => field()?.focus());
+  await run(() => field()?.blur());
+  // The icon appears as soon as the field begins to close.
+  expect(button('Search')).toBeNull();
 });
