@@ -5,7 +5,7 @@ import { i18n, languageOfTexts } from '#page/foundation/texts/translation.ts';
 
 /** Lets the page, its menus and its dialogs run in the direction of the language shown. */
 export function TextDirection({ children }: { children: ReactNode }) {
-  useTranslation(undefined, { i18n });
+  useTranslation();
   const language = languageOfTexts();
   const direction = i18n.dir(language);
   useLayoutEffect(() => {

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { i18n } from '#page/foundation/texts/translation.ts';
 import { Button } from './button.tsx';
 import { joinClassNames, mergeStyleVars } from './class-names.ts';
 import { type FieldState, fieldNoteToneClass, INPUT_STYLE_VARS } from './field-styles.ts';
@@ -39,7 +38,7 @@ export function FieldBlock({
   noteClassName,
   children,
 }: Props) {
-  const { t } = useTranslation(undefined, { i18n });
+  const { t } = useTranslation();
   return (
     <div
       className={joinClassNames('w-full min-w-0', className)}

@@ -1,7 +1,6 @@
 import { Search } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { useTranslation } from 'react-i18next';
-import { i18n } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from './class-names.ts';
 import { isCompositionKey } from './composition.ts';
 import { ExpandingSearchInput } from './expanding-search-input.tsx';
@@ -35,7 +34,7 @@ export function SearchInput({
   ariaLabel,
   clearOnEscape = false,
 }: SearchInputProps) {
-  const { t } = useTranslation(undefined, { i18n });
+  const { t } = useTranslation();
   const hint = placeholder ?? t('setting.search-mcp');
   const clear = () => onChange?.({ target: { value: '' } });
   const field = {

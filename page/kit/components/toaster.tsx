@@ -3,7 +3,6 @@ import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { Toaster as ToastContainer, type ToasterProps, useSonner } from 'sonner';
 import { useAppearance } from '#page/foundation/appearance/appearance.ts';
-import { i18n } from '#page/foundation/texts/translation.ts';
 
 export { toast } from 'sonner';
 
@@ -34,7 +33,7 @@ const COVERED_LEVEL = 49;
 /** Shows the notices made with `toast`. The page needs exactly one. */
 export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
   const appearance = useAppearance((state) => state.appearance);
-  const { t } = useTranslation(undefined, { i18n });
+  const { t } = useTranslation();
   const isCovered = useIsCovered();
   const container = (
     <ToastContainer
