@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloseRequest, CloseResponse } from '#bridge/records.ts';
 import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { heldAnswer } from '#page/testing/services.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 import { type CloseQuestion, createCloseGuard } from './close-guard.ts';
 
@@ -74,27 +75,21 @@ test('a backend that fails or takes too long is reported as such', async () => {
   await close('close-window', Promise.reject(new Error('500')));
   expect(question?.executionClass).toBe('unknown');
 
-  let answerLate = (_: ExecutionClass) => {};
-  const late = new Promise<ExecutionClass>((resolve) => {
-    answerLate = resolve;
-  });
-  await close('close-window', late);
+  const late = heldAnswer<ExecutionClass>();
+  await close('close-window', late.promise);
   expect(question).toBeNull();
   await vi.advanceTimersByTimeAsync(2500);
   expect(question?.executionClass).toBe('unknown');
-  answerLate('idle');
+  late.give('idle');
   await vi.advanceTimersByTimeAsync(0);
   expect(answers).toEqual(['close-window: acknowledge', 'close-window: acknowledge']);
 });
 
 test('only the newest request is answered', async () => {
-  let answerFirst = (_: ExecutionClass) => {};
-  const first = new Promise<ExecutionClass>((resolve) => {
-    answerFirst = resolve;
-  });
-  await close('close-window', first);
+  const first = heldAnswer<ExecutionClass>();
+  await close('close-window', first.promise);
   await close('quit-app', Promise.resolve('legacy-stream'));
-  answerFirst('idle');
+  first.give('idle');
   await vi.advanceTimersByTimeAsync(5000);
   expect(question).toEqual({ intent: 'quit-app', executionClass: 'legacy-stream' });
   expect(answers).toEqual(['close-window: acknowledge', 'quit-app: acknowledge']);

@@ -3,7 +3,7 @@ import type { CloudProject } from '#api/cloud.ts';
 import { reportExecutionsToCloud } from '#page/automations/runs/report-executions.ts';
 import { journalOf, runEventMessage } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { refusal, settle } from '#page/testing/services.ts';
+import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import { answerQuestion, findOpenAsk, renameSession, sendMessage } from '../control/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { onRunReport } from '../reports.ts';
@@ -385,18 +385,12 @@ test('no run begins when the history refuses its record, and the task is not lef
 });
 
 test('a task that was ended while it was starting is not sent', async () => {
-  let answerKey = (_response: Response) => {};
-  services.answer(
-    'GET /api/v1/user/key',
-    () =>
-      new Promise((resolve) => {
-        answerKey = resolve;
-      }),
-  );
+  const key = heldAnswer();
+  services.answer('GET /api/v1/user/key', () => key.promise);
   const started = services.chat.getState().startTask('any', { projectId: PROJECT, question: 'Hi' });
   await settle();
   services.chat.getState().endTask(String(services.chat.getState().activeTaskId));
-  answerKey(Response.json({ value: 'key' }));
+  key.give({ value: 'key' });
   await started;
   expect(services.streams).toHaveLength(0);
 });

@@ -8,6 +8,7 @@ import {
   type InstallationStoreApi,
 } from '#page/foundation/installation/installation-store.ts';
 import { getConnectionConfig, setConnectionConfig } from '#page/foundation/requests/connection.ts';
+import { heldAnswer } from '#page/testing/services.ts';
 import { watchReadiness } from './readiness.ts';
 
 /** A computer with the application's host, as far as the page sees it. */
@@ -17,7 +18,7 @@ class FakeComputer {
   port = 0;
   /** Why the last start of the backend failed. */
   failure: string | null = null;
-  installation: IpcResult = { success: true };
+  installation: IpcResult | Promise<IpcResult> = { success: true };
   restart: BackendStartResult | Error = { success: false, error: 'No Python' };
   restarts = 0;
   private readonly listeners = new Map<string, (...payload: never[]) => void>();
@@ -157,15 +158,12 @@ test.each<[string, IpcResult, string | undefined]>([
 
 test('readiness that is reported before the installation has answered is not lost', async () => {
   computer.isInstalled = false;
-  let answer = (_: IpcResult) => {};
-  const asked = new Promise<IpcResult>((resolve) => {
-    answer = resolve;
-  });
-  computer.installation = asked as never;
+  const installing = heldAnswer<IpcResult>();
+  computer.installation = installing.promise;
   await open();
   computer.port = 5001;
   computer.tell('backend-ready', { success: true, port: 5001 });
-  answer({ success: true });
+  installing.give({ success: true });
   await vi.advanceTimersByTimeAsync(0);
   expect(seen()).toEqual(READY);
 });

@@ -4,7 +4,7 @@ import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { refusal, settle } from '#page/testing/services.ts';
+import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import {
   type ComposerDraft,
   changeDraft,
@@ -173,13 +173,13 @@ test('a rejected follow-up shows the reason, and the next message starts a new r
 });
 
 test('two quick clicks queue one message, and text written in the meantime is kept', async () => {
-  let answer = (_: Response) => {};
-  services.answer(`POST ${FOLLOW_UPS}`, () => new Promise((resolve) => (answer = resolve)));
+  const saving = heldAnswer<Response>();
+  services.answer(`POST ${FOLLOW_UPS}`, () => saving.promise);
   const first = send({ status: 'running', messages: [asked] }, { files: [FILE] });
   await sendDraft(PROJECT);
   await settle();
   changeDraft(PROJECT, { text: 'And then' });
-  answer(refusal('Disk full', 500));
+  saving.give(refusal('Disk full', 500));
   await first;
   expect(services.requestsTo(`POST ${FOLLOW_UPS}`)).toHaveLength(1);
   expect(services.errors).toEqual(['Disk full']);
