@@ -3,7 +3,7 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { heldAnswer, startServices } from '#page/testing/services.ts';
+import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import { useSavedCookies } from './use-saved-cookies.ts';
 
 const onChange = vi.fn();
@@ -38,7 +38,7 @@ test('cookies that load after the open browser was found aren’t taken for new 
     () => expect(services.requestsTo('GET /browser/cookies').length).toBeGreaterThan(loads),
     { timeout: 3000 },
   );
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await settle();
   expect(onChange).not.toHaveBeenCalled();
   root.unmount();
 });

@@ -1,63 +1,41 @@
 // @vitest-environment jsdom
-import { act, type ComponentProps } from 'react';
-import { createRoot, type Root } from 'react-dom/client';
+import type { ComponentProps } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { showComponents } from '#page/testing/components.ts';
 import { TooltipProvider, TooltipSimple } from './tooltip.tsx';
 
-let root: Root;
-let page: HTMLElement;
-
+let shown: ReturnType<typeof showComponents>;
 beforeEach(() => {
-  vi.useFakeTimers();
-  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.stubGlobal(
-    'ResizeObserver',
-    class {
-      observe() {}
-      unobserve() {}
-      disconnect() {}
-    },
-  );
-  page = document.body.appendChild(document.createElement('div'));
-  root = createRoot(page);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  shown = showComponents();
 });
-
-afterEach(async () => {
-  await act(() => root.unmount());
-  page.remove();
-  vi.unstubAllGlobals();
-  vi.useRealTimers();
-});
+afterEach(() => void vi.useRealTimers());
 
 type Settings = Partial<ComponentProps<typeof TooltipSimple>>;
 
 async function show(...tooltips: Settings[]) {
-  await act(() =>
-    root.render(
-      <TooltipProvider>
-        {tooltips.map((settings, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: they keep their places.
-          <TooltipSimple key={index} content={`Tip ${index}`} {...settings}>
-            <button type="button">{index}</button>
-          </TooltipSimple>
-        ))}
-      </TooltipProvider>,
+  await shown.render(
+    <TooltipProvider>
+      {tooltips.map((settings, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they keep their places.
+        <TooltipSimple key={index} content={`Tip ${index}`} {...settings}>
+          <button type="button">{index}</button>
+        </TooltipSimple>
+      ))}
+    </TooltipProvider>,
+  );
+}
+
+const trigger = (index = 0) => document.querySelectorAll('button')[index] as HTMLButtonElement;
+const bubble = () => document.querySelector('[data-radix-popper-content-wrapper] > *');
+const pass = (ms: number) => shown.run(() => vi.advanceTimersByTime(ms));
+
+const point = (event: string, target: Element, relatedTarget?: Element) =>
+  shown.run(() =>
+    target.dispatchEvent(
+      new PointerEvent(event, { bubbles: true, pointerType: 'mouse', relatedTarget }),
     ),
   );
-}
-
-const trigger = (index = 0) => page.querySelectorAll('button')[index] as HTMLButtonElement;
-const bubble = () => document.querySelector('[data-radix-popper-content-wrapper] > *');
-const pass = (ms: number) => act(() => vi.advanceTimersByTime(ms));
-
-function point(event: string, target: Element, relatedTarget?: Element) {
-  act(
-    () =>
-      void target.dispatchEvent(
-        new PointerEvent(event, { bubbles: true, pointerType: 'mouse', relatedTarget }),
-      ),
-  );
-}
 
 test.each([
   [{}, 300, true],
@@ -66,7 +44,7 @@ test.each([
   [{ variant: 'instant' }, 0, false],
 ] as [Settings, number, boolean][])('%j opens after %i ms', async (settings, delay, animates) => {
   await show(settings);
-  point('pointermove', trigger());
+  await point('pointermove', trigger());
   if (delay) {
     await pass(delay - 1);
     expect(bubble()).toBeNull();
@@ -77,14 +55,12 @@ test.each([
 });
 
 test('works without a provider, too', async () => {
-  await act(() =>
-    root.render(
-      <TooltipSimple content="Alone">
-        <button type="button">0</button>
-      </TooltipSimple>,
-    ),
+  await shown.render(
+    <TooltipSimple content="Alone">
+      <button type="button">0</button>
+    </TooltipSimple>,
   );
-  point('pointermove', trigger());
+  await point('pointermove', trigger());
   await pass(299);
   expect(bubble()).toBeNull();
   await pass(1);
@@ -93,7 +69,7 @@ test('works without a provider, too', async () => {
 
 test('closes at once when it is disabled, and stays closed when it is enabled again', async () => {
   await show({});
-  point('pointermove', trigger());
+  await point('pointermove', trigger());
   await pass(300);
   expect(bubble()).not.toBeNull();
   await show({ enabled: false });
@@ -104,11 +80,11 @@ test('closes at once when it is disabled, and stays closed when it is enabled ag
 
 test('a disabled tooltip opens nothing and lets the next one take its time', async () => {
   await show({ enabled: false }, {});
-  point('pointermove', trigger(0));
+  await point('pointermove', trigger(0));
   await pass(1000);
   expect(bubble()).toBeNull();
-  point('pointerout', trigger(0), trigger(1));
-  point('pointermove', trigger(1));
+  await point('pointerout', trigger(0), trigger(1));
+  await point('pointermove', trigger(1));
   await pass(299);
   expect(bubble()).toBeNull();
   await pass(1);
@@ -116,16 +92,14 @@ test('a disabled tooltip opens nothing and lets the next one take its time', asy
 });
 
 test('keeps the state of a trigger that opens something else as well', async () => {
-  await act(() =>
-    root.render(
-      <TooltipSimple content="Menu">
-        <button type="button" data-state="open" onPointerMove={vi.fn()}>
-          0
-        </button>
-      </TooltipSimple>,
-    ),
+  await shown.render(
+    <TooltipSimple content="Menu">
+      <button type="button" data-state="open" onPointerMove={vi.fn()}>
+        0
+      </button>
+    </TooltipSimple>,
   );
-  point('pointermove', trigger());
+  await point('pointermove', trigger());
   await pass(300);
   expect(trigger().dataset.state).toBe('open');
 });
