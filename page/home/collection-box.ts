@@ -1,2 +1,4 @@
-/** As wide as the toolbar of a wide collection. */
-export const collectionBoxClass = 'mx-auto flex w-full max-w-[1100px] flex-col gap-6 px-8 py-6';
+import { PAGE_HEADER_CLASS } from '#page/kit/components/collection-toolbar.tsx';
+
+/** For what scrolls below a page's header. */
+export const COLLECTION_BOX_CLASS = `${PAGE_HEADER_CLASS} flex flex-col gap-6 py-6`;

@@ -1,5 +1,5 @@
 import { useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
-import { collectionBoxClass } from '../collection-box.ts';
+import { COLLECTION_BOX_CLASS } from '../collection-box.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { useListedSpaces } from '../use-listed-spaces.ts';
 import { HubOverview } from './hub-overview.tsx';
@@ -44,7 +44,7 @@ export function HubPane() {
         onViewModeChange={chooseViewMode}
       />
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]">
-        <div className={collectionBoxClass}>
+        <div className={COLLECTION_BOX_CLASS}>
           <HubOverview spaceCount={spaces.length} />
           <SpacesList
             {...{ spaces, viewMode }}

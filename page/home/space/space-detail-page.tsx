@@ -16,7 +16,7 @@ import { SettingsSectionLoading } from '#page/kit/components/settings-layout.tsx
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { loadSpaceMemory } from '#page/memory/index.ts';
 import { loadSpaceProfile } from '#page/profiles/index.ts';
-import { collectionBoxClass } from '../collection-box.ts';
+import { COLLECTION_BOX_CLASS } from '../collection-box.ts';
 import { listSpaceSessions } from '../space-sessions.ts';
 import { useSpaceHistory } from '../use-history.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
@@ -95,7 +95,7 @@ function SpaceDetails({ space, name, activeTab, onTabChange }: SpaceDetailsProps
       data-space-detail-scroll-container=""
       className="min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]"
     >
-      <div className={collectionBoxClass}>
+      <div className={COLLECTION_BOX_CLASS}>
         <SpaceSummary
           {...{ space, name }}
           sessionCount={history.isLoading ? undefined : sessions.length}
