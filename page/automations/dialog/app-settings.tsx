@@ -2,7 +2,7 @@ import { Webhook } from 'lucide-react';
 import { type ReactNode, useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
-import { SLACK_ICON } from '#page/kit/brand-icons/index.ts';
+import { LARK_ICON, SLACK_ICON, TELEGRAM_ICON } from '#page/kit/brand-icons/index.ts';
 import {
   Accordion,
   AccordionContent,
@@ -13,7 +13,6 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import { LARK_ICON, TELEGRAM_ICON } from '#page/kit/icons.ts';
 import type { ConfigFault } from '../config-form/config-checks.ts';
 import { TriggerConfigForm } from '../config-form/trigger-config-form.tsx';
 import { useTriggerConfig } from '../trigger-queries.ts';

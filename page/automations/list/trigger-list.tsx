@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
-import { AutomationIcon } from '#page/kit/icons.ts';
 import { LongList } from '#page/kit/long-list.tsx';
 import { useListFocus } from '#page/kit/use-list-focus.ts';
 import { toggleTrigger } from './toggle-trigger.ts';

@@ -1,7 +1,7 @@
 import { CalendarClock, MessageSquare, Webhook } from 'lucide-react';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { AutomationIcon } from '#page/kit/icons.ts';
 import type { TriggerType } from '../trigger-records.ts';
 
 const LABELS = {

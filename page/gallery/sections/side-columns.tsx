@@ -1,5 +1,12 @@
 import { Home, MoreHorizontal, PanelLeft, Plus, Settings2, Zap } from 'lucide-react';
 import { useState } from 'react';
+import {
+  CURSOR_ICON,
+  LARK_ICON,
+  TELEGRAM_ICON,
+  VSCODE_ICON,
+  WHATSAPP_ICON,
+} from '#page/kit/brand-icons/index.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -12,13 +19,6 @@ import {
   SidebarSeparator,
 } from '#page/kit/components/sidebar.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
-import {
-  CURSOR_ICON,
-  LARK_ICON,
-  TELEGRAM_ICON,
-  VSCODE_ICON,
-  WHATSAPP_ICON,
-} from '#page/kit/icons.ts';
 
 const LOGOS = [LARK_ICON, TELEGRAM_ICON, WHATSAPP_ICON, CURSOR_ICON, VSCODE_ICON];
 

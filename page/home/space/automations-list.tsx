@@ -8,9 +8,9 @@ import {
   deleteTrigger,
   reloadTriggersInAllTabs,
 } from '#page/automations/index.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { AutomationIcon } from '#page/kit/icons.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
 import { formatHubRelativeTime } from '../list-formats.ts';

@@ -9,9 +9,9 @@ import {
 import { useTranslation } from 'react-i18next';
 import { isLocalFolderSpace, spaceStatusLabel } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
-import { AutomationIcon } from '#page/kit/icons.ts';
 import { formatShortDate } from '../list-formats.ts';
 
 interface SpaceSummaryProps {

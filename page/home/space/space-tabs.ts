@@ -7,7 +7,7 @@ import {
   Settings2,
 } from 'lucide-react';
 import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
-import { AutomationIcon } from '#page/kit/icons.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
 
 export const SPACE_TABS = [
   { id: 'projects', label: 'layout.projects', icon: MessagesSquare },

@@ -14,7 +14,14 @@ import whatsapp from './whatsapp.svg';
 import x from './x.svg';
 
 export { default as CONNECTOR_DOT_ICON } from './connector-dot.svg';
-export const SLACK_ICON = slack;
+export {
+  cursor as CURSOR_ICON,
+  lark as LARK_ICON,
+  slack as SLACK_ICON,
+  telegram as TELEGRAM_ICON,
+  vscode as VSCODE_ICON,
+  whatsapp as WHATSAPP_ICON,
+};
 
 const PICTURES = new Map([
   ['notion', notion],

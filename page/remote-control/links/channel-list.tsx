@@ -3,10 +3,10 @@ import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isNonLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { LARK_ICON, TELEGRAM_ICON, WHATSAPP_ICON } from '#page/kit/brand-icons/index.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { LARK_ICON, TELEGRAM_ICON, WHATSAPP_ICON } from '#page/kit/icons.ts';
 import { useLinkStore } from './active-links.ts';
 import { createLink } from './create-link.ts';
 

@@ -1,10 +1,10 @@
 import { Ellipsis } from 'lucide-react';
 import { memo, useState } from 'react';
 import type { Translate } from '#page/foundation/texts/translation.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { sidebarNavItemClass } from '#page/kit/components/sidebar-nav-item.tsx';
-import { AutomationIcon } from '#page/kit/icons.ts';
 import {
   menuButtonId,
   menuId,

@@ -21,6 +21,7 @@ import {
   usePageTabStore,
   type WorkspaceTab,
 } from '#page/foundation/tabs/page-tab-store.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -30,7 +31,6 @@ import {
   SidebarNavItem,
   type SidebarNavItemProps,
 } from '#page/kit/components/sidebar-nav-item.tsx';
-import { AutomationIcon } from '#page/kit/icons.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openFilesTab } from '../session/open-files-tab.ts';
 

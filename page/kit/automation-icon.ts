@@ -1,0 +1,1 @@
+export { Zap as AutomationIcon } from 'lucide-react';
