@@ -14,11 +14,11 @@ test('a skill that is saved late leaves the dialog open if it was opened again',
   });
   const onClose = vi.fn();
   const { render, press, run } = showComponents();
-  const show = (open: boolean) =>
+  const show = (isOpen: boolean) =>
     render(
       <SkillUploadDialog
-        {...{ open, onClose }}
-        mode="create"
+        mode={isOpen ? 'create' : null}
+        onClose={onClose}
         onWrite={() => {}}
         onPackageWritten={() => {}}
       />,

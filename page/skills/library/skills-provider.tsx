@@ -34,8 +34,7 @@ export default function SkillsProvider({ active, children }: SkillsProviderProps
       {children}
       {wasOpened && (
         <SkillUploadDialog
-          open={uploadMode !== null}
-          mode={uploadMode ?? undefined}
+          mode={uploadMode}
           onClose={() => setUploadMode(null)}
           onWrite={() => setUploadMode('create')}
           onPackageWritten={library.notifyPackageWrite}
