@@ -1,6 +1,3 @@
-import { createContext, useContext } from 'react';
-import type { AppCommandId } from '#bridge/app-commands.ts';
-
 /** Where the user came from, as it travels in the router's state. */
 export const FROM_STATE_KEY = 'from';
 /** Where a detail page returns to. */
@@ -42,52 +39,4 @@ export const HOME_PATH = '/home?section=spaces';
 
 export function isHomeOrSettingsPath(pathname: string): boolean {
   return /^\/(home|settings)\/?$/i.test(pathname);
-}
-
-/** An editor whose changes must be saved before the user leaves it. */
-interface PendingSaveGuard {
-  hasPendingChanges(): boolean;
-  /** False: not saved, so the page stays. */
-  flushSave(): Promise<boolean>;
-}
-
-let guard: PendingSaveGuard | null = null;
-let saving: Promise<boolean> | null = null;
-
-/** At most one editor is open at a time. Returns a function that removes its guard. */
-export function registerPendingSaveGuard(registered: PendingSaveGuard): () => void {
-  guard = registered;
-  // A save in progress belongs to the previous editor.
-  saving = null;
-  return () => {
-    // Another editor may have opened before this one closed.
-    if (guard === registered) guard = null;
-  };
-}
-
-export async function flushPendingSave(): Promise<boolean> {
-  if (!guard?.hasPendingChanges()) return true;
-  if (saving) return saving;
-  const current = guard.flushSave();
-  saving = current;
-  try {
-    return await current;
-  } finally {
-    if (saving === current) saving = null;
-  }
-}
-
-/** Every navigation that may leave unsaved edits goes through it. False: the action didn't run. */
-export async function runAfterPendingSave(action: () => unknown): Promise<boolean> {
-  if (!(await flushPendingSave())) return false;
-  await action();
-  return true;
-}
-
-export const AppCommandContext = createContext<((command: AppCommandId) => void) | null>(null);
-
-export function useAppCommand(): (command: AppCommandId) => void {
-  const dispatch = useContext(AppCommandContext);
-  if (!dispatch) throw new Error('useAppCommand must be used within AppCommandProvider');
-  return dispatch;
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AppCommandId } from '#bridge/app-commands.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
+import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { pageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';

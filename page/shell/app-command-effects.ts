@@ -5,9 +5,9 @@ import {
   fromState,
   HOME_PATH,
   isHomeOrSettingsPath,
-  runAfterPendingSave,
   withDetailFrom,
 } from '#page/foundation/navigation-state.ts';
+import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';

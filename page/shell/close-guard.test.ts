@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloseRequest, CloseResponse } from '#bridge/records.ts';
-import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
+import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { heldAnswer } from '#page/testing/services.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';

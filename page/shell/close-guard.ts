@@ -1,6 +1,6 @@
 import type { DesktopApi } from '#bridge/contract.ts';
 import type { CloseRequest, CloseResponse } from '#bridge/records.ts';
-import { flushPendingSave } from '#page/foundation/navigation-state.ts';
+import { flushPendingSave } from '#page/foundation/pending-save.ts';
 import type { ExecutionClass } from './active-runs.ts';
 
 const CLOSE_RUN_CHECK_TIMEOUT_MS = 2500;

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { useAppCommand } from '#page/foundation/navigation-state.ts';
+import { useAppCommand } from '#page/foundation/app-command.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';

@@ -1,10 +1,7 @@
 import { useEffect } from 'react';
 import { Navigate, useLocation, useNavigate } from 'react-router';
-import {
-  fromState,
-  isHomeOrSettingsPath,
-  runAfterPendingSave,
-} from '#page/foundation/navigation-state.ts';
+import { fromState, isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
+import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
 import { settings } from '#page/foundation/settings.ts';
 import { settingsPath, useSettingsRequest } from '#page/foundation/settings-request.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';

@@ -3,12 +3,9 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { SpaceVersionDialogs, useWorkspaceSavePoint } from '#page/files/index.ts';
-import {
-  fromState,
-  isHomeOrSettingsPath,
-  runAfterPendingSave,
-  useAppCommand,
-} from '#page/foundation/navigation-state.ts';
+import { useAppCommand } from '#page/foundation/app-command.ts';
+import { fromState, isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
+import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';

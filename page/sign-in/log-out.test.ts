@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { installationStore } from '#page/foundation/installation/installation-store.ts';
-import { registerPendingSaveGuard } from '#page/foundation/navigation-state.ts';
+import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
 import { logOut } from './log-out.ts';
 
 const steps = vi.hoisted(() => {

@@ -2,7 +2,7 @@ import type { NavigateFunction } from 'react-router';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { installationStore } from '#page/foundation/installation/installation-store.ts';
-import { runAfterPendingSave } from '#page/foundation/navigation-state.ts';
+import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
 
 /** False when edits could not be saved: the user stays signed in. */
 export function logOut(navigate: NavigateFunction): Promise<boolean> {

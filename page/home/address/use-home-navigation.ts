@@ -2,10 +2,10 @@ import { useLocation, useNavigate } from 'react-router';
 import {
   getReturnPath,
   HOME_PATH,
-  runAfterPendingSave,
   withDetailFrom,
   withoutDetailFrom,
 } from '#page/foundation/navigation-state.ts';
+import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
 import {
   type SettingsSectionId,
   settingsPath,

@@ -13,7 +13,7 @@ import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
 import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
 import { triggerReconnect, useConnectionStatus } from '#page/automations/index.ts';
-import { useAppCommand } from '#page/foundation/navigation-state.ts';
+import { useAppCommand } from '#page/foundation/app-command.ts';
 import { filesTabLocationLabel, isUnboundBlankSpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import {

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAppCommand } from '#page/foundation/navigation-state.ts';
+import { useAppCommand } from '#page/foundation/app-command.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { useWorkingFolder } from '#page/foundation/spaces/working-folder.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
