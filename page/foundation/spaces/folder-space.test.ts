@@ -7,7 +7,7 @@ import { translate } from '../texts/translation.ts';
 import { createSpaceFromFolderPicker, folderSpaceErrorMessage } from './folder-space.ts';
 import { freshSpaceState } from './space-state.ts';
 import { getSpaceStore, spaceStore } from './space-store.ts';
-import { scratchSpaceWorkspace } from './working-folder.ts';
+import { recallScratchFolders, scratchSpaceWorkspace } from './working-folder.ts';
 
 const picked = { success: true, files: [{ filePath: '/home/jo/Notes/' }], fileCount: 1 };
 const hostWith = (answer: object) => ({ desktopApi: { selectFile: async () => answer } }) as never;
@@ -108,4 +108,13 @@ test('a folder Space from another computer is bound here once', async () => {
     ['GET /workspace/current', undefined],
     ['POST /workspace/bind', '/home/jo/Notes'],
   ]);
+});
+
+test('a blank Space’s folder is found again after its user has signed in anew', async () => {
+  startServices({
+    'GET /workspace/current': { bound: true, workspace_root: '/scratch/a' },
+  });
+  getSpaceStore().updateSpace('a', { sourceType: 'blank', rootPath: null });
+  await recallScratchFolders(['a', 'gone']);
+  expect(getSpaceStore().spaces.a?.rootPath).toBe('/scratch/a');
 });

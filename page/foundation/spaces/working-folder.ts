@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
-import { useAuthStore } from '../account/auth-store.ts';
+import { getAuthStore, useAuthStore } from '../account/auth-store.ts';
+import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
 import { hasScratchFolder, SCRATCH_SOURCE } from './placeholders.ts';
 import type { Space } from './space-records.ts';
@@ -15,6 +16,8 @@ interface SpaceOfUser {
   userId: number | null;
   space: Space;
 }
+
+const REQUESTS_AT_ONCE = 4;
 
 const bindingRequests = new Map<string, Promise<string | null>>();
 /** Spaces whose folder the backend has named since the page was loaded. It may have lost older ones. */
@@ -68,6 +71,20 @@ function rememberScratchFolder(spaceId: string, root: string): void {
   const metadata = { localWorkspaceRoot: root, localWorkspaceSource: SCRATCH_SOURCE };
   // The user hasn't changed it, so it keeps its place among the others.
   upsertSpaces([{ ...space, rootPath: root, metadata: { ...space.metadata, ...metadata } }]);
+}
+
+/** Finds the folders that blank Spaces already have here, which the page forgets when the user signs out. */
+export async function recallScratchFolders(spaceIds: string[]): Promise<void> {
+  const { email, user_id } = getAuthStore();
+  const isUnknown = (id: string) => {
+    const space = getSpaceStore().getSpaceById(id);
+    return space?.sourceType === 'blank' && !space.rootPath;
+  };
+  if (!email) return;
+  await inParallel(spaceIds.filter(isUnknown), REQUESTS_AT_ONCE, async (id) => {
+    const current = await fetchWorkspaceCurrent(id, email, user_id).catch(() => null);
+    if (current?.workspace_root) rememberScratchFolder(id, current.workspace_root);
+  });
 }
 
 /** Makes sure that a Space that is shown has a folder for its agents. */

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { recallScratchFolders } from '#page/foundation/spaces/working-folder.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { useHomeHub } from '../home-hub.tsx';
@@ -34,6 +35,7 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
   /** Those on the screen, and some around them. */
   const [shownIds, setShownIds] = useState('');
   const figures = useFigures(shownIds);
+  useEffect(() => void recallScratchFolders(shownIds.split(' ')), [shownIds]);
   const sorted = useMemo(() => {
     const nameOf = spaceNamer(t);
     const listed = spaces.map((space) => ({
