@@ -73,7 +73,7 @@ export function CatalogueGrid(props: CatalogueGridProps) {
             <ProviderCard
               key={provider.service}
               provider={provider}
-              onChoose={() => onChoose(`open:${provider.service}`)}
+              onChoose={() => onChoose(catalogueIdOf(provider))}
             />
           ))}
           {foundBuiltIn.map((item) => (
@@ -84,7 +84,7 @@ export function CatalogueGrid(props: CatalogueGridProps) {
               marks={<ConnectorSourceBadge kind="builtin" />}
               description={item.desc}
               isConnected={false}
-              onChoose={() => onChoose(`builtin:${item.key}`)}
+              onChoose={() => onChoose(catalogueIdOf(item))}
             />
           ))}
         </div>
@@ -220,4 +220,9 @@ function EndMarker({ onSeen, children }: EndMarkerProps) {
       {children}
     </div>
   );
+}
+
+/** Names what is to be added. A built-in connector gives way to a service of its name. */
+export function catalogueIdOf(item: GatewayProvider | BuiltInConnector): string {
+  return `open:${'service' in item ? item.service : item.key}`;
 }

@@ -12,7 +12,7 @@ export async function findGatewayProvider(service: string): Promise<GatewayProvi
   return known ?? (await findGatewayProviderByName(service));
 }
 
-export async function findGatewayProviderByName(name: string): Promise<GatewayProvider | null> {
+async function findGatewayProviderByName(name: string): Promise<GatewayProvider | null> {
   const lower = name.trim().toLowerCase();
   const spellings = ['_', '-', ''].map((between) => lower.replace(/\s+/g, between));
   const variants = [...new Set([name, ...spellings, lower])];

@@ -17,7 +17,7 @@ import { ProviderProfile } from '../catalogue/provider-profile.tsx';
 import type { CustomConnectorDraft } from '../custom/add-custom-connector-page.tsx';
 import { PlaceholderBlocks } from '../display/placeholders.tsx';
 import { kindLabel } from '../display/source-badge.tsx';
-import { findGatewayProvider, findGatewayProviderByName } from '../gateway/find-provider.ts';
+import { findGatewayProvider } from '../gateway/find-provider.ts';
 import { CATALOGUE_PAGE_SIZE, getCachedGatewayProviders } from '../gateway/gateway-client.ts';
 import type { ConnectorLists } from './use-connector-rows.ts';
 import type { AddTab } from './use-connectors-address.ts';
@@ -111,13 +111,11 @@ export function useAddTarget(targetId: string | null | undefined, lists: Connect
   const [kind, ...rest] = (targetId ?? '').split(':');
   const name = rest.join(':');
   // The web search has settings in place of a profile.
-  const item =
-    kind === 'builtin' && name !== SEARCH_KEY ? builtIn.find(({ key }) => key === name) : undefined;
+  const item = builtIn.find(({ key }) => key === name && key !== SEARCH_KEY);
   const { data } = useQuery({
     queryKey: ['connectors', email, 'target', targetId, hasGateway],
     async queryFn(): Promise<Target | null> {
-      const find = item ? findGatewayProviderByName : findGatewayProvider;
-      const provider = hasGateway ? await find(name) : null;
+      const provider = hasGateway && kind === 'open' ? await findGatewayProvider(name) : null;
       return provider ? { provider } : item ? { item } : null;
     },
     initialData() {

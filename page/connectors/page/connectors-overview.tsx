@@ -1,25 +1,23 @@
 import { Plus, RefreshCw } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
-import {
-  CollectionToolbar,
-  TOOLBAR_SEARCH_WIDTH_CLASS,
-} from '#page/kit/components/collection-toolbar.tsx';
+import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
+import { useAddressFilters } from '#page/kit/use-address-filters.ts';
 import { type ConnectorKind, kindLabel } from '../display/source-badge.tsx';
-import { filterRows, type RowFilters } from './connector-rows.ts';
+import { filterRows } from './connector-rows.ts';
 import { ConnectorTable } from './connector-table.tsx';
 import { Recommendations } from './recommendations.tsx';
 import type { ConnectorActions } from './use-connector-actions.ts';
 import type { ConnectorLists } from './use-connector-rows.ts';
 
 const KINDS: ConnectorKind[] = ['open', 'builtin', 'local', 'remote'];
+const STATUSES = ['active', 'inactive'] as const;
 
 interface ConnectorsOverviewProps {
   lists: ConnectorLists;
@@ -32,8 +30,10 @@ interface ConnectorsOverviewProps {
 export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: ConnectorsOverviewProps) {
   const { t } = useTranslation();
   const { rows, isLoading, isRefreshing, error, refresh } = lists;
-  const [filters, setFilters] = useState<RowFilters>({ search: '', kind: 'all', status: 'all' });
-  const found = filterRows(rows, filters, t);
+  const { query, text, setText, set } = useAddressFilters('connectorSearch');
+  const kind = KINDS.find((one) => one === query.get('connectorType')) ?? 'all';
+  const status = STATUSES.find((one) => one === query.get('connectorStatus')) ?? 'all';
+  const found = filterRows(rows, { search: text, kind, status }, t);
   const isWaiting = isLoading || isRefreshing;
   const heading = useRef<HTMLHeadingElement>(null);
   useEffect(() => heading.current?.focus({ preventScroll: true }), []);
@@ -47,35 +47,35 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
         width="wide"
         aria-label={t('connectors.connector-toolbar')}
         count={found.length}
-      >
-        <div className={joinClassNames(TOOLBAR_SEARCH_WIDTH_CLASS, 'max-w-56 grow max-lg:w-40')}>
+        search={
           <SearchInput
-            value={filters.search}
-            onChange={({ target }) => setFilters({ ...filters, search: target.value })}
+            value={text}
+            onChange={({ target }) => setText(target.value)}
             placeholder={t('connectors.search-placeholder')}
             clearOnEscape
           />
-        </div>
+        }
+      >
         <ChoiceField
           size="xs"
           aria-label={t('connectors.type-filter')}
-          value={filters.kind}
+          value={kind}
           options={[
             { id: 'all', label: t('connectors.all-types') },
             ...KINDS.map((id) => ({ id, label: kindLabel(id, t) })),
           ]}
-          onChange={(kind) => setFilters({ ...filters, kind })}
+          onChange={(connectorType) => set({ connectorType })}
         />
         <ChoiceField
           size="xs"
           aria-label={t('connectors.status-filter')}
-          value={filters.status}
+          value={status}
           options={[
             { id: 'all', label: t('connectors.all-statuses') },
             { id: 'active', label: t('connectors.active') },
             { id: 'inactive', label: t('connectors.disabled') },
           ]}
-          onChange={(status) => setFilters({ ...filters, status })}
+          onChange={(connectorStatus) => set({ connectorStatus })}
         />
         <TooltipButton
           label={t('connectors.refresh')}

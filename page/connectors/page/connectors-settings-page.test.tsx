@@ -6,11 +6,31 @@ import { expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import '#page/foundation/texts/translation.ts';
+import { serverCapabilitiesStore } from '#page/run-engine/models/server-capabilities.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import ConnectorsSettingsPage from './connectors-settings-page.tsx';
 
-test('an installation that ends late leaves the form of the next connector open', async () => {
+const addressOf = (target: string) =>
+  `/home?section=settings&tab=connectors&connectorView=add&connectorTarget=${target}`;
+const heading = () => document.querySelector('h1')?.textContent;
+
+function openPage(address: string) {
   authStore.setState({ email: 'ann@example.test', token: 't' });
+  queryClient.clear();
+  serverCapabilitiesStore.setState({ status: 'idle' });
+  const router = createMemoryRouter([{ path: '*', element: <ConnectorsSettingsPage /> }], {
+    initialEntries: [address],
+  });
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  root.render(
+    <QueryClientProvider client={queryClient}>
+      <RouterProvider router={router} />
+    </QueryClientProvider>,
+  );
+  return { router, root };
+}
+
+test('an installation that ends late leaves the form of the next connector open', async () => {
   const saving = heldAnswer();
   const entry = { id: 1, config_group: 'First', config_name: 'FIRST_KEY', config_value: 'key' };
   const services = startServices({
@@ -20,22 +40,11 @@ test('an installation that ends late leaves the form of the next connector open'
     'GET /api/v1/mcp/users': { items: [] },
     'PUT /api/v1/configs/{configId}': () => saving.promise,
   });
-  const addressOf = (key: string) =>
-    `/home?section=settings&tab=connectors&connectorView=add&connectorTarget=builtin:${key}`;
-  const router = createMemoryRouter([{ path: '*', element: <ConnectorsSettingsPage /> }], {
-    initialEntries: [addressOf('First')],
-  });
-  const root = createRoot(document.body.appendChild(document.createElement('div')));
-  root.render(
-    <QueryClientProvider client={queryClient}>
-      <RouterProvider router={router} />
-    </QueryClientProvider>,
-  );
-  const heading = () => document.querySelector('h1')?.textContent;
+  const { router, root } = openPage(addressOf('builtin:First'));
   await vi.waitFor(() => expect(heading()).toBe('First'));
   document.querySelector<HTMLElement>('[type=submit]')?.click();
   await vi.waitFor(() => expect(services.names).toContain('PUT /api/v1/configs/1'));
-  await router.navigate(addressOf('Next'));
+  await router.navigate(addressOf('builtin:Next'));
   await vi.waitFor(() => expect(heading()).toBe('Next'));
 
   const loads = services.requestsTo('GET /api/v1/mcp/users').length;
@@ -46,5 +55,21 @@ test('an installation that ends late leaves the form of the next connector open'
   await vi.waitFor(() => expect(queryClient.isFetching()).toBe(0));
   await settle();
   expect(heading()).toBe('Next');
+  root.unmount();
+});
+
+test('what is built in is not taken for a service of a similar name, unless that is to be added', async () => {
+  const suite = { service: 'lark_suite', displayName: 'Lark Suite' };
+  startServices({
+    'GET /api/v1/server/capabilities': { features: { connector_gateway: { enabled: true } } },
+    'GET /api/v1/config/info': { Lark: { env_vars: ['LARK_KEY'] } },
+    'GET /api/v1/configs': [],
+    'GET /api/v1/mcp/users': { items: [] },
+    'GET /api/v1/connectors/providers': { enabled: true, total_pages: 1, providers: [suite] },
+  });
+  const { router, root } = openPage(addressOf('builtin:Lark'));
+  await vi.waitFor(() => expect(heading()).toBe('Lark'));
+  await router.navigate(addressOf('open:Lark'));
+  await vi.waitFor(() => expect(heading()).toBe('Lark Suite'));
   root.unmount();
 });

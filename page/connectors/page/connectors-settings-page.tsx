@@ -110,17 +110,17 @@ export default function ConnectorsSettingsPage() {
         </DetailFrame>
       );
     }
-    const configure = () => show({ addTab: 'browse', targetId: row.id });
+    const configure = (targetId: string) => show({ addTab: 'browse', targetId });
     return (
       <DetailFrame
         key={row.id}
         title={row.name}
         onOverview={() => show({})}
-        actions={<DetailActions row={row} actions={actions} onConfigure={configure} />}
+        actions={<DetailActions row={row} actions={actions} onOpen={configure} />}
       >
         <ConnectorDetail
           row={row}
-          onConfigure={configure}
+          onConfigure={() => configure(row.id)}
           onWebSearchSaved={() => void lists.fetchInstalled()}
         />
       </DetailFrame>
@@ -154,7 +154,7 @@ function toTargetItem(id: string, target: ReturnType<typeof useAddTarget>): Conn
   }
   if (target) {
     const { name, key } = target.item;
-    return { id, source, name, active: false, builtInKey: key };
+    return { id, source: 'builtin', name, active: false, builtInKey: key };
   }
   // Falls back to the id until the name is known.
   const words = rest.join(':').replace(/[-_]+/g, ' ');

@@ -11,6 +11,7 @@ import {
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { useNeedsOwnSearchKeys } from '../built-in/use-built-in-connectors.ts';
+import { catalogueIdOf } from '../catalogue/catalogue-grid.tsx';
 import { isConnectorEnabled } from '../custom/custom-servers.ts';
 import { type ConnectorRow, isWebSearch } from './connector-rows.ts';
 import type { ConnectorActions } from './use-connector-actions.ts';
@@ -95,17 +96,18 @@ export function RowMenu({ row, actions, label, onOpen }: RowMenuProps) {
 interface DetailActionsProps {
   row: ConnectorRow;
   actions: ConnectorActions;
-  onConfigure: () => void;
+  /** Opens an entry of the catalogue. */
+  onOpen: (targetId: string) => void;
 }
 
 /** In the header of a connector. */
-export function DetailActions({ row, actions, onConfigure }: DetailActionsProps) {
+export function DetailActions({ row, actions, onOpen }: DetailActionsProps) {
   const { t } = useTranslation();
   return (
     <>
       {row.source === 'custom' && <EnableSwitch record={row.item} actions={actions} />}
       {row.source !== 'custom' && !isWebSearch(row) && (
-        <Button variant="outline" size="sm" onClick={onConfigure}>
+        <Button variant="outline" size="sm" onClick={() => onOpen(catalogueIdOf(row.item))}>
           {t('connectors.open')}
         </Button>
       )}

@@ -1,10 +1,7 @@
 import { Plus } from 'lucide-react';
 import { Breadcrumb } from '#page/kit/components/breadcrumb.tsx';
 import { Button } from '#page/kit/components/button.tsx';
-import {
-  CollectionToolbar,
-  TOOLBAR_SEARCH_WIDTH_CLASS,
-} from '#page/kit/components/collection-toolbar.tsx';
+import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SidebarBackRow } from '#page/kit/components/sidebar-back-row.tsx';
@@ -14,10 +11,12 @@ const nothing = () => {};
 export default function Collections() {
   return (
     <>
-      <CollectionToolbar title="Skills" count={12} width="wide">
-        <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
-          <SearchInput placeholder="Search" />
-        </div>
+      <CollectionToolbar
+        title="Skills"
+        count={12}
+        width="wide"
+        search={<SearchInput placeholder="Search" />}
+      >
         <Button size="sm">Add skill</Button>
       </CollectionToolbar>
       <Breadcrumb

@@ -8,10 +8,7 @@ import {
 import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
-import {
-  CollectionToolbar,
-  TOOLBAR_SEARCH_WIDTH_CLASS,
-} from '#page/kit/components/collection-toolbar.tsx';
+import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -54,15 +51,15 @@ export function HubToolbar({
       headingLevel={1}
       width="wide"
       count={spaceCount}
-    >
-      <div className={TOOLBAR_SEARCH_WIDTH_CLASS}>
+      search={
         <SearchInput
           value={search}
           onChange={({ target }) => onSearchChange(target.value)}
           placeholder={t('layout.search-spaces')}
           clearOnEscape
         />
-      </div>
+      }
+    >
       <SortMenu />
       <IconPillToggle
         value={viewMode}

@@ -16,9 +16,6 @@ export const PAGE_HEADER_CLASS = 'mx-auto w-full max-w-[1100px] px-8';
 export const PAGE_TITLE_CLASS =
   'min-w-0 truncate font-semibold text-ds-ink-default-default text-ds-text-title outline-none';
 
-/** For a search field among the controls. */
-export const TOOLBAR_SEARCH_WIDTH_CLASS = 'w-56 max-w-full';
-
 interface CollectionToolbarProps extends Omit<ComponentProps<'section'>, 'title'> {
   title: ReactNode;
   /** How many things there are. */
@@ -29,6 +26,8 @@ interface CollectionToolbarProps extends Omit<ComponentProps<'section'>, 'title'
   /** Lets the page move the focus to its title. */
   headingRef?: Ref<HTMLHeadingElement>;
   width?: keyof typeof COLLECTION_WIDTH_CLASSES;
+  /** Stays beside the title when there are too many controls for one line. */
+  search?: ReactNode;
 }
 
 /** The title of a page that lists things, with the controls for its list. */
@@ -39,6 +38,7 @@ export function CollectionToolbar({
   headingLevel = 2,
   headingRef,
   width = 'standard',
+  search,
   className,
   children,
   ...attributes
@@ -49,7 +49,7 @@ export function CollectionToolbar({
       <section
         {...attributes}
         className={joinClassNames(
-          'mx-auto flex min-h-row-header w-full flex-wrap items-center gap-x-ds-16 gap-y-ds-8 px-8 py-ds-6',
+          'mx-auto flex min-h-row-header w-full flex-wrap items-center gap-ds-8 px-8 py-ds-6',
           COLLECTION_WIDTH_CLASSES[width],
           className,
         )}
@@ -74,6 +74,7 @@ export function CollectionToolbar({
           )}
           {notice}
         </div>
+        {search && <div className="w-56 max-w-full">{search}</div>}
         <div className="flex min-w-0 flex-wrap items-center gap-ds-8">{children}</div>
       </section>
     </RowHeader>

@@ -54,15 +54,15 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
           </TooltipSimple>
         )
       }
-    >
-      <div className="w-40 max-w-56 grow min-[1060px]:w-56">
+      search={
         <SearchInput
           value={filter.text}
           onChange={({ target }) => filter.setText(target.value)}
           placeholder={t('agents.library-search')}
           clearOnEscape
         />
-      </div>
+      }
+    >
       <ChoiceField
         size="xs"
         className="max-w-56"

@@ -14,7 +14,7 @@ function Library() {
 
 test('a filter that is chosen right after typing stays', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const router = createMemoryRouter([{ path: '*', element: <Library /> }]);
   const root = createRoot(document.createElement('div'));
   await act(() => root.render(<RouterProvider router={router} />));
