@@ -1,20 +1,15 @@
 import { Webhook } from 'lucide-react';
-import { type ReactNode, useCallback } from 'react';
+import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { LARK_ICON, SLACK_ICON, TELEGRAM_ICON } from '#page/kit/brand-icons/index.ts';
-import {
-  Accordion,
-  AccordionContent,
-  AccordionItem,
-  AccordionTrigger,
-} from '#page/kit/components/accordion.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ConfigFault } from '../config-form/config-checks.ts';
 import { TriggerConfigForm } from '../config-form/trigger-config-form.tsx';
+import { FoldedSection } from '../folded-section.tsx';
 import { useTriggerConfig } from '../trigger-queries.ts';
 import { TriggerType, WebhookMethod } from '../trigger-records.ts';
 import { defaultTriggerConfig, needsVerification, type TriggerFormData } from './trigger-form.ts';
@@ -79,9 +74,9 @@ export function AppSettings({ form, onChange, onFaults, trigger, isSaving }: App
             method={form.webhookMethod}
             onChange={(webhookMethod) => onChange((now) => ({ ...now, webhookMethod }))}
           />
-          <Extras title={t('triggers.extra-settings')}>
+          <FoldedSection title={t('triggers.extra-settings')}>
             <ConfigForm {...{ form, onChange, isSaving }} showSectionTitles={false} />
-          </Extras>
+          </FoldedSection>
         </>
       ) : (
         <ConfigForm {...{ form, onChange, isSaving, onFaults }} />
@@ -178,17 +173,5 @@ function ConfigForm({ form, onChange, isSaving, ...more }: ConfigFormProps) {
       onChange={changeConfig}
       disabled={isSaving}
     />
-  );
-}
-
-/** Settings that most users don't need. */
-export function Extras({ title, children }: { title: string; children: ReactNode }) {
-  return (
-    <Accordion>
-      <AccordionItem value="extras">
-        <AccordionTrigger>{title}</AccordionTrigger>
-        <AccordionContent>{children}</AccordionContent>
-      </AccordionItem>
-    </Accordion>
   );
 }

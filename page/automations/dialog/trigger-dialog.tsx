@@ -16,10 +16,11 @@ import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import type { ConfigFault } from '../config-form/config-checks.ts';
+import { FoldedSection } from '../folded-section.tsx';
 import { SchedulePicker } from '../schedule/schedule-picker.tsx';
 import { useTriggerConfig } from '../trigger-queries.ts';
 import { TriggerType } from '../trigger-records.ts';
-import { AppSettings, Extras } from './app-settings.tsx';
+import { AppSettings } from './app-settings.tsx';
 import { saveTrigger } from './save-trigger.ts';
 import {
   type FormFault,
@@ -237,7 +238,7 @@ function RunLimits({ form, onChange }: RunLimitsProps) {
   const { t } = useTranslation();
   const read = (text: string) => (text ? Math.max(0, Number.parseInt(text, 10)) : null);
   return (
-    <Extras title={t('triggers.execution-settings')}>
+    <FoldedSection title={t('triggers.execution-settings')}>
       <div className="flex gap-ds-12">
         <Input
           type="number"
@@ -256,6 +257,6 @@ function RunLimits({ form, onChange }: RunLimitsProps) {
           onChange={({ target }) => onChange({ maxPerDay: read(target.value) })}
         />
       </div>
-    </Extras>
+    </FoldedSection>
   );
 }

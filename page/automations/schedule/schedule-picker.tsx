@@ -2,15 +2,10 @@ import { Clock } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
-import {
-  Accordion,
-  AccordionContent,
-  AccordionItem,
-  AccordionTrigger,
-} from '#page/kit/components/accordion.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
+import { FoldedSection } from '../folded-section.tsx';
 import { DateInput } from './date-input.tsx';
 import { InputSelect } from './input-select.tsx';
 import {
@@ -230,22 +225,17 @@ function NextRuns({ schedule }: { schedule: Schedule }) {
   const { t } = useTranslation();
   const runs = useMemo(() => nextScheduledRuns(schedule), [schedule]);
   return (
-    <Accordion>
-      <AccordionItem value="runs">
-        <AccordionTrigger>{t('triggers.preview-scheduled-times')}</AccordionTrigger>
-        <AccordionContent>
-          <ol className="flex flex-col gap-ds-6">
-            {runs.map((run, index) => (
-              <li key={run.getTime()} className="flex gap-ds-12">
-                <span aria-hidden className="text-ds-ink-muted-default tabular-nums">
-                  {twoDigits(index + 1)}
-                </span>
-                <bdi>{run.toLocaleString(languageOfTexts(), RUN_FORMAT)}</bdi>
-              </li>
-            ))}
-          </ol>
-        </AccordionContent>
-      </AccordionItem>
-    </Accordion>
+    <FoldedSection title={t('triggers.preview-scheduled-times')}>
+      <ol className="flex flex-col gap-ds-6">
+        {runs.map((run, index) => (
+          <li key={run.getTime()} className="flex gap-ds-12">
+            <span aria-hidden className="text-ds-ink-muted-default tabular-nums">
+              {twoDigits(index + 1)}
+            </span>
+            <bdi>{run.toLocaleString(languageOfTexts(), RUN_FORMAT)}</bdi>
+          </li>
+        ))}
+      </ol>
+    </FoldedSection>
   );
 }
