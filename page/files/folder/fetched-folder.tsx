@@ -11,7 +11,7 @@ import { loadFilePreview } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { toDataUrl } from '../preview/remote-file.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { saveBlob } from './download-file.ts';
 import { ancestorFolderPaths, withToggled } from './file-tree.ts';
 import { FileTreeRail } from './file-tree-rail.tsx';
@@ -97,7 +97,7 @@ export default function FetchedFolder({
           onToggleFileTree={() => setIsRailOpen(!isRailOpen)}
           fileTreeControlsId={railId}
           emptyState={
-            <Notice icon={TriangleAlert} role="alert">
+            <PaneNotice icon={TriangleAlert} role="alert">
               <p>{failureText}</p>
               <Button
                 variant="secondary"
@@ -109,7 +109,7 @@ export default function FetchedFolder({
               >
                 {retryText}
               </Button>
-            </Notice>
+            </PaneNotice>
           }
         />
       </MarkdownContext>

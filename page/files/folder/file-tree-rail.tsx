@@ -74,7 +74,7 @@ export function FileTreeRail({ id, files, isListing, onRetry, selectedFile, ...t
         ) : onRetry && !files?.length ? (
           <LoadFailure text={t('setting.load-failed')} isRetrying={isListing} onRetry={onRetry} />
         ) : isListing && !files?.length ? (
-          <Placeholder lines={7} label={t('folder.loading-files')} />
+          <PlaceholderLines count={7} label={t('folder.loading-files')} />
         ) : (
           <p className="px-2 py-4 text-ds-ink-muted-default text-ds-text-base">
             {t(query ? 'folder.no-search-results' : 'folder.no-files')}
@@ -86,10 +86,10 @@ export function FileTreeRail({ id, files, isListing, onRetry, selectedFile, ...t
 }
 
 /** Stands for lines of text that are on their way. */
-export function Placeholder({ lines, label }: { lines: number; label: string }) {
+export function PlaceholderLines({ count, label }: { count: number; label: string }) {
   return (
     <div role="status" aria-label={label} className="flex w-full flex-col gap-3 p-2">
-      {Array.from({ length: lines }, (_, line) => (
+      {Array.from({ length: count }, (_, line) => (
         <span
           // biome-ignore lint/suspicious/noArrayIndexKey: lines never move.
           key={line}

@@ -10,7 +10,7 @@ import { useWorkFolder } from '../session-folder.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
 import { fileTreePath, findMatchingFile } from './file-identity.ts';
 import { ancestorFolderPaths, withToggled } from './file-tree.ts';
-import { FileTreeRail, Placeholder } from './file-tree-rail.tsx';
+import { FileTreeRail, PlaceholderLines } from './file-tree-rail.tsx';
 import { useFileActions } from './use-file-actions.tsx';
 import { type FolderPlace, useFolderPlace } from './use-folder-place.ts';
 import { useListing } from './use-listing.ts';
@@ -106,7 +106,7 @@ function Browser({ place }: { place: FolderPlace }) {
           emptyState={
             isWaiting ? (
               <div className="p-6">
-                <Placeholder lines={4} label={t('folder.loading-files')} />
+                <PlaceholderLines count={4} label={t('folder.loading-files')} />
               </div>
             ) : undefined
           }

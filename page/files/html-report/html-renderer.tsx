@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import type { LoadedFile } from '../preview/loaded-file.ts';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { UnshowableNotice } from '../viewers/unshowable-notice.tsx';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { collectExternalOrigins } from './outside-origins.ts';
@@ -43,7 +43,7 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
   if (isForbidden) return <UnshowableNotice />;
   if (mustAsk) {
     return (
-      <Notice icon={TriangleAlert} title={t('folder.html-external-content-title')}>
+      <PaneNotice icon={TriangleAlert} title={t('folder.html-external-content-title')}>
         <p className="max-w-md">{t('folder.html-external-content-description')}</p>
         <div className="flex max-w-full flex-wrap justify-center gap-1">
           {origins.map((origin) => (
@@ -58,11 +58,11 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
         <Button size="sm" className="mt-2" onClick={() => setConsentedPath(path)}>
           {t('folder.load-external-content')}
         </Button>
-      </Notice>
+      </PaneNotice>
     );
   }
   if (prepared?.of.path !== path) {
-    return <Notice icon={LoaderCircle} isSpinning role="status" />;
+    return <PaneNotice icon={LoaderCircle} isSpinning role="status" />;
   }
   const allowed = hasConsent ? origins : [];
   const policy = buildPreviewCsp(allowed);

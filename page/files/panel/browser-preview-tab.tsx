@@ -7,7 +7,7 @@ import type { BrowserTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { previewViews } from '#page/foundation/tabs/preview-views.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { useAddressField } from './address-field.ts';
 import { takeFocus } from './take-focus.ts';
 
@@ -89,9 +89,9 @@ export function BrowserPreviewTab({ tab, viewportSettled }: Props) {
         className="mx-2 mb-2 flex min-h-0 flex-1 flex-col rounded-[12px] bg-ds-neutral-default-default"
       >
         {!(tab.url && isDesktop) && (
-          <Notice icon={Globe}>
+          <PaneNotice icon={Globe}>
             {t(tab.url ? 'layout.browser-desktop-only' : 'layout.browser-blank')}
-          </Notice>
+          </PaneNotice>
         )}
       </div>
     </>

@@ -14,7 +14,7 @@ import { isRemoteFile } from '../preview/load-preview.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
 import { useSessionFolder } from '../session-folder.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 
 interface Props {
   file: FileTab['file'];
@@ -43,12 +43,12 @@ export default function FilePreviewTab({ file, onJumpToFiles }: Props) {
       onOpenExternalFile={open}
       onDownloadFile={open}
       emptyState={
-        <Notice icon={FileText}>
+        <PaneNotice icon={FileText}>
           <p>{t('chat.no-file-selected')}</p>
           <Button variant="secondary" size="sm" onClick={() => onJumpToFiles(null)}>
             {t('layout.jump-to-files')}
           </Button>
-        </Notice>
+        </PaneNotice>
       }
     />
   );

@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { BeforeAfterPanes, FileNotPresentNotice, PreviewSkeleton } from './panes.tsx';
 import { getReviewFileSides, type ReviewFile, type ReviewSides } from './review-file.ts';
 
@@ -50,9 +50,9 @@ export function ImageDiff({ file, sides }: Props) {
   if (!images) return <PreviewSkeleton />;
   if (images.every(({ url, error }) => !url && !error)) {
     return (
-      <Notice icon={Image}>
+      <PaneNotice icon={Image}>
         <p>{t('layout.review-image-preview-unavailable')}</p>
-      </Notice>
+      </PaneNotice>
     );
   }
   const [before, after] = images;
@@ -65,9 +65,9 @@ function ImageDiffSide({ url, error }: ImageSide) {
   const { t } = useTranslation();
   if (error) {
     return (
-      <Notice icon={TriangleAlert}>
+      <PaneNotice icon={TriangleAlert}>
         <p>{t('layout.review-file-load-failed', { message: error })}</p>
-      </Notice>
+      </PaneNotice>
     );
   }
   if (!url) return <FileNotPresentNotice />;

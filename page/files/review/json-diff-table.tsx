@@ -2,7 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { compareJson, type JsonRow } from './json-leaves.ts';
 import type { ReviewSides } from './review-file.ts';
 
@@ -21,9 +21,9 @@ export function JsonDiffTable({ original, modified }: ReviewSides) {
   const { count, end } = useRowsInReach(rows);
   if (message !== undefined) {
     return (
-      <Notice icon={TriangleAlert}>
+      <PaneNotice icon={TriangleAlert}>
         <p>{t('layout.review-json-preview-failed', { message })}</p>
-      </Notice>
+      </PaneNotice>
     );
   }
   const headings = [

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ReviewTab as Tab } from '#page/foundation/tabs/preview-tabs.ts';
 import { Button } from '#page/kit/components/button.tsx';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { loadSourceDiff } from './diff-file-card.tsx';
 import { PreviewSkeleton } from './panes.tsx';
 import { ReviewView } from './review-view.tsx';
@@ -81,13 +81,13 @@ interface EmptyStateProps {
 
 function ReviewEmptyState({ icon, message, detail, action }: EmptyStateProps) {
   return (
-    <Notice icon={icon} title={message}>
+    <PaneNotice icon={icon} title={message}>
       {detail && <p className="wrap-anywhere max-w-105">{detail}</p>}
       {action && (
         <Button variant="secondary" size="sm" isBusy={action.isBusy} onClick={action.onClick}>
           {action.label}
         </Button>
       )}
-    </Notice>
+    </PaneNotice>
   );
 }

@@ -7,7 +7,7 @@ import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { useCopying } from '#page/kit/copying.ts';
 import { useSessionFolder } from '../session-folder.ts';
-import { Notice } from '../viewers/notice.tsx';
+import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { AgentStreamTerminal } from './agent-stream-terminal.tsx';
 import { type AgentTerminalStream, useAgentTerminalStreams } from './agent-streams.ts';
 import { SessionShellTerminal } from './session-shell-terminal.tsx';
@@ -26,7 +26,7 @@ function SessionShellTerminalTab({ tab }: { tab: TerminalTab }) {
   const { desktopApi } = useHost();
   const cwd = useSessionFolder();
   if (!desktopApi)
-    return <Notice icon={SquareTerminal}>{t('layout.terminal-desktop-only')}</Notice>;
+    return <PaneNotice icon={SquareTerminal}>{t('layout.terminal-desktop-only')}</PaneNotice>;
   if (cwd === undefined) return null;
   const shellId = tab.shellId ?? `session-shell:fallback:${tab.id}`;
   return <SessionShellTerminal {...{ desktopApi, shellId, cwd }} onOpenLink={openLink} />;
@@ -35,7 +35,8 @@ function SessionShellTerminalTab({ tab }: { tab: TerminalTab }) {
 function AgentTerminalStreamTab({ sourceId }: { sourceId: string }) {
   const { t } = useTranslation();
   const stream = useAgentTerminalStreams().find(({ id }) => id === sourceId);
-  if (!stream) return <Notice icon={SquareTerminal}>{t('layout.terminal-stream-gone')}</Notice>;
+  if (!stream)
+    return <PaneNotice icon={SquareTerminal}>{t('layout.terminal-stream-gone')}</PaneNotice>;
   return (
     <>
       <RowHeader

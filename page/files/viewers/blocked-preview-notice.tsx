@@ -5,7 +5,7 @@ import { formatFileSize } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
-import { Notice } from './notice.tsx';
+import { PaneNotice } from './pane-notice.tsx';
 
 const REASONS = {
   'too-large': 'folder.preview-too-large',
@@ -25,7 +25,7 @@ export function BlockedPreviewNotice({ file, preview, onOpen, onDownload }: Prop
   const unknown = t('layout.file-size-unknown');
   const limit = t('folder.preview-limit', { size: formatFileSize(preview.limit, unknown) });
   return (
-    <Notice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
+    <PaneNotice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
       <p className="max-w-md">{t(REASONS[preview.reason])}</p>
       <p className="text-ds-text-meta">
         {t('folder.preview-file-size', { size: formatFileSize(preview.size, unknown), limit })}
@@ -42,6 +42,6 @@ export function BlockedPreviewNotice({ file, preview, onOpen, onDownload }: Prop
           </Button>
         )}
       </div>
-    </Notice>
+    </PaneNotice>
   );
 }

@@ -9,8 +9,8 @@ import { BlockedPreviewNotice } from './blocked-preview-notice.tsx';
 import { CsvPreviewTable } from './csv-preview-table.tsx';
 import { MarkdownPreview } from './markdown-preview.tsx';
 import { AudioPreview, ImagePreview, VideoPreview } from './media.tsx';
-import { Notice } from './notice.tsx';
 import { OfficeDocumentView } from './office-document-view.tsx';
+import { PaneNotice } from './pane-notice.tsx';
 import type { FileViewerPanelProps } from './panel-props.ts';
 import { PdfPreview } from './pdf-preview.tsx';
 import { TruncatedPreviewBanner } from './truncated-preview-banner.tsx';
@@ -55,7 +55,9 @@ export function FileContent(props: Props) {
     case 'xlsx':
       return <OfficeDocumentView file={file} />;
     case 'zip':
-      return <Notice icon={FileArchive}>{t('folder.zip-file-is-not-supported-yet')}</Notice>;
+      return (
+        <PaneNotice icon={FileArchive}>{t('folder.zip-file-is-not-supported-yet')}</PaneNotice>
+      );
   }
   switch (fileKind(file)) {
     case 'audio':

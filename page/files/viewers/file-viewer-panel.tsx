@@ -1,7 +1,7 @@
 import { FileIcon, Folder, LoaderCircle } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { FileContent } from './file-content.tsx';
-import { Notice } from './notice.tsx';
+import { PaneNotice } from './pane-notice.tsx';
 import { PanelHeader } from './panel-header.tsx';
 import type { FileViewerPanelProps } from './panel-props.ts';
 
@@ -20,25 +20,27 @@ function Body(panel: FileViewerPanelProps) {
   const { selectedFile: file, loading, emptyState, openInActions = [] } = panel;
   if (!file) {
     return (
-      emptyState ?? <Notice icon={FileIcon}>{t('chat.select-a-file-to-view-its-contents')}</Notice>
+      emptyState ?? (
+        <PaneNotice icon={FileIcon}>{t('chat.select-a-file-to-view-its-contents')}</PaneNotice>
+      )
     );
   }
   if (loading) {
     return (
-      <Notice icon={LoaderCircle} isSpinning role="status">
+      <PaneNotice icon={LoaderCircle} isSpinning role="status">
         {t('chat.loading')}
-      </Notice>
+      </PaneNotice>
     );
   }
   if (file.isFolder || file.type === 'folder') {
     return (
-      <Notice icon={Folder} title={file.name}>
+      <PaneNotice icon={Folder} title={file.name}>
         {t(
           openInActions.length > 0
             ? 'folder.folder-selected-open-in-description'
             : 'folder.folder-selected-preview-description',
         )}
-      </Notice>
+      </PaneNotice>
     );
   }
   return <FileContent key={file.path} {...panel} file={file} />;

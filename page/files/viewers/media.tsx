@@ -2,7 +2,7 @@ import { FileImage } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { LoadedFile } from '../preview/loaded-file.ts';
-import { Notice } from './notice.tsx';
+import { PaneNotice } from './pane-notice.tsx';
 import { UnshowableNotice } from './unshowable-notice.tsx';
 
 interface Props {
@@ -25,7 +25,7 @@ function useFailure(kind: string) {
 
 export function ImagePreview({ file }: Props) {
   const { notice, onError } = useFailure('Image');
-  if (!file.content) return <Notice icon={FileImage}>{file.name}</Notice>;
+  if (!file.content) return <PaneNotice icon={FileImage}>{file.name}</PaneNotice>;
   return (
     notice || (
       <div className={CENTRED_CLASS}>

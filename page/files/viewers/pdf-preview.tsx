@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { isWebMode } from '#page/foundation/host.tsx';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
-import { Notice } from './notice.tsx';
+import { PaneNotice } from './pane-notice.tsx';
 import { UnshowableNotice } from './unshowable-notice.tsx';
 
 export function PdfPreview({ file }: { file: LoadedFile }) {
@@ -37,6 +37,6 @@ export function PdfPreview({ file }: { file: LoadedFile }) {
 
   const address = mustFetch ? fetched : content;
   if (address === null) return <UnshowableNotice />;
-  if (!address) return <Notice icon={LoaderCircle} isSpinning role="status" />;
+  if (!address) return <PaneNotice icon={LoaderCircle} isSpinning role="status" />;
   return <iframe src={address} title={name} className="size-full min-h-0 flex-1" />;
 }

@@ -1,13 +1,13 @@
 import { TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { Notice } from './notice.tsx';
+import { PaneNotice } from './pane-notice.tsx';
 
 /** For a file that turned out to be impossible to show when its viewer tried. */
 export function UnshowableNotice() {
   const { t } = useTranslation();
   return (
-    <Notice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
+    <PaneNotice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
       {t('folder.preview-type-unsupported')}
-    </Notice>
+    </PaneNotice>
   );
 }

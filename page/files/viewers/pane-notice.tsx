@@ -10,7 +10,7 @@ interface Props {
 }
 
 /** Fills a pane that has nothing else to show. */
-export function Notice({ icon: Icon, isSpinning = false, title, role, children }: Props) {
+export function PaneNotice({ icon: Icon, isSpinning = false, title, role, children }: Props) {
   return (
     <div
       role={role}
