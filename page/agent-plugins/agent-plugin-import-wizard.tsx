@@ -6,7 +6,7 @@ import { useStore } from 'zustand';
 import type { AgentPluginConversion } from '#api/agent-plugins.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
+import { listActiveSpaces } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { Button } from '#page/kit/components/button.tsx';

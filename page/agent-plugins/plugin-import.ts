@@ -5,7 +5,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
-import { listActiveSpaces } from '#page/foundation/spaces/placeholders.ts';
+import { listActiveSpaces } from '#page/foundation/spaces/listed-spaces.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useSearchParams } from 'react-router';
 import { ConnectorListSidebar, ConnectorsNavigationProvider } from '#page/connectors/index.ts';
 import { settingsRequestStore, useSettingsRequest } from '#page/foundation/settings-request.ts';
-import { isEmptyBlankSpace, isListedSpace } from '#page/foundation/spaces/placeholders.ts';
+import { isEmptyBlankSpace, isListedSpace } from '#page/foundation/spaces/listed-spaces.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SidebarLayout } from '#page/kit/components/sidebar-layout.tsx';

@@ -1,7 +1,7 @@
 import type { GroupedHistoryProject } from '#api/cloud.ts';
-import { listVisibleSpaceProjects } from '#page/foundation/spaces/placeholders.ts';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { SpaceState } from '#page/foundation/spaces/space-state.ts';
+import { listVisibleSpaceProjects } from '#page/foundation/spaces/visible-projects.ts';
 import { toTimestamp } from './list-order.ts';
 
 type KnownSessions = Pick<SpaceState, 'projectsBySpaceId' | 'projectIdIndex'>;

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { isListedSpace } from '#page/foundation/spaces/placeholders.ts';
+import { isListedSpace } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';

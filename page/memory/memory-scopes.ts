@@ -1,13 +1,13 @@
 import type { MemoryScopeSummary, MemoryScopeType } from '#api/memory.ts';
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
-import {
-  listActiveSpaces,
-  listVisibleSpaceProjects,
-  type ProjectsBySpaceId,
-} from '#page/foundation/spaces/placeholders.ts';
+import { listActiveSpaces } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
+import {
+  listVisibleSpaceProjects,
+  type ProjectsBySpaceId,
+} from '#page/foundation/spaces/visible-projects.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { fetchMemoryEntries, fetchMemoryScopeSummaries, toScope } from './memory-api.ts';
 

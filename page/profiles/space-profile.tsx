@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
-import { isEmptyBlankSpace, PROFILE_MARK } from '#page/foundation/spaces/placeholders.ts';
+import { isEmptyBlankSpace, PROFILE_MARK } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { GitBranch, GitHistory } from '#api/git.ts';
-import { listVisibleSpaceProjects } from '#page/foundation/spaces/placeholders.ts';
 import { fetchSpaceGitHistory, type GitUser } from '#page/foundation/spaces/space-git.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { listVisibleSpaceProjects } from '#page/foundation/spaces/visible-projects.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 

@@ -2,7 +2,6 @@ import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
 import { isRecord } from '#api/json.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
-import type { ProjectsBySpaceId } from './placeholders.ts';
 import type { Space } from './space-records.ts';
 import {
   freshSpaceState,
@@ -11,6 +10,7 @@ import {
   removeEmptyPlaceholderSpaces,
   type SpaceState,
 } from './space-state.ts';
+import type { ProjectsBySpaceId } from './visible-projects.ts';
 
 /** What survives a restart. Users have such records on their machines, so the names must not change. */
 export type SavedSpaces = Omit<SpaceState, 'projectsSyncedAt'>;

@@ -15,6 +15,14 @@ export function isLocalFolderSpace(space: Space | null | undefined): boolean {
   return !!space && (space.sourceType === 'folder' || !!space.rootPath);
 }
 
+/** The `localWorkspaceSource` of a Space in a folder of the backend. */
+export const SCRATCH_SOURCE = 'scratch_space';
+
+/** Whether its folder is one that the backend made, not the user's own. */
+export function hasScratchFolder({ metadata }: Space): boolean {
+  return metadata?.localWorkspaceSource === SCRATCH_SOURCE;
+}
+
 /** Neither named nor given a folder: its files have no place yet. */
 export function isUnboundBlankSpace(
   space: Space | null | undefined,

@@ -1,6 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
 import { applyHistoryDisplayNames } from './history-names.ts';
-import { listVisibleSpaceProjects } from './placeholders.ts';
 import type { ProjectMeta, Space } from './space-records.ts';
 import {
   freshSpaceState,
@@ -12,6 +11,7 @@ import {
   upsertProjectMetas,
   upsertSpaces,
 } from './space-state.ts';
+import { listVisibleSpaceProjects } from './visible-projects.ts';
 
 function space(id: string, more: Partial<Space> = {}): Space {
   const status = 'active';

@@ -1,17 +1,16 @@
 import { shallow } from 'zustand/shallow';
 import { getApiEnvironmentKey } from '../environment-key.ts';
-import {
-  awaitsProjectNames,
-  hasScratchFolder,
-  historyDisplayNameOf,
-  isAutoCreatedPlaceholderProject,
-  isDisposablePlaceholderSpace,
-  type ProjectsBySpaceId,
-  spaceHasVisibleProjects,
-} from './placeholders.ts';
-import { isLegacySpace } from './space-kinds.ts';
+import { isDisposablePlaceholderSpace } from './listed-spaces.ts';
+import { hasScratchFolder, isLegacySpace } from './space-kinds.ts';
 import { isPlaceholderProjectName } from './space-names.ts';
 import type { ProjectMeta, Space } from './space-records.ts';
+import {
+  awaitsProjectNames,
+  historyDisplayNameOf,
+  isAutoCreatedPlaceholderProject,
+  type ProjectsBySpaceId,
+  spaceHasVisibleProjects,
+} from './visible-projects.ts';
 
 /**
  * What the page knows of the user's Spaces. The functions here return the changed state, in

@@ -7,7 +7,6 @@ import { isNotFound } from '../requests/service-response.ts';
 import { getPageTabStore } from '../tabs/page-tab-store.ts';
 import { deleteWorkspace } from './deleted-workspaces.ts';
 import { inExistingSpace } from './existing-space.ts';
-import { listVisibleProjects, listVisibleSpaceProjects } from './placeholders.ts';
 import {
   createSpaceStorage,
   migrateSavedSpaces,
@@ -34,6 +33,7 @@ import {
 } from './space-state.ts';
 import { createSpaceSync, currentUserKey, type SpaceSync } from './space-sync.ts';
 import { proxyCreateSpace, proxyDeleteSpace, proxyUpdateSpace } from './spaces-api.ts';
+import { listVisibleProjects, listVisibleSpaceProjects } from './visible-projects.ts';
 
 type SpacePatch = Partial<Omit<Space, 'id' | 'createdAt' | 'updatedAt'>>;
 

@@ -8,7 +8,7 @@ import { once } from '../requests/once.ts';
 import { isNotFound } from '../requests/service-response.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
 import { applyHistoryDisplayNames } from './history-names.ts';
-import { isDisposablePlaceholderSpace } from './placeholders.ts';
+import { isDisposablePlaceholderSpace } from './listed-spaces.ts';
 import { runtimeProjects } from './runtime-projects.ts';
 import { pruneProjects } from './saved-spaces.ts';
 import { isLegacySpace } from './space-kinds.ts';

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { getAuthStore, useAuthStore } from '../account/auth-store.ts';
 import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
-import { hasScratchFolder, SCRATCH_SOURCE } from './placeholders.ts';
+import { hasScratchFolder, SCRATCH_SOURCE } from './space-kinds.ts';
 import type { Space } from './space-records.ts';
 import { getSpaceStore } from './space-store.ts';
 import {

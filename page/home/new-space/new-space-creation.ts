@@ -6,7 +6,7 @@ import {
   createSpaceFromFolderPicker,
   folderSpaceErrorMessage,
 } from '#page/foundation/spaces/folder-space.ts';
-import { isEmptyBlankSpace } from '#page/foundation/spaces/placeholders.ts';
+import { isEmptyBlankSpace } from '#page/foundation/spaces/listed-spaces.ts';
 import { DEFAULT_SPACE_NAME } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
