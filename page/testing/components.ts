@@ -35,13 +35,12 @@ export function showComponents() {
       run(() =>
         [...document.querySelectorAll('button')].find((one) => one.textContent === text)?.click(),
       ),
-    type: (field: HTMLTextAreaElement | null, text: string) =>
+    type: (field: HTMLInputElement | HTMLTextAreaElement | null, text: string) =>
       run(() => {
         // React ignores values that are set on the element itself.
-        Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(
-          field,
-          text,
-        );
+        const { set } =
+          Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {};
+        set?.call(field, text);
         field?.dispatchEvent(new Event('input', { bubbles: true }));
       }),
   };

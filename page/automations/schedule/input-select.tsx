@@ -58,17 +58,22 @@ export function InputSelect({
     onChange(meant ?? '');
   }
 
+  /** The option replaces what was typed, and is chosen with the next commit. */
+  function moveBy(step: number): void {
+    const next = Math.min(Math.max(active + step, 0), options.length - 1);
+    setActive(next);
+    setDraft(options[next]?.label ?? null);
+  }
+
   function answerKey(event: KeyboardEvent): void {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (step) {
       event.preventDefault();
-      if (isOpen) setActive((now) => Math.min(Math.max(now + step, 0), options.length - 1));
+      if (isOpen) moveBy(step);
       else open();
     } else if (event.key === 'Enter') {
       event.preventDefault();
-      const option = options[active];
-      if (isOpen && draft === null && option) choose(option);
-      else commit();
+      commit();
     } else if (event.key === 'Escape' && isOpen) {
       // The dialog around it stays.
       event.stopPropagation();
