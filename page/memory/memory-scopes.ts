@@ -78,7 +78,7 @@ export async function loadScopeSummaries(
   return found;
 }
 
-/** Those that fit the search; the ones with most notes first. */
+/** Those that fit the search, the ones with the most notes first. */
 export function visibleRows(rows: DirectoryRow[], search: string): DirectoryRow[] {
   return rows
     .filter(({ name, parentName = '' }) => matchesSearch(search, name, parentName))

@@ -10,7 +10,7 @@ import { readDate, writeDate } from './written-date.ts';
 
 interface DateInputProps
   extends Pick<InputProps, 'title' | 'required' | 'optional' | 'state' | 'note'> {
-  /** "yyyy-MM-dd", like `min`; empty for none. What was typed, if it is no date. */
+  /** "yyyy-MM-dd", like `min`; empty for none. What was typed, if it isn't a date. */
   value: string;
   min: string;
   onChange: (date: string) => void;

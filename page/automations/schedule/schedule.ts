@@ -11,7 +11,7 @@ export interface Schedule {
   /** "0" is Sunday. In the order in which they were chosen. */
   weekdays: string[];
   dayOfMonth: string;
-  /** Of a one-time run: "yyyy-MM-dd", like `expirationDate`. What was typed, if it is no date. */
+  /** Of a one-time run: "yyyy-MM-dd", like `expirationDate`. What was typed, if it isn't a date. */
   date: string;
   expirationDate: string;
   /** After this many failures in a row, the automation is switched off. */

@@ -10,8 +10,9 @@ import 'monaco-editor/basic-languages/monaco.contribution.js';
 import './monaco.css';
 import { CODE_THEMES } from './code-themes.ts';
 
-// Nothing that needs a language server is loaded: code is only read here.
-// The first text waits for the editor's worker, so it starts now.
+// The features above need no language server, because nobody writes programs here.
+
+// The first text waits for the editor's worker, so the worker starts now.
 let nextWorker: Worker | undefined = new EditorWorker();
 globalThis.MonacoEnvironment = {
   getWorker() {
@@ -20,7 +21,7 @@ globalThis.MonacoEnvironment = {
     return worker;
   },
 };
-// It would end with the last text, and keep the next one waiting again.
+// The worker ends with the last open text, and the next one would have to wait again. This one stays open.
 editor.createModel('', 'plaintext');
 
 for (const [id, theme] of Object.entries(CODE_THEMES)) editor.defineTheme(id, theme);

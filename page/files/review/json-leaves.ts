@@ -22,7 +22,7 @@ function leavesOf(text: string): Map<string, string> {
 
 function addLeaves(leaves: Map<string, string>, value: unknown, path: string): void {
   const entries = typeof value === 'object' && value !== null ? Object.entries(value) : [];
-  // Also what is empty is a value.
+  // An empty list or record is a value, too.
   if (entries.length === 0) leaves.set(path, JSON.stringify(value));
   for (const [key, inner] of entries) {
     addLeaves(leaves, inner, Array.isArray(value) ? `${path}[${key}]` : `${path}.${key}`);

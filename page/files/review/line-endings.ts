@@ -3,8 +3,8 @@ import type { ReviewSides } from './review-file.ts';
 const MARK = '↵';
 
 /**
- * The code editor takes any line break for the same. Where they differ, carriage returns become visible,
- * so that a change of line endings can be seen and lines keep the numbers that they have for Git.
+ * To the code editor, all line breaks are the same. Where they differ, this makes carriage returns visible,
+ * so that users see changed line endings, and lines have the same numbers as in Git.
  */
 export function withVisibleLineEndings(sides: ReviewSides): ReviewSides {
   const text = `${sides.original}\n${sides.modified}`;

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { normalizeReviewPath, type ReviewTarget } from '#page/foundation/tabs/preview-tabs.ts';
 import type { ReviewFile } from './review-file.ts';
 
-/** Which file is shown, and which ones the user has done with. */
+/** Which file is shown, and which ones the user is done with. */
 export function useSelectedFile(files: ReviewFile[], { focusPath, focusRequestId }: ReviewTarget) {
   const [selectedId, setSelectedId] = useState<string>();
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());

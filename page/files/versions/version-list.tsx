@@ -11,7 +11,7 @@ interface VersionListProps<Item> {
   children: (items: Item[]) => ReactNode;
 }
 
-/** The versions of one kind, the newest at first. */
+/** The versions of one kind; of many, only the newest at first. */
 export function VersionList<Item>(props: VersionListProps<Item>) {
   const { description, emptyText, items, limit = Number.POSITIVE_INFINITY, toggleText } = props;
   const [isShowingAll, setIsShowingAll] = useState(false);
