@@ -25,7 +25,7 @@ export function SupportDialog(props: Props) {
   const { desktopApi } = useHost();
   return (
     <Dialog {...props}>
-      <DialogContent overlayVariant="dimmed" aria-describedby={undefined}>
+      <DialogContent overlayVariant="dimmed" aria-describedby={undefined} keepsInput>
         <DialogHeader title={t('layout.report-bug-dialog-title')} />
         <DialogContentSection className="flex flex-col gap-5">
           <BugReportForm />

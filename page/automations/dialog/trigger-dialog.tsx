@@ -1,5 +1,5 @@
 import { CalendarClock, LayoutGrid } from 'lucide-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
@@ -42,25 +42,17 @@ interface TriggerDialogProps {
 /** Creates or changes an automation. */
 export function TriggerDialog({ isOpen, onOpenChange, trigger, onCreated }: TriggerDialogProps) {
   const { t } = useTranslation();
-  /** Whether a click outside would discard what was typed. */
-  const hasInput = useRef(false);
-  useEffect(() => {
-    if (!isOpen) hasInput.current = false;
-  }, [isOpen]);
   return (
     <Dialog open={isOpen} onOpenChange={onOpenChange}>
       <DialogContent
         overlayVariant="dimmed"
         aria-describedby={undefined}
         className="h-[90vh]"
-        onInteractOutside={(event) => hasInput.current && event.preventDefault()}
+        keepsInput
       >
         <DialogHeader title={t(`triggers.${trigger ? 'edit' : 'create'}-trigger-agent`)} />
         <TriggerForm
           trigger={trigger}
-          onInput={() => {
-            hasInput.current = true;
-          }}
           onCancel={() => onOpenChange(false)}
           onSaved={(saved) => {
             onOpenChange(false);
@@ -74,12 +66,11 @@ export function TriggerDialog({ isOpen, onOpenChange, trigger, onCreated }: Trig
 
 interface TriggerFormProps {
   trigger?: CloudTrigger;
-  onInput: () => void;
   onCancel: () => void;
   onSaved: (trigger: CloudTrigger) => void;
 }
 
-function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) {
+function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
   const { t } = useTranslation();
   const [form, setForm] = useState(() => toTriggerFormData(trigger));
   const [fault, setFault] = useState<FormFault | null>(null);
@@ -124,7 +115,7 @@ function TriggerForm({ trigger, onInput, onCancel, onSaved }: TriggerFormProps) 
 
   return (
     <>
-      <DialogContentSection className="flex flex-col gap-ds-16" onInput={onInput}>
+      <DialogContentSection className="flex flex-col gap-ds-16">
         <Input
           ref={nameField}
           title={t('triggers.name')}

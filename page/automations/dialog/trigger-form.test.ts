@@ -35,7 +35,7 @@ test('a new automation runs daily at its creation time, and is checked before it
   expect(findFormFault({ ...named, schedule: { ...form.schedule, hour: '' } })).toBe('schedule');
   const until = (expirationDate: string) =>
     findFormFault({ ...named, schedule: { ...form.schedule, expirationDate } });
-  expect(['31/31/2027', '2026-12-19', '2026-12-20'].map(until)).toEqual([
+  expect(['31/31/2027', '2026-12-20', '2026-12-21'].map(until)).toEqual([
     'schedule',
     'passed',
     null,

@@ -1,7 +1,6 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import {
-  hasExpired,
   isComplete,
   isDay,
   newSchedule,
@@ -62,7 +61,7 @@ export function findFormFault(form: TriggerFormData): FormFault | null {
   if (!isComplete(schedule) || isExpiryWrong) return 'schedule';
   // An automation whose time has passed can still be renamed.
   if (hasInitialSchedule(form)) return null;
-  return hasExpired(schedule) || nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
+  return nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
 }
 
 function hasInitialSchedule({ schedule, initialSchedule }: TriggerFormData): boolean {

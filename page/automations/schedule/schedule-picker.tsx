@@ -11,7 +11,6 @@ import { InputSelect } from './input-select.tsx';
 import {
   dayOf,
   FREQUENCIES,
-  hasExpired,
   isComplete,
   isDay,
   nextScheduledRuns,
@@ -47,9 +46,8 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
   const { frequency, maxFailures } = schedule;
   const change = (changed: Partial<Schedule>) => onChange({ ...schedule, ...changed });
   const fields = { schedule, change, showErrors };
-  const hasPassed = () => isComplete(schedule) && nextScheduledRuns(schedule).length === 0;
-  const isDateWrong = showErrors && (!isDay(schedule.date) || hasPassed());
-  const isOver = showErrors && hasExpired(schedule);
+  const isOver = showErrors && isComplete(schedule) && nextScheduledRuns(schedule).length === 0;
+  const isDateWrong = isOver || (showErrors && !isDay(schedule.date));
   return (
     <div className="flex flex-col gap-ds-16">
       <Tabs

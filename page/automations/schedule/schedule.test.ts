@@ -106,6 +106,8 @@ test.each<[Partial<Schedule>, string[]]>([
   [{ hour: '09', minute: '00' }, ['04-11', '04-12', '04-13', '04-14', '04-15']],
   [{ frequency: 'weekly', weekdays: ['5'] }, ['04-17', '04-24', '05-01', '05-08', '05-15']],
   [{ frequency: 'monthly', dayOfMonth: '31' }, ['05-31', '07-31', '08-31', '10-31', '12-31']],
+  [{ hour: '15', expirationDate: '2026-04-11' }, ['04-10', '04-11']],
+  [{ expirationDate: '2026-04-10' }, []],
   [{ frequency: 'one-time', date: '2026-04-09' }, []],
   [{ frequency: 'weekly', weekdays: [] }, []],
   [{ hour: '' }, []],
@@ -114,7 +116,8 @@ test.each<[Partial<Schedule>, string[]]>([
   const now = new Date('2026-04-10T14:37:00');
   const runs = nextScheduledRuns(schedule({ hour: '10', minute: '00', ...change }), now);
   expect(runs.map((run) => run.toISOString().slice(5, 10))).toEqual(days);
-  expect(isComplete(schedule(change))).toBe(days.length > 0 || change.date !== undefined);
+  const isOver = 'date' in change || 'expirationDate' in change;
+  expect(isComplete(schedule(change))).toBe(days.length > 0 || isOver);
 });
 
 /** Just after clocks skipped or repeated the time: in Los Angeles, Berlin (twice) and on Lord Howe. */

@@ -129,17 +129,12 @@ function kindOf(part: string): string {
   return /^\d+(,\d+)*$/.test(part) ? 'x' : '?';
 }
 
-/** Whether a repeating automation ended before today. */
-export function hasExpired({ frequency, expirationDate }: Schedule): boolean {
-  return frequency !== 'one-time' && isDay(expirationDate) && expirationDate < dayOf(new Date());
-}
-
 const MOST_PREVIEWED = 5;
 
-/** The next runs, in local time. */
+/** The next runs, in local time. None when the schedule is over. */
 export function nextScheduledRuns(schedule: Schedule, now = new Date()): Date[] {
   if (!isComplete(schedule)) return [];
-  const { frequency, date, weekdays, dayOfMonth } = schedule;
+  const { frequency, date, weekdays, dayOfMonth, expirationDate } = schedule;
   if (frequency === 'one-time') {
     const only = atTime(schedule, readDay(date));
     return only > now ? [only] : [];
@@ -154,6 +149,7 @@ export function nextScheduledRuns(schedule: Schedule, now = new Date()): Date[] 
   // Only seven months have a 31st.
   for (let offset = 0; runs.length < MOST_PREVIEWED && offset < 400; offset += 1) {
     const day = new Date(next.getFullYear(), next.getMonth(), next.getDate() + offset);
+    if (isDay(expirationDate) && dayOf(day) > expirationDate) break;
     if (isRunDay(day)) runs.push(offset === 0 ? next : atTime(schedule, day));
   }
   return runs;

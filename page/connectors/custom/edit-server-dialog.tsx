@@ -37,7 +37,7 @@ export function EditMcpServerDialog({ record, onClose, onSaved }: EditMcpServerD
   const [isBusy, setIsBusy] = useState(false);
   return (
     <Dialog open={record !== null} onOpenChange={(open) => !open && !isBusy && onClose()}>
-      <DialogContent overlayVariant="dimmed" aria-describedby={undefined}>
+      <DialogContent overlayVariant="dimmed" aria-describedby={undefined} keepsInput>
         {record && (
           <EditForm
             key={record.id}

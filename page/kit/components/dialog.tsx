@@ -1,7 +1,7 @@
 import { cva } from 'class-variance-authority';
 import { ArrowLeft, X } from 'lucide-react';
 import { Dialog as DialogPrimitive } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from './button.tsx';
 import { joinClassNames } from './class-names.ts';
@@ -56,6 +56,8 @@ export interface DialogContentProps extends ComponentProps<typeof DialogPrimitiv
   onClose?: () => void;
   overlayVariant?: keyof typeof OVERLAY_COLORS;
   overlayClassName?: string;
+  /** Once something was typed, neither Escape nor a click outside closes the dialog. */
+  keepsInput?: boolean;
 }
 
 /** The panel of a dialog in the middle of the window. */
@@ -86,6 +88,9 @@ function DialogPanel({
   onClose,
   onCloseAutoFocus,
   onPointerDownOutside,
+  onInteractOutside,
+  onEscapeKeyDown,
+  keepsInput = false,
   className,
   style,
   children,
@@ -93,10 +98,23 @@ function DialogPanel({
 }: DialogPanelProps) {
   const { t } = useTranslation();
   const returnFocus = useFocusReturnIfFree();
+  const hasInput = useRef(false);
+  const keepInput = (event: Event) => hasInput.current && event.preventDefault();
   return (
     <DialogPrimitive.Content
       aria-modal
       {...attributes}
+      onInput={() => {
+        hasInput.current = keepsInput;
+      }}
+      onInteractOutside={(event) => {
+        onInteractOutside?.(event);
+        keepInput(event);
+      }}
+      onEscapeKeyDown={(event) => {
+        onEscapeKeyDown?.(event);
+        keepInput(event);
+      }}
       onPointerDownOutside={(event) => {
         onPointerDownOutside?.(event);
         if (isInNotice(event.target)) event.preventDefault();
