@@ -193,7 +193,6 @@ function firstTarget(asked: string | null | undefined): string | null {
 
 /** A Space without a folder is useless, so it is deleted again. */
 async function createSpace(name: string): Promise<string> {
-  const { email, user_id: userId } = getAuthStore();
   const { createSpaceOnServer, deleteSpaceOnServer } = getSpaceStore();
   const id = await createSpaceOnServer({
     name,
@@ -201,9 +200,7 @@ async function createSpace(name: string): Promise<string> {
     setActive: false,
     metadata: { createdFrom: 'agent_plugin_import', autoCreatedPlaceholder: false },
   });
-  const space = getSpaceStore().getSpaceById(id);
-  const folder = space && (await scratchSpaceWorkspace({ email, userId, space }));
-  if (folder) return id;
+  if (await scratchSpaceWorkspace(id)) return id;
   await deleteSpaceOnServer(id).catch(() => {});
   throw new Error(translate('layout.agent-plugin-import-workspace-folder-failed'));
 }

@@ -1,5 +1,4 @@
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { toHex } from '#page/foundation/digests.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
@@ -64,9 +63,7 @@ export async function prepareSpace(
 }
 
 async function provideFolder(actor: string, handle: string, spaceId: string): Promise<void> {
-  const { email, user_id: userId } = getAuthStore();
-  const space = getSpaceStore().getSpaceById(spaceId);
-  if (space && (await scratchSpaceWorkspace({ email, userId, space }))) return;
+  if (await scratchSpaceWorkspace(spaceId)) return;
   await undo(actor, handle, spaceId);
   throw new TranslatedError(() => translate('layout.workspace-bundle-create-folder-failed'));
 }

@@ -70,12 +70,11 @@ test('cancelling the folder picker changes nothing', async () => {
 });
 
 test('a blank Space gets one folder, however many callers ask for it', async () => {
-  const space = { id: 'a', sourceType: 'blank', rootPath: null } as never;
-  const user = { email: 'jo@example.com', userId: 7, space };
+  getSpaceStore().updateSpace('a', { sourceType: 'blank', rootPath: null });
   const { names: asked } = startServices({
     'POST /workspace/scratch': { workspace_root: '/scratch/a' },
   });
-  const roots = await Promise.all([scratchSpaceWorkspace(user), scratchSpaceWorkspace(user)]);
+  const roots = await Promise.all([scratchSpaceWorkspace('a'), scratchSpaceWorkspace('a')]);
   expect(roots).toEqual(['/scratch/a', '/scratch/a']);
   expect(asked).toEqual(['GET /workspace/current', 'POST /workspace/scratch']);
   expect(getSpaceStore().spaces.a?.rootPath).toBe('/scratch/a');
@@ -86,10 +85,9 @@ test('the folder that a blank Space had before a restart is confirmed once', asy
     'POST /workspace/scratch': { workspace_root: '/scratch/old' },
   });
   const metadata = { localWorkspaceSource: 'scratch_space' };
-  const space = { id: 'a', sourceType: 'blank', rootPath: '/scratch/old', metadata } as never;
-  const user = { email: 'jo@example.com', userId: 7, space };
+  getSpaceStore().updateSpace('a', { sourceType: 'blank', rootPath: '/scratch/old', metadata });
   for (let visit = 1; visit <= 2; visit += 1) {
-    expect(await scratchSpaceWorkspace(user)).toBe('/scratch/old');
+    expect(await scratchSpaceWorkspace('a')).toBe('/scratch/old');
   }
   expect(asked).toEqual(['GET /workspace/current', 'POST /workspace/scratch']);
 });
@@ -99,10 +97,9 @@ test('a folder Space from another computer is bound here once', async () => {
     'GET /workspace/current': { bound: false, workspace_root: null },
     'POST /workspace/bind': {},
   });
-  const space = { id: 'b', sourceType: 'folder', rootPath: '/home/jo/Notes' } as never;
-  const user = { email: 'jo@example.com', userId: 7, space };
+  getSpaceStore().updateSpace('a', { sourceType: 'folder', rootPath: '/home/jo/Notes' });
   for (let visit = 1; visit <= 2; visit += 1) {
-    expect(await scratchSpaceWorkspace(user)).toBe('/home/jo/Notes');
+    expect(await scratchSpaceWorkspace('a')).toBe('/home/jo/Notes');
   }
   expect(asked.map(({ name, body }) => [name, body?.path])).toEqual([
     ['GET /workspace/current', undefined],

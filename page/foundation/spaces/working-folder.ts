@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { getAuthStore, useAuthStore } from '../account/auth-store.ts';
+import { getAuthStore } from '../account/auth-store.ts';
 import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
 import { hasScratchFolder, SCRATCH_SOURCE } from './space-kinds.ts';
@@ -11,12 +11,6 @@ import {
   fetchWorkspaceCurrent,
 } from './workspace-binding.ts';
 
-interface SpaceOfUser {
-  email: string | null;
-  userId: number | null;
-  space: Space;
-}
-
 const REQUESTS_AT_ONCE = 4;
 
 const bindingRequests = new Map<string, Promise<string | null>>();
@@ -27,8 +21,12 @@ const confirmed = new Set<string>();
  * Returns the folder in which a Space's agents work, or null when there is none, and makes sure that the
  * backend knows it. A blank Space gets one from the backend. Never fails.
  */
-export async function scratchSpaceWorkspace(user: SpaceOfUser): Promise<string | null> {
-  const { email, userId, space } = user;
+export async function scratchSpaceWorkspace(
+  spaceId: string | null | undefined,
+): Promise<string | null> {
+  const space = getSpaceStore().getSpaceById(spaceId);
+  if (!space) return null;
+  const { email, user_id: userId } = getAuthStore();
   const { rootPath } = space;
   const key = `${email}|${userId ?? ''}|${space.id}`;
   const isKnown = rootPath && confirmed.has(`${key}|${rootPath}`);
@@ -89,9 +87,7 @@ export async function recallScratchFolders(spaceIds: string[]): Promise<void> {
 
 /** Makes sure that a Space that is shown has a folder for its agents. */
 export function useWorkingFolder(space: Space | undefined): void {
-  const email = useAuthStore((state) => state.email);
-  const userId = useAuthStore((state) => state.user_id);
   useEffect(() => {
-    if (space) void scratchSpaceWorkspace({ email, userId, space });
-  }, [space, email, userId]);
+    if (space) void scratchSpaceWorkspace(space.id);
+  }, [space]);
 }

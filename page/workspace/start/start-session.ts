@@ -40,9 +40,8 @@ export async function startSession(mode: SessionMode): Promise<void> {
       toast.error(translate('layout.spaces-legacy-readonly-hint'));
       return;
     }
-    const { email, user_id: userId } = getAuthStore();
     // A new Space may not have its folder yet, and without one it wouldn't show the session's files.
-    const folder = await scratchSpaceWorkspace({ email, userId, space });
+    const folder = await scratchSpaceWorkspace(space.id);
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
     const { projectId } = await createProjectInSpace({
       spaceId: space.id,

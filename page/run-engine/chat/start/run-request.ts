@@ -5,6 +5,7 @@ import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
+import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { providerToModelConfig } from '../../models/model-config.ts';
 import {
@@ -28,7 +29,7 @@ import {
   type McpServers,
   mergeMcpServers,
 } from './run-connectors.ts';
-import { findSpaceFolder, resolveRunSpaceId } from './run-space.ts';
+import { resolveRunSpaceId } from './run-space.ts';
 import { ownWorkers } from './run-workers.ts';
 
 export async function resolveRunLanguage(): Promise<string> {
@@ -72,7 +73,8 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
     project_id: projectId,
     task_id: taskId,
     run_id: taskId,
-    space_root_path: await findSpaceFolder(run.spaceId),
+    // The Space may never have been opened here.
+    space_root_path: (await scratchSpaceWorkspace(run.spaceId)) || undefined,
     workdir_mode,
     question: question || (isResumed ? translate('chat.resume-interrupted-task') : ''),
     email: email ?? '',
