@@ -19,34 +19,12 @@ export function Controls() {
 
   return (
     <header className="sticky top-0 z-10 flex flex-wrap items-center gap-x-6 gap-y-2 border-ds-hairline-default-default border-b bg-ds-neutral-subtle-default px-8 py-2">
-      <div className="flex gap-1">
-        {MODES.map((mode) => (
-          <Button
-            key={mode}
-            size="xs"
-            variant="ghost"
-            aria-pressed={mode === appearanceMode}
-            className={PRESSED_CLASS}
-            onClick={() => setAppearanceMode(mode)}
-          >
-            {mode}
-          </Button>
-        ))}
-      </div>
-      <div className="flex gap-1">
-        {Object.keys(THEME_CATALOG[appearance]).map((id) => (
-          <Button
-            key={id}
-            size="xs"
-            variant="ghost"
-            aria-pressed={id === themeId}
-            className={PRESSED_CLASS}
-            onClick={() => setColorThemeForMode(appearance, id)}
-          >
-            {id}
-          </Button>
-        ))}
-      </div>
+      <Choices options={MODES} chosen={appearanceMode} onChoose={setAppearanceMode} />
+      <Choices
+        options={Object.keys(THEME_CATALOG[appearance])}
+        chosen={themeId}
+        onChoose={(id) => setColorThemeForMode(appearance, id)}
+      />
       <label className="flex items-center gap-2 text-ds-ink-muted-default text-ds-text-meta">
         Contrast
         <input
@@ -58,5 +36,30 @@ export function Controls() {
         <output className="w-6 tabular-nums">{contrast}</output>
       </label>
     </header>
+  );
+}
+
+interface ChoicesProps<Option extends string> {
+  options: Option[];
+  chosen: Option;
+  onChoose: (option: Option) => void;
+}
+
+function Choices<Option extends string>({ options, chosen, onChoose }: ChoicesProps<Option>) {
+  return (
+    <div className="flex gap-1">
+      {options.map((option) => (
+        <Button
+          key={option}
+          size="xs"
+          variant="ghost"
+          aria-pressed={option === chosen}
+          className={PRESSED_CLASS}
+          onClick={() => onChoose(option)}
+        >
+          {option}
+        </Button>
+      ))}
+    </div>
   );
 }
