@@ -7,7 +7,7 @@ export function useReducedMotionPreference(): boolean {
   return useMediaQuery('(prefers-reduced-motion: reduce)');
 }
 
-/** A distance in reading direction, for motion's `x`, which always counts from the left. */
+/** Turns a distance in reading direction into one to the right, and the other way round. */
 export function readingShift(distance: number): number {
   return document.documentElement.dir === 'rtl' ? -distance : distance;
 }

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { readingShift } from '#page/kit/motion.ts';
 import { shiftDay, shiftMonth, weeksOf } from './month.ts';
 
 interface CalendarProps {
@@ -20,7 +21,7 @@ export function focusDay(calendar: HTMLElement): void {
 
 /** The days of one month, to choose from with the mouse or the arrow keys. */
 export function Calendar({ value, min, onChoose }: CalendarProps) {
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
   /** The day that takes the keyboard's focus; its month is shown. */
   const [day, setDay] = useState(value || min);
   const grid = useRef<HTMLTableElement>(null);
@@ -39,10 +40,9 @@ export function Calendar({ value, min, onChoose }: CalendarProps) {
     goTo(shiftMonth(day, months));
   }
   function move(event: KeyboardEvent): void {
-    const forward = i18n.dir(languageOfTexts()) === 'rtl' ? -1 : 1;
     const steps: Record<string, number> = {
-      ArrowRight: forward,
-      ArrowLeft: -forward,
+      ArrowRight: readingShift(1),
+      ArrowLeft: readingShift(-1),
       ArrowDown: 7,
       ArrowUp: -7,
     };

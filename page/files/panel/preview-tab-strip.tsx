@@ -5,6 +5,7 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { type PreviewTab, shownTabTitle } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { readingShift } from '#page/kit/motion.ts';
 import { getPreviewTabIcon } from './preview-kinds.ts';
 
 export const previewTabElementId = (tabId: string) => `preview-tab-${tabId}`;
@@ -35,10 +36,9 @@ export function PreviewTabStrip({ tabs, activeId }: Props) {
 
   function moveToTab(event: KeyboardEvent<HTMLElement>): void {
     const at = tabs.findIndex(({ id }) => id === activeId);
-    const isRtl = getComputedStyle(event.currentTarget).direction === 'rtl';
     const target = {
-      ArrowLeft: isRtl ? at + 1 : at - 1,
-      ArrowRight: isRtl ? at - 1 : at + 1,
+      ArrowLeft: at + readingShift(-1),
+      ArrowRight: at + readingShift(1),
       Home: 0,
       End: tabs.length - 1,
     }[event.key];

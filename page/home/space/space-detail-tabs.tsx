@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { SpaceTabId } from '#page/foundation/spaces/space-detail-path.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
+import { KIT_EASE_OUT, readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import { SPACE_TABS, spaceTabButtonId, spaceTabPanelId } from './space-tabs.ts';
 
 interface SpaceDetailTabsProps {
@@ -27,21 +27,20 @@ export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
   }, [activeTab, t]);
 
   function handleKey(event: KeyboardEvent): void {
-    const forward = document.documentElement.dir === 'rtl' ? 'ArrowLeft' : 'ArrowRight';
-    const last = SPACE_TABS.length - 1;
     const current = SPACE_TABS.findIndex(({ id }) => id === activeTab);
-    let next: number;
-    if (event.key === 'Home') next = 0;
-    else if (event.key === 'End') next = last;
-    else if (event.key === forward) next = current === last ? 0 : current + 1;
-    else if (event.key === 'ArrowRight' || event.key === 'ArrowLeft') {
-      next = current <= 0 ? last : current - 1;
-    } else return;
+    const next = {
+      ArrowRight: current + readingShift(1),
+      ArrowLeft: current + readingShift(-1),
+      Home: 0,
+      End: -1,
+    }[event.key];
+    if (next === undefined) return;
     event.preventDefault();
-    const tab = SPACE_TABS[next];
+    // After the last one comes the first, and the other way round.
+    const tab = SPACE_TABS.at(next % SPACE_TABS.length);
     if (!tab) return;
     onChange(tab.id);
-    list.current?.querySelectorAll('button')[next]?.focus();
+    document.getElementById(spaceTabButtonId(tab.id))?.focus();
   }
 
   return (

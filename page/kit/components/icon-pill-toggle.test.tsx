@@ -10,10 +10,12 @@ const OPTIONS = ['light', 'dark', 'system'].map((value) => ({
 }));
 
 test.each([
-  ['light', 'ArrowRight', 'dark'],
-  ['system', 'ArrowDown', 'light'],
-  ['light', 'ArrowLeft', 'system'],
-])('from %s, %s chooses and goes to %s', async (value, key, next) => {
+  ['light', 'ArrowRight', 'dark', 'ltr'],
+  ['system', 'ArrowDown', 'light', 'rtl'],
+  ['light', 'ArrowLeft', 'system', 'ltr'],
+  ['light', 'ArrowLeft', 'dark', 'rtl'],
+])('from %s, %s chooses and goes to %s (%s)', async (value, key, next, direction) => {
+  document.documentElement.dir = direction;
   const onValueChange = vi.fn();
   const { render, run } = showComponents();
   await render(<IconPillToggle {...{ value, onValueChange }} options={OPTIONS} />);

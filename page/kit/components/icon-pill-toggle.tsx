@@ -1,9 +1,7 @@
 import { motion } from 'motion/react';
 import type { ComponentType, KeyboardEvent } from 'react';
-import { useReducedMotionPreference } from '../motion.ts';
+import { readingShift, useReducedMotionPreference } from '../motion.ts';
 import { joinClassNames } from './class-names.ts';
-
-const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
 interface Props<Value extends string> {
   value: Value;
@@ -33,7 +31,12 @@ export function IconPillToggle<Value extends string>({
 
   // As in any radio group, arrow keys choose, and Tab stops once at the whole group.
   function handleKey(event: KeyboardEvent<HTMLElement>) {
-    const step = STEPS[event.key];
+    const step = {
+      ArrowRight: readingShift(1),
+      ArrowLeft: readingShift(-1),
+      ArrowDown: 1,
+      ArrowUp: -1,
+    }[event.key];
     if (!step) return;
     event.preventDefault();
     const next = (Math.max(chosen, 0) + step + options.length) % options.length;
