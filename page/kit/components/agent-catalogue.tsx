@@ -1,3 +1,4 @@
+import type { ParseKeys } from 'i18next';
 import {
   Bot,
   FileText,
@@ -21,17 +22,22 @@ export type WorkforceAgentType =
   | 'social_media_agent';
 export type AgentType = typeof SINGLE_AGENT_TYPE | WorkforceAgentType;
 
-interface AgentTypeDisplay {
-  /** A getter, because the language may change. */
+interface AgentTypeOption {
+  id: AgentType;
   readonly name: string;
   icon: ReactElement;
-  /** Classes for the agent's colour. */
+}
+
+/** Classes for the agent's colour. */
+interface AgentColors {
   textColor: string;
   bgColor: string;
   shapeColor: string;
   borderColor: string;
   bgColorLight: string;
 }
+
+type AgentTypeDisplay = AgentTypeOption & AgentColors;
 
 export const AGENT_ICONS: Record<AgentType, LucideIcon> = {
   single_agent: Bot,
@@ -42,66 +48,58 @@ export const AGENT_ICONS: Record<AgentType, LucideIcon> = {
   social_media_agent: Megaphone,
 };
 
-const iconOf = (Icon: LucideIcon) => (
-  <Icon aria-hidden className="size-icon-md text-ds-ink-default-default" />
-);
+function optionOf(id: AgentType, nameKey: ParseKeys): AgentTypeOption {
+  const Icon = AGENT_ICONS[id];
+  return {
+    id,
+    // A getter, because the language may change.
+    get name() {
+      return translate(nameKey);
+    },
+    icon: <Icon aria-hidden className="size-icon-md text-ds-ink-default-default" />,
+  };
+}
+
+function displayOf(id: AgentType, nameKey: ParseKeys, colors: AgentColors): AgentTypeDisplay {
+  return Object.assign(optionOf(id, nameKey), colors);
+}
 
 export const AgentTypeCatalog: Record<WorkforceAgentType, AgentTypeDisplay> = {
-  developer_agent: {
-    get name() {
-      return translate('layout.developer-agent');
-    },
-    icon: iconOf(AGENT_ICONS.developer_agent),
+  developer_agent: displayOf('developer_agent', 'layout.developer-agent', {
     textColor: 'text-ds-text-terminal-default-default',
     bgColor: 'bg-ds-bg-terminal-default-default',
     shapeColor: 'bg-ds-bg-terminal-subtle-default',
     borderColor: 'border-ds-border-terminal-default-default',
     bgColorLight: 'bg-emerald-200 dark:bg-emerald-950',
-  },
-  browser_agent: {
-    get name() {
-      return translate('layout.browser-agent');
-    },
-    icon: iconOf(AGENT_ICONS.browser_agent),
+  }),
+  browser_agent: displayOf('browser_agent', 'layout.browser-agent', {
     textColor: 'text-blue-700 dark:text-blue-300',
     bgColor: 'bg-ds-bg-browser-default-default',
     shapeColor: 'bg-ds-bg-browser-subtle-default',
     borderColor: 'border-ds-border-browser-default-default',
     bgColorLight: 'bg-blue-200 dark:bg-blue-950',
-  },
-  document_agent: {
-    get name() {
-      return translate('layout.document-agent');
-    },
-    icon: iconOf(AGENT_ICONS.document_agent),
+  }),
+  document_agent: displayOf('document_agent', 'layout.document-agent', {
     textColor: 'text-yellow-700 dark:text-yellow-300',
     bgColor: 'bg-ds-bg-document-default-default',
     shapeColor: 'bg-ds-bg-document-subtle-default',
     borderColor: 'border-ds-border-document-default-default',
     bgColorLight: 'bg-yellow-200 dark:bg-yellow-950',
-  },
-  multi_modal_agent: {
-    get name() {
-      return translate('layout.multi-modal-agent');
-    },
-    icon: iconOf(AGENT_ICONS.multi_modal_agent),
+  }),
+  multi_modal_agent: displayOf('multi_modal_agent', 'layout.multi-modal-agent', {
     textColor: 'text-fuchsia-700 dark:text-fuchsia-300',
     bgColor: 'bg-ds-neutral-default-default',
     shapeColor: 'bg-ds-neutral-subtle-default',
     borderColor: 'border-ds-hairline-default-default',
     bgColorLight: 'bg-fuchsia-200 dark:bg-fuchsia-950',
-  },
-  social_media_agent: {
-    get name() {
-      return translate('layout.social-media-agent');
-    },
-    icon: iconOf(AGENT_ICONS.social_media_agent),
+  }),
+  social_media_agent: displayOf('social_media_agent', 'layout.social-media-agent', {
     textColor: 'text-purple-700 dark:text-purple-300',
     bgColor: 'bg-violet-700',
     shapeColor: 'bg-violet-300',
     borderColor: 'border-violet-700 dark:border-violet-400',
     bgColorLight: 'bg-purple-50 dark:bg-purple-950',
-  },
+  }),
 };
 
 /** Undefined for a worker that the user made. */
@@ -111,29 +109,10 @@ export function findAgentType(type: string): AgentTypeDisplay | undefined {
     : undefined;
 }
 
-interface AgentTypeOption {
-  id: AgentType;
-  readonly name: string;
-  icon: ReactElement;
-}
-
 /** For pickers. */
 export const AGENT_TYPE_OPTIONS: readonly AgentTypeOption[] = [
-  {
-    id: SINGLE_AGENT_TYPE,
-    // A getter, because the language may change.
-    get name() {
-      return translate('layout.workspace-session-single-agent');
-    },
-    icon: iconOf(AGENT_ICONS.single_agent),
-  },
-  ...Object.entries(AgentTypeCatalog).map(([id, display]) => ({
-    id: id as WorkforceAgentType,
-    get name() {
-      return display.name;
-    },
-    icon: display.icon,
-  })),
+  optionOf(SINGLE_AGENT_TYPE, 'layout.workspace-session-single-agent'),
+  ...Object.values(AgentTypeCatalog),
 ];
 
 /** Prepares a type for comparison. A worker's type is its name. */
