@@ -40,7 +40,10 @@ const NAVIGATIONS: Effects = {
     const { activeSpaceId } = getSpaceStore();
     if (activeSpaceId) openHome(frame, spaceDetailPath(activeSpaceId, 'workspace-profile'));
   },
-  'navigate-workspace': (frame) => openWorkspaceTab(frame, 'workforce'),
+  'navigate-workspace'({ navigate }) {
+    getPageTabStore().showWorkspaceStart();
+    void navigate('/');
+  },
   'navigate-scheduled': (frame) => openWorkspaceTab(frame, 'triggers'),
   'navigate-dispatch': (frame) => openWorkspaceTab(frame, 'dispatch'),
   'navigate-files': ({ navigate }) => openFilesTab() && navigate('/'),

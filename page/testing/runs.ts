@@ -72,7 +72,7 @@ export function startRunServices() {
   connectRuns({
     projects: projectStore,
     notices: {
-      error: (text) => notices.push(text),
+      error: (text) => notices.push(typeof text === 'string' ? text : text()),
       warning: (text) => notices.push(text),
       dismiss: () => {},
     },

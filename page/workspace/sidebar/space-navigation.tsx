@@ -44,6 +44,7 @@ export function SpaceNavigation({ space }: { space: Space | undefined }) {
         icon={LayoutGrid}
         label={t('layout.workspace-tab')}
         shortcutId="navigate-workspace"
+        onClick={() => getPageTabStore().showWorkspaceStart()}
       />
       <FilesItem space={space} />
       <AutomationsItem />

@@ -90,10 +90,11 @@ export function sayContextIsFull({
   const notices = getNotices();
   notices.dismiss();
   notices.error(
-    translate('chat.context-limit-exceeded', {
-      currentLength: formatNumber(current_length),
-      maxLength: formatNumber(max_length),
-    }),
+    () =>
+      translate('chat.context-limit-exceeded', {
+        currentLength: formatNumber(current_length),
+        maxLength: formatNumber(max_length),
+      }),
     { duration: Number.POSITIVE_INFINITY, closeButton: true },
   );
 }
