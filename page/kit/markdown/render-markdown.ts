@@ -5,7 +5,6 @@ import { createImageLoader } from './image-loader.ts';
 import { createMarkdownParser } from './parser.ts';
 import { patchNodes } from './patch-nodes.ts';
 import { toSafeElements } from './safe-html.ts';
-import { isWholeHtmlDocument } from './whole-html.ts';
 
 export interface MarkdownViewOptions {
   profile: MarkdownProfile;
@@ -111,6 +110,11 @@ export function createMarkdownView(
       container.replaceChildren();
     },
   };
+}
+
+/** Whether the text is a complete web page, not just Markdown with some HTML. */
+function isWholeHtmlDocument(text: string): boolean {
+  return /^\s*<(?:!doctype\s+html|html(?=[\s/>]))/i.test(text);
 }
 
 function placeholderFor({ alt }: HTMLImageElement): HTMLElement {
