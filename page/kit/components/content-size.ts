@@ -8,10 +8,8 @@ export function watchContentSize(element: HTMLElement, onChange: () => void): ()
     sizes.disconnect();
     for (const watched of [element, ...element.children]) sizes.observe(watched);
   };
-  const children = new MutationObserver(() => {
-    watchSizes();
-    onChange();
-  });
+  // Each newly watched size is reported once the browser has laid out the page.
+  const children = new MutationObserver(watchSizes);
   children.observe(element, { childList: true, subtree: true });
   watchSizes();
   onChange();
