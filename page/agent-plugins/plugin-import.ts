@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { AgentPluginConversion, AgentPluginReview } from '#api/agent-plugins.ts';
 import type { DesktopApi } from '#bridge/contract.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { actorIdOf, currentUser } from '#page/foundation/account/current-user.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
@@ -79,8 +79,8 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
 
   async function choose(): Promise<void> {
     setState({ error: '' });
-    const { email, user_id } = getAuthStore();
-    if (!email) return showError(translate('layout.agent-plugin-import-sign-in-required'));
+    const user = currentUser();
+    if (!user) return showError(translate('layout.agent-plugin-import-sign-in-required'));
     if (!desktopApi) return showError(translate('layout.agent-plugin-import-desktop-required'));
     if (getState().busy) return;
     setState({ busy: 'inspect' });
@@ -98,8 +98,7 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
 
       const review = await localPost('/workspace-bundles/agent-plugins:inspect', {
         source_path: path,
-        email,
-        user_id: user_id ?? undefined,
+        ...user,
       });
       setState({
         review,
@@ -119,11 +118,10 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
 
   async function convert(): Promise<void> {
     const { source, review, isReviewed, busy } = getState();
-    const { email, user_id } = getAuthStore();
-    if (!source || !review || !isReviewed || busy || !email || !hasTarget()) return;
+    const user = currentUser();
+    if (!source || !review || !isReviewed || busy || !user || !hasTarget()) return;
     setState({ busy: 'convert', error: '' });
     const started = generation;
-    const user = { email, user_id: user_id ?? undefined };
     try {
       const target =
         getState().targetSpaceId ?? (await createSpace(getState().newSpaceName.trim()));
@@ -151,7 +149,7 @@ export function createPluginImport({ mode, initialTargetSpaceId, desktopApi }: I
         target_space_id: target,
         expected_target_draft_version: intent.expectedVersion,
         client_request_id: intent.clientRequestId,
-        updated_by: String(user_id ?? email),
+        updated_by: actorIdOf(user),
       });
       if (generation === started) setState({ conversion });
     } catch (error) {

@@ -5,7 +5,7 @@ import { createTurns } from '#api/turns.ts';
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { fetchConnectedGatewayProviders } from '#page/connectors/index.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { actorIdOf, currentUser } from '#page/foundation/account/current-user.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -75,8 +75,8 @@ export function createBundleInstall({
     seed: null,
   }));
   const { getState, setState } = store;
-  const { email, user_id } = getAuthStore();
-  const actor = String(user_id ?? email ?? '');
+  const user = currentUser();
+  const actor = user ? actorIdOf(user) : '';
   /** Increases when the user starts over, so that late answers about the last bundle are ignored. */
   let generation = 0;
   let lastProposalId = initialProposalId;
@@ -182,7 +182,7 @@ export function createBundleInstall({
 
   async function start(): Promise<void> {
     const { revision, coordinate } = getState();
-    if (!revision || !coordinate || !email || !actor) return;
+    if (!revision || !coordinate || !actor) return;
     const started = generation;
     const prepareAndStart = async () => {
       setState({ seed: null });
@@ -220,8 +220,7 @@ export function createBundleInstall({
   }
 
   async function materialize(): Promise<void> {
-    if (!email) return;
-    const user = { email, ...(user_id !== null && { user_id }) };
+    if (!user) return;
     const install = () => change('materialize', { ...user, allow_content_repository_init: false });
     await run('materialize', install, { ...CHANGE, retry: 'materialize' });
   }

@@ -8,6 +8,7 @@ import {
   type WorkspaceBundle,
 } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
+import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import {
   localGet,
@@ -133,7 +134,7 @@ export function createBundlePublish({
       expected_version: version,
       revision_id: revision.id,
       manifest_digest,
-      actor_id: String(user.user_id ?? user.email),
+      actor_id: actorIdOf(user),
     });
     setState({
       hasConcurrentEdits: manifest_digest !== getState().review?.manifest_digest,

@@ -5,6 +5,7 @@ import type {
   WorkspaceConfiguration,
   WorkspaceConfigurationDraft,
 } from '#api/workspace-configuration.ts';
+import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
@@ -123,7 +124,7 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
         expected_version: base.version,
         base_revision_id: base.base_revision_id,
         document,
-        updated_by: String(user.user_id ?? user.email),
+        updated_by: actorIdOf(user),
       },
       undefined,
       { signal: AbortSignal.timeout(SAVE_LIMIT_MS) },

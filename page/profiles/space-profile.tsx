@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
+import type { User } from '#api/user.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useCurrentUser } from '#page/foundation/account/current-user.ts';
 import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
 import { isEmptyBlankSpace, PROFILE_MARK } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
@@ -24,14 +26,14 @@ import { StatusRows } from './status-rows.tsx';
 export default function SpaceProfile({ spaceId }: { spaceId: string }) {
   const { t } = useTranslation();
   const name = useSpaceStore(({ spaces }) => spaces[spaceId]?.name);
-  const email = useAuthStore((state) => state.email);
+  const user = useCurrentUser();
   if (name === undefined)
     return <Notice>{t('layout.workspace-configuration-select-space')}</Notice>;
-  if (!email) return <Notice>{t('layout.workspace-configuration-sign-in')}</Notice>;
+  if (!user) return <Notice>{t('layout.workspace-configuration-sign-in')}</Notice>;
   return (
     <ProfileEditor
-      key={`${spaceId} ${email}`}
-      {...{ spaceId, name: spaceDisplayName(name, t), email }}
+      key={`${spaceId} ${user.email}`}
+      {...{ spaceId, name: spaceDisplayName(name, t), user }}
     />
   );
 }
@@ -43,12 +45,12 @@ function Notice({ children }: { children: string }) {
 interface ProfileEditorProps {
   spaceId: string;
   name: string;
-  email: string;
+  user: User;
 }
 
-function ProfileEditor({ spaceId, name, email }: ProfileEditorProps) {
+function ProfileEditor({ spaceId, name, user }: ProfileEditorProps) {
   const { t } = useTranslation();
-  const editing = useProfileEditing({ spaceId, name, email });
+  const editing = useProfileEditing({ spaceId, name, user });
   const { store } = editing.draft;
   const isLoaded = useStore(store, ({ document }) => document !== null);
   const hasFailed = useStore(store, ({ error }) => error !== null);
@@ -107,12 +109,10 @@ function FailureLine({ editing }: { editing: ProfileEditing }) {
   );
 }
 
-function useProfileEditing({ spaceId, name, email }: ProfileEditorProps): ProfileEditing {
-  const userId = useAuthStore((state) => state.user_id);
-  const [editing] = useState(() => {
-    const user = { email, user_id: userId ?? undefined };
-    return createProfileEditing(createProfileDraft({ spaceId, spaceName: name, user }));
-  });
+function useProfileEditing({ spaceId, name, user }: ProfileEditorProps): ProfileEditing {
+  const [editing] = useState(() =>
+    createProfileEditing(createProfileDraft({ spaceId, spaceName: name, user })),
+  );
   const { draft } = editing;
 
   useEffect(() => {

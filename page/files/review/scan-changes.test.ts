@@ -27,7 +27,7 @@ const place: ReviewPlace = {
   projectId: 'p1',
   spaceId: 's1',
   spaceRoot: '/space',
-  user: { email: USER.email, userId: USER.user_id },
+  user: USER,
   hasOverlays: false,
   taskFilePaths: [],
 };

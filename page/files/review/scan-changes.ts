@@ -1,4 +1,5 @@
 import type { GitChanges } from '#api/git.ts';
+import type { User } from '#api/user.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
@@ -6,7 +7,6 @@ import {
   fetchRunChangeBlob,
   fetchRunChangeContent,
   fetchRunChanges,
-  type GitUser,
 } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import type { ReviewIdentity } from '#page/foundation/tabs/preview-tabs.ts';
@@ -21,7 +21,7 @@ export interface ReviewPlace {
   projectId: string | null;
   spaceId: string | null;
   spaceRoot: string | null;
-  user: GitUser | null;
+  user: User | null;
   /** The session keeps its changes apart from the Space's files. */
   hasOverlays: boolean;
   /** The local files that the run's task has listed. */
@@ -78,7 +78,7 @@ async function scanGit(
   pinned: ReviewIdentity | undefined,
   onOutdated: OnOutdated,
 ): Promise<ReviewScanResult | null> {
-  if (!projectId || !spaceId || !user?.email || isLocalLegacySpaceId(spaceId)) return null;
+  if (!projectId || !spaceId || !user || isLocalLegacySpaceId(spaceId)) return null;
   const changes = await fetchRunChanges(runId, spaceId, user).catch(noVersions);
   if (!changes || changes.available === false) return null;
 

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { DesktopApi } from '#bridge/contract.ts';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useCurrentUser } from '#page/foundation/account/current-user.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
@@ -113,8 +113,7 @@ export function useReviewChanges(
 
 /** Undefined until it is known where the session works. */
 function useReviewPlace(runId: string): ReviewPlace | undefined {
-  const email = useAuthStore((state) => state.email);
-  const userId = useAuthStore((state) => state.user_id);
+  const user = useCurrentUser();
   const projectId = usePageTabStore((state) => state.sessionPreviewProjectId);
   const project = useProjectStore((state) => state.getProjectById(projectId));
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
@@ -134,19 +133,8 @@ function useReviewPlace(runId: string): ReviewPlace | undefined {
   const isFolderKnown = folder !== undefined;
   return useMemo(() => {
     if (!isFolderKnown) return undefined;
-    const user = email ? { email, userId } : null;
     return { runId, projectId, spaceId, spaceRoot, user, hasOverlays, taskFilePaths };
-  }, [
-    isFolderKnown,
-    runId,
-    projectId,
-    spaceId,
-    spaceRoot,
-    email,
-    userId,
-    hasOverlays,
-    taskFilePaths,
-  ]);
+  }, [isFolderKnown, runId, projectId, spaceId, spaceRoot, user, hasOverlays, taskFilePaths]);
 }
 
 /** Counts the changed lines of local files. For others the backend has done so. */

@@ -1,21 +1,21 @@
 import { useRef, useState } from 'react';
 import type { GitOperationPreview, GitOperationResult } from '#api/git.ts';
+import type { User } from '#api/user.ts';
+import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import {
-  type GitUser,
   previewSpaceGitOperation,
   runSpaceGitOperation,
 } from '#page/foundation/spaces/space-git.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { actorIdOf } from './space-save-point.ts';
 
 export const EXAMPLE_COMMAND = '["status", "--short"]';
 
 interface Options {
   spaceId: string;
-  user: GitUser;
+  user: User;
   /** Of the history on screen: the command is refused when the repository has changed since. */
   repoStateDigest: string;
   onDone: () => void;

@@ -26,7 +26,7 @@ beforeEach(() => {
 });
 
 function savePointOf(isFolderOurs = false) {
-  return createWorkspaceSavePoint({ id: 's', isFolderOurs }, { email: 'a@b.c', userId: 7 });
+  return createWorkspaceSavePoint({ id: 's', isFolderOurs }, { email: 'a@b.c', user_id: 7 });
 }
 
 test('saves the changes of the latest status, once', async () => {

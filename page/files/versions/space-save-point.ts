@@ -1,11 +1,12 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { GitStatus } from '#api/git.ts';
+import type { User } from '#api/user.ts';
+import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import {
   bootstrapSpaceGit,
   createSavePoint,
   fetchSpaceGitStatus,
-  type GitUser,
 } from '#page/foundation/spaces/space-git.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -18,7 +19,7 @@ interface VersionedSpace {
 
 interface WorkspaceSavePointState {
   spaceId: string;
-  user: GitUser;
+  user: User;
   /** Null until it is known. */
   status: GitStatus | null;
   loading: boolean;
@@ -43,7 +44,7 @@ export type WorkspaceSavePoint = StoreApi<WorkspaceSavePointState & WorkspaceSav
  * Keeps versions of one Space's files. Each Space has its own, so that no late answer is taken for
  * another Space's.
  */
-export function createWorkspaceSavePoint(space: VersionedSpace, user: GitUser): WorkspaceSavePoint {
+export function createWorkspaceSavePoint(space: VersionedSpace, user: User): WorkspaceSavePoint {
   return createStore((set, get) => {
     let loads = 0;
     let isEnabling = false;
@@ -135,9 +136,4 @@ export function createWorkspaceSavePoint(space: VersionedSpace, user: GitUser): 
 /** Whether something must be fixed before versions can be saved, such as an unfinished merge. */
 export function needsAttention({ enabled, state, diagnostics }: GitStatus): boolean {
   return enabled && (state !== 'ready' || diagnostics?.healthy === false);
-}
-
-/** Identifies the author of new versions. */
-export function actorIdOf({ email, userId }: GitUser): string {
-  return String(userId ?? email);
 }

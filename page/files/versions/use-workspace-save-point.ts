@@ -1,5 +1,5 @@
 import { useEffect, useMemo } from 'react';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useCurrentUser } from '#page/foundation/account/current-user.ts';
 import { isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createWorkspaceSavePoint, type WorkspaceSavePoint } from './space-save-point.ts';
@@ -7,13 +7,12 @@ import { createWorkspaceSavePoint, type WorkspaceSavePoint } from './space-save-
 /** Null for a Space without a folder of its own, where there is nothing to keep versions of. */
 export function useWorkspaceSavePoint(): WorkspaceSavePoint | null {
   const space = useSpaceStore(({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']);
-  const email = useAuthStore((state) => state.email);
-  const userId = useAuthStore((state) => state.user_id);
+  const user = useCurrentUser();
   const id = space && !space.id.startsWith('legacy_') && isLocalFolderSpace(space) && space.id;
   const isFolderOurs = space?.sourceType === 'blank';
   const savePoint = useMemo(
-    () => (id && email ? createWorkspaceSavePoint({ id, isFolderOurs }, { email, userId }) : null),
-    [id, isFolderOurs, email, userId],
+    () => (id && user ? createWorkspaceSavePoint({ id, isFolderOurs }, user) : null),
+    [id, isFolderOurs, user],
   );
   useEffect(() => (savePoint ? saveByKey(savePoint) : undefined), [savePoint]);
   return savePoint;

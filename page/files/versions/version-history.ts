@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { GitBranch, GitHistory } from '#api/git.ts';
-import { fetchSpaceGitHistory, type GitUser } from '#page/foundation/spaces/space-git.ts';
+import type { User } from '#api/user.ts';
+import { fetchSpaceGitHistory } from '#page/foundation/spaces/space-git.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { listVisibleSpaceProjects } from '#page/foundation/spaces/visible-projects.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -10,12 +11,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
  * The history of a Space, loaded each time the dialog opens. What is being saved is waited for, so that it
  * is never missing.
  */
-export function useVersionHistory(
-  spaceId: string,
-  user: GitUser,
-  isOpen: boolean,
-  isSaving: boolean,
-) {
+export function useVersionHistory(spaceId: string, user: User, isOpen: boolean, isSaving: boolean) {
   const [history, setHistory] = useState<GitHistory | null>(null);
   const [loading, setLoading] = useState(false);
   const loads = useRef(0);

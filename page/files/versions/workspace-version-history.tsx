@@ -1,8 +1,8 @@
 import { LoaderCircle, RefreshCw, TriangleAlert } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import type { GitHistory } from '#api/git.ts';
+import type { User } from '#api/user.ts';
 import { formatCommitTime } from '#page/foundation/spaces/git-history.ts';
-import type { GitUser } from '#page/foundation/spaces/space-git.ts';
 import {
   Dialog,
   DialogContent,
@@ -18,7 +18,7 @@ import { VersionTabs } from './version-tabs.tsx';
 
 interface Props {
   spaceId: string;
-  user: GitUser;
+  user: User;
   isSaving: boolean;
   open: boolean;
   onOpenChange: (open: boolean) => void;

@@ -4,23 +4,18 @@ import { localGet, localGetBlob, localPost } from '../requests/local-backend.ts'
 import { at } from '../requests/paths.ts';
 import { translate } from '../texts/translation.ts';
 
-export interface GitUser {
-  email: string;
-  userId?: number | string | null;
-}
-
-export function fetchSpaceGitStatus(spaceId: string, user: GitUser) {
-  return localGet(at('/spaces/{spaceId}/git/status', { spaceId }), gitUserParams(user));
+export function fetchSpaceGitStatus(spaceId: string, user: User) {
+  return localGet(at('/spaces/{spaceId}/git/status', { spaceId }), user);
 }
 
 export function bootstrapSpaceGit(
   spaceId: string,
-  user: GitUser,
+  user: User,
   allowInit: boolean,
   quelixOwnedSpace = false,
 ) {
   return localPost(at('/spaces/{spaceId}/git/bootstrap', { spaceId }), {
-    ...gitUserParams(user),
+    ...user,
     allow_init: allowInit,
     quelix_owned_space: quelixOwnedSpace,
   });
@@ -34,9 +29,9 @@ export interface NewSavePoint {
   message?: string;
 }
 
-export function createSavePoint(spaceId: string, user: GitUser, savePoint: NewSavePoint) {
+export function createSavePoint(spaceId: string, user: User, savePoint: NewSavePoint) {
   return localPost(at('/spaces/{spaceId}/git/save-point', { spaceId }), {
-    ...gitUserParams(user),
+    ...user,
     operation_request_id: savePoint.operationRequestId,
     expected_repo_state_digest: savePoint.expectedRepoStateDigest,
     actor_id: savePoint.actorId,
@@ -44,18 +39,18 @@ export function createSavePoint(spaceId: string, user: GitUser, savePoint: NewSa
   });
 }
 
-export function fetchSpaceGitHistory(spaceId: string, user: GitUser, limit = 50) {
+export function fetchSpaceGitHistory(spaceId: string, user: User, limit = 50) {
   const path = at('/spaces/{spaceId}/git/history', { spaceId });
-  return localGet(path, { ...gitUserParams(user), limit });
+  return localGet(path, { ...user, limit });
 }
 
 export function previewSpaceGitOperation(
   spaceId: string,
-  user: GitUser,
+  user: User,
   operation: { operationRequestId: string; argv: string[] },
 ) {
   return localPost(at('/spaces/{spaceId}/git/operations:preview', { spaceId }), {
-    ...gitUserParams(user),
+    ...user,
     operation_request_id: operation.operationRequestId,
     argv: operation.argv,
   });
@@ -70,9 +65,9 @@ export interface NewGitOperation {
   actorId: string;
 }
 
-export function runSpaceGitOperation(spaceId: string, user: GitUser, operation: NewGitOperation) {
+export function runSpaceGitOperation(spaceId: string, user: User, operation: NewGitOperation) {
   return localPost(at('/spaces/{spaceId}/git/operations', { spaceId }), {
-    ...gitUserParams(user),
+    ...user,
     operation_request_id: operation.operationRequestId,
     argv: operation.argv,
     expected_repo_state_digest: operation.expectedRepoStateDigest || null,
@@ -92,15 +87,15 @@ export interface GitFileVersion extends GitFileVersions {
   side: 'before' | 'after';
 }
 
-export function fetchRunChanges(runId: string, spaceId: string, user: GitUser) {
+export function fetchRunChanges(runId: string, spaceId: string, user: User) {
   const path = at('/runs/{runId}/git/changes', { runId });
-  return localGet(path, { ...gitUserParams(user), space_id: spaceId });
+  return localGet(path, { ...user, space_id: spaceId });
 }
 
 export function fetchRunChangeContent(
   runId: string,
   spaceId: string,
-  user: GitUser,
+  user: User,
   file: GitFileVersions,
 ) {
   const path = at('/runs/{runId}/git/changes/content', { runId });
@@ -110,23 +105,19 @@ export function fetchRunChangeContent(
 export function fetchRunChangeBlob(
   runId: string,
   spaceId: string,
-  user: GitUser,
+  user: User,
   file: GitFileVersion,
 ) {
   const path = at('/runs/{runId}/git/changes/blob', { runId });
   return localGetBlob(path, { ...fileParams(spaceId, user, file), side: file.side });
 }
 
-function fileParams(spaceId: string, user: GitUser, file: GitFileVersions) {
+function fileParams(spaceId: string, user: User, file: GitFileVersions) {
   return {
-    ...gitUserParams(user),
+    ...user,
     space_id: spaceId,
     path: file.path,
     base_commit: file.baseCommit,
     target_commit: file.targetCommit,
   };
-}
-
-function gitUserParams({ email, userId }: GitUser): User {
-  return { email, user_id: userId ?? undefined };
 }

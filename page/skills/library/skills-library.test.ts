@@ -4,7 +4,7 @@ import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import type { SkillRecord } from '../skills-store.ts';
 
-const USER = { email: 'ann@example.test', userId: 7 };
+const USER = { email: 'ann@example.test', user_id: 7 };
 const SKILLS = ['a', 'b'].map((name) => ({
   id: `disk-${name}`,
   name,
@@ -84,7 +84,7 @@ test('late answers to an aborted load change nothing', async () => {
   await settle();
   end();
   services.answer(PROFILE, draft('new'));
-  load(spaces('new'), { email: null, userId: null });
+  load(spaces('new'), null);
   late.give(draft('old'));
   await settle();
   expect(now()).toMatchObject({ profiles: [], spaceFailures: ['signed-out'], loading: false });

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { User } from '#api/user.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
@@ -37,11 +38,6 @@ export interface LibraryState {
 /** "skipped": the skill was busy. */
 export type SaveOutcome = 'saved' | 'skipped' | { error: unknown };
 
-export interface SkillsUser {
-  email: string | null;
-  userId: number | null;
-}
-
 /** There may be hundreds of Spaces, and each change draws the whole list again. */
 const SHOW_DELAY_MS = 200;
 
@@ -75,14 +71,13 @@ export function createSkillsLibrary() {
 
   async function loadProfiles(
     spaces: readonly Space[],
-    { email, userId }: SkillsUser,
+    user: User | null,
     signal: AbortSignal,
   ): Promise<void> {
-    if (!email || spaces.length === 0) {
+    if (!user || spaces.length === 0) {
       setState({ spaceFailures: spaces.length > 0 ? ['signed-out'] : [], profilesLoading: false });
       return;
     }
-    const user = { email, user_id: userId ?? undefined };
     const loaded: SpaceProfile[] = [];
     let timer: ReturnType<typeof setTimeout> | undefined;
     const show = () => {
@@ -125,7 +120,7 @@ export function createSkillsLibrary() {
     store,
 
     /** Loads everything again. Returns a function that aborts the load. */
-    load(spaces: readonly Space[], user: SkillsUser): () => void {
+    load(spaces: readonly Space[], user: User | null): () => void {
       const ending = new AbortController();
       setState({
         loading: true,

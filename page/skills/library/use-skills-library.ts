@@ -2,7 +2,7 @@ import type { ParseKeys } from 'i18next';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { useCurrentUser } from '#page/foundation/account/current-user.ts';
 import { isListedSpace } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDisplayName, spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
@@ -43,14 +43,13 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
   const state = useStore(library.store);
   const skills = useSkillsStore((store) => store.skills);
   const spaces = useSpacesWithProfiles();
-  const email = useAuthStore((auth) => auth.email);
-  const userId = useAuthStore((auth) => auth.user_id);
+  const user = useCurrentUser();
 
   const { refreshKey, profiles, hasGlobalFailure, spaceFailures } = state;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key asks for another load.
   useEffect(
-    () => (isWanted ? library.load(spaces, { email, userId }) : undefined),
-    [isWanted, library, spaces, email, userId, refreshKey],
+    () => (isWanted ? library.load(spaces, user) : undefined),
+    [isWanted, library, spaces, user, refreshKey],
   );
 
   const entries = useMemo(() => {

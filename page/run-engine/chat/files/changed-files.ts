@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { currentUser } from '#page/foundation/account/current-user.ts';
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
@@ -27,14 +27,13 @@ export async function fetchTaskArtifactChanges(
   taskId: string,
   projectId: string | undefined,
 ): Promise<ArtifactChanges> {
-  const { email, user_id } = getAuthStore();
-  if (!getHost().desktopIpc || !projectId || !email) return UNKNOWN;
+  const user = currentUser();
+  if (!getHost().desktopIpc || !projectId || !user) return UNKNOWN;
   try {
     const answer: unknown = await localGet('/files/changes', {
       task_id: taskId,
       project_id: projectId,
-      email,
-      user_id: user_id ?? undefined,
+      ...user,
     });
     const manifest = isRecord(answer) ? answer : { artifacts: answer };
     return { ...readManifest(manifest), canonical: true };

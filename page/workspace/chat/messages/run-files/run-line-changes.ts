@@ -1,7 +1,8 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import type { User } from '#api/user.ts';
 import type { LineCounts } from '#page/files/index.ts';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { fetchRunChanges, type GitUser } from '#page/foundation/spaces/space-git.ts';
+import { useCurrentUser } from '#page/foundation/account/current-user.ts';
+import { fetchRunChanges } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { isUnfinishedRun, runProjectionStore } from '#page/run-engine/events/index.ts';
@@ -16,7 +17,7 @@ const fileChangeStatsCache = new Map<string, Promise<RunLineChanges | null>>();
 function loadRunLineChanges(
   runId: string,
   spaceId: string,
-  user: GitUser,
+  user: User,
 ): Promise<RunLineChanges | null> {
   const key = `${spaceId}:${runId}`;
   const known = fileChangeStatsCache.get(key);
@@ -32,7 +33,7 @@ function loadRunLineChanges(
 async function fetchCounts(
   runId: string,
   spaceId: string,
-  user: GitUser,
+  user: User,
 ): Promise<RunLineChanges | null> {
   const changes = await fetchRunChanges(runId, spaceId, user);
   if (changes.available === false) return null;
@@ -53,8 +54,7 @@ export function useRunLineChanges(
   isEnabled: boolean,
 ): RunLineChanges | null {
   const spaceId = useSpaceStore((state) => state.getProjectMeta(projectId)?.spaceId);
-  const email = useAuthStore((state) => state.email);
-  const userId = useAuthStore((state) => state.user_id);
+  const user = useCurrentUser();
   const isActive = useIsRunActive(projectId, runId);
   const [changes, setChanges] = useState<RunLineChanges | null>(null);
   useEffect(() => {
@@ -62,15 +62,15 @@ export function useRunLineChanges(
     if (!spaceId || !runId) return;
     // A resumed run changes more lines.
     if (isActive) fileChangeStatsCache.delete(`${spaceId}:${runId}`);
-    if (isActive || !isEnabled || !email || isLocalLegacySpaceId(spaceId)) return;
+    if (isActive || !isEnabled || !user || isLocalLegacySpaceId(spaceId)) return;
     let isCurrent = true;
-    void loadRunLineChanges(runId, spaceId, { email, userId }).then((loaded) => {
+    void loadRunLineChanges(runId, spaceId, user).then((loaded) => {
       if (isCurrent) setChanges(loaded);
     });
     return () => {
       isCurrent = false;
     };
-  }, [isEnabled, email, userId, runId, spaceId, isActive]);
+  }, [isEnabled, user, runId, spaceId, isActive]);
   return changes;
 }
 
