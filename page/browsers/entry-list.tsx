@@ -27,8 +27,8 @@ export function EntryList({ entries }: { entries: Entry[] }) {
         >
           {entry.leading}
           <div className="min-w-0 flex-1">
-            <div className="truncate text-ds-text-base">
-              <bdi>{entry.name}</bdi>
+            <div dir="auto" className="truncate text-ds-text-base">
+              {entry.name}
             </div>
             <div className="text-ds-ink-muted-default text-ds-text-meta">{entry.detail}</div>
           </div>

@@ -103,7 +103,9 @@ function Requirements({ requirements, children }: RequirementsProps) {
         <ul className="grid gap-ds-8 sm:grid-cols-2">
           {cards.map(({ id, name, about }) => (
             <li key={id} className="min-w-0 rounded-field bg-ds-neutral-subtle-default p-ds-8">
-              <div className="truncate font-medium text-ds-ink-default-default">{name}</div>
+              <div dir="auto" className="truncate font-medium text-ds-ink-default-default">
+                {name}
+              </div>
               <div className="text-ds-text-meta">{about}</div>
             </li>
           ))}

@@ -22,7 +22,10 @@ export function ModelPickerMenuItem({ configured, selected, statusLabel, label, 
           configured ? 'bg-ds-bg-success-default-default' : 'bg-ds-hairline-strong-default',
         )}
       />
-      <span className={joinClassNames('truncate', !configured && 'text-ds-ink-muted-default')}>
+      <span
+        dir="auto"
+        className={joinClassNames('truncate', !configured && 'text-ds-ink-muted-default')}
+      >
         {label}
       </span>
     </ChoiceRow>

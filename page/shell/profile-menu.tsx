@@ -47,7 +47,10 @@ export function ProfileMenu() {
           <span aria-hidden>{[...email][0]}</span>
         </DropdownMenuTrigger>
         <DropdownMenuContent align="end" className="w-60">
-          <DropdownMenuLabel className="truncate font-medium text-ds-ink-muted-default text-ds-text-meta">
+          <DropdownMenuLabel
+            dir="auto"
+            className="truncate font-medium text-ds-ink-muted-default text-ds-text-meta"
+          >
             {email}
           </DropdownMenuLabel>
           <DropdownMenuSeparator />

@@ -61,7 +61,9 @@ export function MultiSelectField(props: ConfigFieldProps) {
                     aria-hidden
                     className={joinClassNames(!selected.includes(option.value) && 'invisible')}
                   />
-                  <span className="truncate">{option.label}</span>
+                  <span dir="auto" className="truncate">
+                    {option.label}
+                  </span>
                 </CommandMenuItem>
               ))}
             </CommandMenuList>

@@ -58,6 +58,7 @@ export function TriggerListItem({
         <div className="flex items-center gap-ds-6">
           <button
             type="button"
+            dir="auto"
             aria-pressed={isSelected}
             onClick={onSelect}
             className={joinClassNames(
@@ -66,7 +67,7 @@ export function TriggerListItem({
               FOCUS_RING_CLASS,
             )}
           >
-            <bdi>{name}</bdi>
+            {name}
           </button>
           {isUnverified && (
             <TooltipSimple content={hint}>

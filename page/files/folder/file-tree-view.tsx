@@ -196,7 +196,9 @@ function Row({ id, row, top, isSelected, isFocused, onSelect, ...tree }: RowProp
         <span className="w-4 shrink-0" />
       )}
       <Icon aria-hidden className="size-4 shrink-0 text-ds-ink-muted-default" />
-      <span className="truncate">{name}</span>
+      <span dir="auto" className="truncate">
+        {name}
+      </span>
       {'file' in row && tree.marksOf?.(row.file)}
     </div>
   );

@@ -93,6 +93,7 @@ function Comment({ comment, onReveal, onEdit, onDelete }: CommentProps) {
         <div className="flex items-center gap-2">
           <button
             type="button"
+            dir="auto"
             disabled={!selection}
             onClick={() => selection && onReveal(selection)}
             className={joinClassNames(
@@ -149,7 +150,9 @@ function CommentForm({ path, composer, draft }: FormProps) {
     >
       <p className="flex items-center gap-2 font-mono text-ds-ink-muted-default text-ds-text-meta">
         <MessageSquare aria-hidden className="size-4 shrink-0" />
-        <span className="truncate">{formatCommentAnchor({ path, selection })}</span>
+        <span dir="auto" className="truncate">
+          {formatCommentAnchor({ path, selection })}
+        </span>
       </p>
       <Textarea
         // Another place or comment takes the focus again.

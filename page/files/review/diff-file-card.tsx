@@ -106,7 +106,7 @@ function useLineCounts(file: ReviewFile, sides: LoadedSides['sides']): LineCount
 function FilePath({ path }: { path: string }) {
   const nameStart = path.lastIndexOf('/') + 1;
   return (
-    <span title={path} className="flex min-w-0 text-ds-text-base">
+    <span dir="ltr" title={path} className="flex min-w-0 text-ds-text-base">
       <span className="min-w-0 shrink-[20] truncate text-ds-ink-muted-default">
         {path.slice(0, nameStart)}
       </span>

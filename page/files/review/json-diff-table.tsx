@@ -58,7 +58,7 @@ function Row({ path, before, after }: JsonRow) {
   const changed = before !== after;
   return (
     <tr className={changed ? 'bg-ds-bg-warning-subtle-default' : undefined}>
-      <td title={path} className="truncate px-3 py-1.5 align-top">
+      <td dir="auto" title={path} className="truncate px-3 py-1.5 align-top">
         {path}
       </td>
       <JsonDiffCell value={before} color={changed && 'text-ds-error-text'} />

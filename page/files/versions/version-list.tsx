@@ -53,8 +53,8 @@ export function VersionRows({ rows }: { rows: VersionRow[] }) {
       {rows.map(({ key, title, details, trailing }) => (
         <li key={key} className="flex items-center gap-3 px-3 py-2">
           <div className="min-w-0 flex-1">
-            <p className="truncate font-medium text-ds-text-base">
-              <bdi>{title}</bdi>
+            <p dir="auto" className="truncate font-medium text-ds-text-base">
+              {title}
             </p>
             <p className="text-ds-ink-muted-default text-ds-text-meta">
               <Details parts={details} />

@@ -33,6 +33,7 @@ export function CsvPreviewTable({ preview }: { preview: CsvPreview }) {
                   <th
                     // biome-ignore lint/suspicious/noArrayIndexKey: columns may share their name, and never move.
                     key={index}
+                    dir="auto"
                     title={column}
                     className="max-w-80 truncate border-ds-hairline-default-default border-b px-3 py-2 text-start font-semibold"
                   >

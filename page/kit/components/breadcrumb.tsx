@@ -40,6 +40,7 @@ export function Breadcrumb({
                 {onClick ? (
                   <button
                     type="button"
+                    dir="auto"
                     title={label}
                     onClick={onClick}
                     className={joinClassNames(
@@ -51,6 +52,7 @@ export function Breadcrumb({
                   </button>
                 ) : (
                   <span
+                    dir="auto"
                     title={label}
                     aria-current={index === segments.length - 1 ? 'page' : undefined}
                     className="max-w-40 truncate text-ds-ink-muted-default text-ds-text-base"

@@ -48,6 +48,7 @@ function SidebarNavItemContent({
       {leading}
       <Foldable folded={folded} width={1600} className="flex min-w-0 flex-1 items-center gap-3">
         <span
+          dir="auto"
           className={joinClassNames(
             'min-w-0 flex-1 truncate font-medium text-ds-text-base!',
             active ? 'text-ds-ink-muted-default' : 'text-ds-ink-subtle-default',

@@ -40,7 +40,7 @@ export function CodexPanel({ entry: { name } }: { entry: CloudProviderEntry }) {
       </div>
       <div className="flex items-center gap-ds-16">
         <div className="min-w-0 flex-1 text-ds-text-base">
-          <p className="truncate">
+          <p dir="auto" className="truncate">
             {connected ? account_label || t('connectors.connected') : t('setting.not-configured')}
           </p>
           {expires_at && (

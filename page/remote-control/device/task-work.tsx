@@ -91,7 +91,9 @@ function PlanRow({ subtask: { content, status } }: { subtask: Subtask }) {
 function StepRow({ step: { title, detail }, isOpen }: { step: WorkStep; isOpen: boolean }) {
   return (
     <li className="min-w-0">
-      <p className="truncate font-medium">{title}</p>
+      <p dir="auto" className="truncate font-medium">
+        {title}
+      </p>
       <p
         dir="auto"
         className={joinClassNames(

@@ -38,7 +38,9 @@ export function ToolCalls({ item: { label, calls } }: { item: SessionContextItem
               >
                 <h3 className="flex items-center gap-2 font-medium text-ds-text-base">
                   {renderToolkitIcon(toolkitName)}
-                  <span className="min-w-0 truncate">{name}</span>
+                  <span dir="auto" className="min-w-0 truncate">
+                    {name}
+                  </span>
                 </h3>
                 <RequestResponseDetails
                   input={input}

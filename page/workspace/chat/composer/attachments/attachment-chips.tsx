@@ -41,7 +41,7 @@ function AttachmentChip({ file, onRemove }: Pick<Props, 'onRemove'> & { file: Ch
         <Icon aria-hidden className="group-focus-within:hidden group-hover:hidden" />
         <X aria-hidden className="hidden group-focus-within:block group-hover:block" />
       </IconButton>
-      <span title={fileName} className="max-w-24 truncate">
+      <span dir="auto" title={fileName} className="max-w-24 truncate">
         {fileName}
       </span>
     </div>

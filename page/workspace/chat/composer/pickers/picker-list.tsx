@@ -115,7 +115,9 @@ function PickerRow({ item, tag, logo, added, onToggle }: PickerRowProps) {
       onClick={() => onToggle(item)}
     >
       {logo && <span className="flex size-5 shrink-0 items-center justify-center">{logo}</span>}
-      <span className="min-w-0 flex-1 truncate">{item.name}</span>
+      <span dir="auto" className="min-w-0 flex-1 truncate">
+        {item.name}
+      </span>
       <span className="flex max-w-[45%] shrink-0 *:truncate">{tag}</span>
       <span aria-hidden className="flex size-5 shrink-0 items-center justify-center">
         {added ? (

@@ -70,7 +70,9 @@ function AttachmentRow({ fileName, filePath }: ChatAttachment) {
     >
       <IconGlyph icon={File} className="text-ds-ink-subtle-default" />
       <span className="min-w-0">
-        <span className="block truncate font-semibold text-ds-text-base">{name}</span>
+        <span dir="auto" className="block truncate font-semibold text-ds-text-base">
+          {name}
+        </span>
         <span className="block text-ds-ink-subtle-default text-ds-text-meta">{kind}</span>
       </span>
     </button>

@@ -72,7 +72,9 @@ function SentAttachment({ attachment, className, onReveal }: ChipProps) {
   const content = (
     <>
       <IconGlyph icon={attachmentIcon(fileName)} className="text-ds-ink-subtle-default" />
-      <span className="truncate">{fileName}</span>
+      <span dir="auto" className="truncate">
+        {fileName}
+      </span>
     </>
   );
   if (!filePath) {

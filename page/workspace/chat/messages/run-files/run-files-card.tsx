@@ -138,7 +138,7 @@ function FileRow({ file, counts, onOpen }: FileRowProps) {
   const content = (
     <>
       {/* Truncates the folder rather than the name. */}
-      <span className="flex min-w-0 flex-1 group-hover/file:underline">
+      <span dir="ltr" className="flex min-w-0 flex-1 group-hover/file:underline rtl:justify-end">
         <span className="truncate text-ds-ink-subtle-default">{path.slice(0, nameAt)}</span>
         <span className="max-w-full shrink-0 truncate">{path.slice(nameAt)}</span>
       </span>

@@ -119,6 +119,7 @@ function ActiveLine({ text, isLive }: { text: string; isLive: boolean }) {
     <AnimatePresence mode="wait" initial={false}>
       <motion.span
         key={text}
+        dir="auto"
         initial={{ opacity: 0, y: 5 }}
         animate={{ opacity: 1, y: 0 }}
         exit={{ opacity: 0, y: -5 }}

@@ -72,6 +72,8 @@ function RowTitle({ text, isLive }: { text: string; isLive: boolean }) {
   return isLive ? (
     <ShinyText text={text} speed={2.5} className="min-w-0 truncate" />
   ) : (
-    <span className="min-w-0 truncate text-ds-ink-subtle-default">{text}</span>
+    <span dir="auto" className="min-w-0 truncate text-ds-ink-subtle-default">
+      {text}
+    </span>
   );
 }
