@@ -297,7 +297,7 @@ export const texts = {
   'Nothing has begun yet': 'Es wurde noch nichts begonnen',
   'This link was revoked or has expired': 'Dieser Link wurde widerrufen oder ist abgelaufen',
   'Sign in first': 'Melden Sie sich zuerst an',
-  'Standalone (no model)': 'Ohne Cloud (kein Modell)',
+  'Standalone (no model)': 'Lokal (kein Modell)',
   'This cloud service has no sign-in for {name}':
     'Dieser Cloud-Dienst bietet keine Anmeldung bei {name}',
   'The service failed to handle this request': 'Der Dienst konnte diese Anfrage nicht bearbeiten',

@@ -292,7 +292,7 @@ export const texts: Translation = {
   'Nothing has begun yet': 'Todavía no ha empezado nada',
   'This link was revoked or has expired': 'Este enlace se revocó o ha caducado',
   'Sign in first': 'Primero inicia sesión',
-  'Standalone (no model)': 'Sin nube (ningún modelo)',
+  'Standalone (no model)': 'Local (sin modelo)',
   'This cloud service has no sign-in for {name}':
     'Este servicio en la nube no permite iniciar sesión en {name}',
   'The service failed to handle this request': 'El servicio no pudo procesar esta solicitud',

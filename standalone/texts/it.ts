@@ -296,7 +296,7 @@ export const texts: Translation = {
   'Nothing has begun yet': 'Non è ancora iniziato nulla',
   'This link was revoked or has expired': 'Questo link è stato revocato o è scaduto',
   'Sign in first': 'Prima accedi',
-  'Standalone (no model)': 'Senza cloud (nessun modello)',
+  'Standalone (no model)': 'Senza modello',
   'This cloud service has no sign-in for {name}':
     'Questo servizio cloud non prevede l’accesso a {name}',
   'The service failed to handle this request':

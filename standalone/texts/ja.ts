@@ -292,7 +292,7 @@ export const texts: Translation = {
   'Nothing has begun yet': 'まだ何も始まっていません',
   'This link was revoked or has expired': 'このリンクは取り消されたか、期限が切れています',
   'Sign in first': '先にサインインしてください',
-  'Standalone (no model)': 'クラウドなし（モデルなし）',
+  'Standalone (no model)': 'ローカル（モデルなし）',
   'This cloud service has no sign-in for {name}':
     'このクラウドサービスは {name} へのサインインに対応していません',
   'The service failed to handle this request': 'サービスでこのリクエストを処理できませんでした',
