@@ -50,14 +50,22 @@ export function ReviewFileTree({
   const query = useDeferredValue(search).trim().toLowerCase();
 
   const byId = useMemo(() => new Map(files.map((file) => [file.id, file])), [files]);
-  const visible = files.filter(
-    (file) =>
-      file.path.toLowerCase().includes(query) &&
-      (statuses.length === 0 || statuses.includes(file.status)) &&
-      !(isUnreviewedOnly && reviewedIds.has(file.id)),
+  const hiddenIds = isUnreviewedOnly ? reviewedIds : null;
+  const visible = useMemo(
+    () =>
+      files.filter(
+        (file) =>
+          file.path.toLowerCase().includes(query) &&
+          (statuses.length === 0 || statuses.includes(file.status)) &&
+          !hiddenIds?.has(file.id),
+      ),
+    [files, query, statuses, hiddenIds],
   );
-  const isOpen = (path: string) => query !== '' || !collapsed.has(path);
-  const rows = treeRows(buildFileTree(visible.map(toTreeFile)), isOpen);
+  const root = useMemo(() => buildFileTree(visible.map(toTreeFile)), [visible]);
+  const rows = useMemo(
+    () => treeRows(root, (path) => query !== '' || !collapsed.has(path)),
+    [root, query, collapsed],
+  );
 
   const toggleFolder = (path: string) => setCollapsed(withToggled(collapsed, path));
   function select(row: TreeRow): void {
