@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { getAuthStore } from '../account/auth-store.ts';
+import { queryClient } from '../query-client.ts';
 import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
 import { hasScratchFolder, SCRATCH_SOURCE } from './space-kinds.ts';
@@ -80,7 +81,12 @@ export async function recallScratchFolders(spaceIds: string[]): Promise<void> {
   };
   if (!email) return;
   await inParallel(spaceIds.filter(isUnknown), REQUESTS_AT_ONCE, async (id) => {
-    const current = await fetchWorkspaceCurrent(id, email, user_id).catch(() => null);
+    const asked = queryClient.fetchQuery({
+      queryKey: ['space-folder', id],
+      queryFn: () => fetchWorkspaceCurrent(id, email, user_id),
+      staleTime: Number.POSITIVE_INFINITY,
+    });
+    const current = await asked.catch(() => null);
     if (current?.workspace_root) rememberScratchFolder(id, current.workspace_root);
   });
 }
