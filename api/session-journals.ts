@@ -3,12 +3,13 @@ import type { RunEvent } from './run-stream.ts';
 
 /**
  * Where the standalone backend sends the standalone cloud the journals of sessions that are followed by a
- * link.
+ * link, and learns which sessions the user has deleted.
  */
 export const JOURNALS_PATH = '/api/v1/remote-control/journals/subscribe';
 
 /** From the cloud. */
-export type JournalRequest = { type: 'follow' | 'leave'; project_id: string };
+export type JournalRequest =
+  { type: 'follow' | 'leave'; project_id: string } | { type: 'forget'; project_ids: string[] };
 
 /** From the backend. */
 export type JournalFrame =

@@ -71,7 +71,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records);
   const uploads = new Uploads(join(folder, 'uploads'));
-  const journalFeed = new JournalFeed(runs, environment.serverUrl);
+  const journalFeed = new JournalFeed(runs, environment.serverUrl, forgetSession);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs: BrowserPrograms = {
     browser,
@@ -121,18 +121,20 @@ export function createBackend(environment: Environment, browserLauncher: string)
     await withReason(() => versions.spaces.turnOn({ id, user }, true));
   }
 
+  async function forgetSession(id: string): Promise<void> {
+    conductor.end(id);
+    await uploads.remove(runs.attachmentsOf(id));
+    runs.removeSession(id);
+    followUps.removeSession(id);
+    notes.remove({ scope_type: 'project', scope_id: id });
+  }
+
   /**
    * The page repeats the request if this fails. So the records that lead to files and secrets are
    * deleted last.
    */
   async function forgetSpace(id: string, user: User): Promise<void> {
-    for (const sessionId of runs.sessionsOf(id)) {
-      conductor.end(sessionId);
-      await uploads.remove(runs.attachmentsOf(sessionId));
-      runs.removeSession(sessionId);
-      followUps.removeSession(sessionId);
-      notes.remove({ scope_type: 'project', scope_id: sessionId });
-    }
+    for (const sessionId of runs.sessionsOf(id)) await forgetSession(sessionId);
     notes.remove({ scope_type: 'space', scope_id: id });
     versions.runs.forgetSpace(id);
     versions.spaces.forget({ id, user });

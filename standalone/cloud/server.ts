@@ -120,7 +120,7 @@ export function createCloud(
         automations.forgetSession(caller, projectId);
         return histories.forgetSession(caller, projectId);
       },
-      onDeleted: remoteControl.endLostLinks,
+      onDeleted: remoteControl.sessionsDeleted,
     }),
     ...histories.routes,
     ...fileRoutes(records, files),

@@ -13,7 +13,8 @@ const PAUSE_MS = 3000;
 
 /**
  * Reports what happens in sessions to the standalone cloud, but only in those that someone follows
- * through a link. Other clouds get this information in their own ways.
+ * through a link. Other clouds get this information in their own ways. Pages tell only the cloud that
+ * they delete a session, so the backend learns that here.
  */
 export class JournalFeed {
   private readonly address: string | null;
@@ -25,6 +26,7 @@ export class JournalFeed {
   constructor(
     private readonly runs: RunStore,
     serverUrl: string | null,
+    private readonly forgetSession: (projectId: string) => Promise<void>,
   ) {
     this.address = findAddress(serverUrl);
     runs.follow((event) => {
@@ -49,7 +51,10 @@ export class JournalFeed {
       socket.send(JSON.stringify({ type: 'subscribe', auth_token: authorization }));
     });
     socket.on('message', (data) => {
-      if (socket === this.socket) this.take(readRequest(data.toString()));
+      if (socket !== this.socket) return;
+      this.take(readRequest(data.toString())).catch((error) =>
+        console.error('A request of the cloud failed:', error),
+      );
     });
     socket.on('error', (error) =>
       console.warn(`The cloud can't be told of runs: ${error.message}`),
@@ -65,11 +70,17 @@ export class JournalFeed {
     this.socket = null;
   }
 
-  private take({ type, project_id = '' }: Partial<JournalRequest>): void {
-    if (type === 'leave') this.followed.delete(project_id);
-    if (type !== 'follow') return;
-    this.followed.add(project_id);
-    this.tellHistory(project_id);
+  private async take(request: ReturnType<typeof readRequest>): Promise<void> {
+    switch (request.type) {
+      case 'follow':
+        this.followed.add(request.project_id);
+        return this.tellHistory(request.project_id);
+      case 'leave':
+        this.followed.delete(request.project_id);
+        return;
+      case 'forget':
+        for (const projectId of request.project_ids) await this.forgetSession(projectId);
+    }
   }
 
   private tellHistory(project_id: string): void {
@@ -104,7 +115,7 @@ export class JournalFeed {
 }
 
 /** Another service may be listening at the cloud's address, and may send anything. */
-function readRequest(text: string): Partial<JournalRequest> {
+function readRequest(text: string): JournalRequest | Record<string, never> {
   try {
     return Object(JSON.parse(text));
   } catch {

@@ -137,7 +137,7 @@ test.each<[string, (link: { id: string; token: string }) => unknown]>([
     'not used since its session was deleted',
     () => {
       archiveSession();
-      remoteControl.endLostLinks();
+      remoteControl.sessionsDeleted();
     },
   ],
 ])('a link that was %s stops working at once', async (_, end) => {
@@ -215,4 +215,24 @@ test('a backend that reconnects reports everything again, but each event counts 
     link.token,
   );
   expect(rest.body).toMatchObject({ items: [{ sequence: 4 }], has_more: true });
+});
+
+test('backends learn which sessions were deleted, even if they were away', () => {
+  const subscribe = () => {
+    const backend = page();
+    remoteControl.sockets.journals.subscribe({}, backend, {});
+    return backend;
+  };
+  const histories = records.table('histories');
+  histories.put(1, { id: 1, project_id: 'p1' });
+  const here = subscribe();
+  archiveSession();
+  remoteControl.sessionsDeleted();
+  // Its history couldn't be deleted, so the user still sees it.
+  expect(here.frames).toEqual([]);
+
+  histories.remove(1);
+  remoteControl.sessionsDeleted();
+  const told = [{ type: 'forget', project_ids: ['p1'] }];
+  expect([here.frames, subscribe().frames]).toEqual([told, told]);
 });

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Context, Hono } from 'hono';
-import type { CloudProject, CloudRequests, CloudSpace } from '#api/cloud.ts';
+import type { CloudProject, CloudRequests, CloudSpace, StoredHistory } from '#api/cloud.ts';
 import {
   type CloudRunEvent,
   type CommandAck,
@@ -35,9 +35,11 @@ interface Options {
 export function createRemoteControl(records: Records, { findAccount, address }: Options) {
   const spaces = records.table<CloudSpace>('spaces');
   const projects = records.table<CloudProject>('projects');
+  const histories = records.table<StoredHistory>('histories');
   /** The devices that currently have a link open. */
   const followers = new Map<PageSocket, string>();
   const logs = new SessionLogs({
+    deletedSessionsOf,
     onEvent: (projectId, event) => tellFollowers(projectId, { type: 'canonical_event', ...event }),
     onHistory: (projectId) => tellFollowers(projectId, { type: 'canonical_event_available' }),
   });
@@ -114,6 +116,15 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     const project = projects.get(project_id);
     // Deleting a project only archives it.
     return project !== undefined && project.status !== 'archived';
+  }
+
+  /** As long as the history of a deleted session is left, the user can still open it. */
+  function deletedSessionsOf(owner: number): string[] {
+    const inHistory = new Set(histories.all().map(({ project_id }) => project_id));
+    return projects
+      .all()
+      .filter(({ user_id, status }) => user_id === owner && status === 'archived')
+      .flatMap(({ id }) => (inHistory.has(id) ? [] : id));
   }
 
   /** Returns null if the item doesn't belong to this account. */
@@ -268,8 +279,9 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
       addRoutes<CloudRequests, Link>(app, linkOf, linkRoutes);
     },
     sockets: { 'remote-control': bridge, 'remote-session': follower, journals: backend },
-    /** Call this when sessions were deleted, so that devices stop showing them. */
-    endLostLinks(): void {
+    /** Call this when sessions were deleted, so that devices stop showing them and backends forget them. */
+    sessionsDeleted(): void {
+      logs.sessionsDeleted();
       for (const link of links.all()) if (!hasSession(link)) links.end(link);
     },
     /** Call this when the records were replaced. */

@@ -25,7 +25,8 @@ interface SessionLog {
   endHistory(): void;
 }
 
-interface Listener {
+interface Surroundings {
+  deletedSessionsOf(owner: number): string[];
   /** A single event was added. */
   onEvent(projectId: string, event: CloudRunEvent): void;
   /** Many events were added at once. */
@@ -40,11 +41,13 @@ export class SessionLogs {
   private readonly logs = new Map<string, SessionLog>();
   private readonly backends = new Map<PageSocket, number>();
 
-  constructor(private readonly listener: Listener) {}
+  constructor(private readonly surroundings: Surroundings) {}
 
   /** Call this when one of the user's backends has connected. */
   connect(owner: number, socket: PageSocket): Subscription {
     this.backends.set(socket, owner);
+    // It may have been away when they were deleted.
+    this.tellDeleted(owner, socket);
     for (const log of this.logs.values()) {
       if (log.owner === owner) request(socket, { type: 'follow', project_id: log.projectId });
     }
@@ -52,6 +55,11 @@ export class SessionLogs {
       receive: (frame) => this.take(owner, frame as JournalFrame),
       closed: () => void this.backends.delete(socket),
     };
+  }
+
+  /** Makes the backends delete what they keep of deleted sessions. */
+  sessionsDeleted(): void {
+    for (const [socket, owner] of this.backends) this.tellDeleted(owner, socket);
   }
 
   follow(owner: number, projectId: string): void {
@@ -130,7 +138,7 @@ export class SessionLogs {
     if (log?.owner !== owner) return;
     if (frame.type === 'event') {
       const event = add(log, frame.event);
-      if (event) this.listener.onEvent(log.projectId, event);
+      if (event) this.surroundings.onEvent(log.projectId, event);
       return;
     }
     for (const run of frame.runs) log.runs.set(run.run_id, run);
@@ -138,7 +146,12 @@ export class SessionLogs {
     for (const event of frame.events) add(log, event);
     if (!frame.is_last) return;
     log.endHistory();
-    this.listener.onHistory(log.projectId);
+    this.surroundings.onHistory(log.projectId);
+  }
+
+  private tellDeleted(owner: number, socket: PageSocket): void {
+    const project_ids = this.surroundings.deletedSessionsOf(owner);
+    if (project_ids.length > 0) request(socket, { type: 'forget', project_ids });
   }
 
   private backendsOf(owner: number): PageSocket[] {
