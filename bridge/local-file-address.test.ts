@@ -4,6 +4,7 @@ import { localFilePath, toLocalFileTwin, toLocalFileUrl } from './local-file-add
 test.each([
   '/home/me/a file #1 100%?.html',
   '/home/me/ä+b&path=c',
+  '/home/me/a\\b.png',
   'C:/data/report.pdf',
   '//server/share/x',
 ])('the path %s survives both addresses', (path) => {

@@ -35,5 +35,6 @@ export function localFilePath(address: string): string | null {
 }
 
 function encodePath(path: string): string {
-  return encodeURIComponent(path.replaceAll('\\', '/'));
+  // Only on Windows does a backslash separate folders. Elsewhere it may be part of a name.
+  return encodeURIComponent(path.startsWith('/') ? path : path.replaceAll('\\', '/'));
 }
