@@ -1,8 +1,8 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Log } from './log.ts';
 
-/** Longer than any step takes unless it hangs. */
-const STEP_LIMIT_MS = 10_000;
+/** Longer than a browser may take to save what its pages have stored. */
+const STEP_LIMIT_MS = 40_000;
 
 /**
  * Runs the steps of the application's shutdown in order. A step that fails or hangs is logged, and

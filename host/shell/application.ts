@@ -30,9 +30,6 @@ import { EMPTY_PAGE, readPageFile } from './page-files.ts';
 import { createProblems } from './problems.ts';
 import { createWindowState, MINIMUM_SIZE, placeOnDisplay } from './window-state.ts';
 
-/** Longer than the window's browser may take to save what its pages have stored. */
-const WINDOW_END_LIMIT_MS = 40_000;
-
 const NAME = 'Quelix';
 /** Leaves time to answer the page's request. */
 const RESTART_DELAY_MS = 100;
@@ -315,7 +312,7 @@ export function createApplication(options: ApplicationOptions) {
 
   async function endEverything(): Promise<void> {
     const steps = { 'the window': () => window?.close(), "the window's state": windowState.save };
-    await endInOrder(steps, log, WINDOW_END_LIMIT_MS);
+    await endInOrder(steps, log);
     // Until they are open, they have started nothing outside this process.
     await services?.stop();
   }
