@@ -65,7 +65,7 @@ async function main(): Promise<void> {
       // In development, the server starts the host again.
       if (startAgain && settings.pageUrl) process.exit(RESTART_EXIT_CODE);
       if (startAgain) await relaunch([...command, ...(developer ? ['--enable-devtools'] : [])]);
-      process.exit(0);
+      process.exit();
     },
   });
   // A window that closes during a call must not crash the host.
@@ -82,9 +82,11 @@ async function main(): Promise<void> {
 }
 
 main().catch(async (error: unknown) => {
+  // However the process ends from here on, it has failed.
+  process.exitCode = 1;
   // The user needs no stack trace for a problem they can fix themselves.
   console.error(error instanceof DesktopError ? error.message : error);
   // Started by a link or an icon, nobody sees the terminal.
   if (!process.stderr.isTTY) await showFailure('Quelix', String((error as Error).message ?? error));
-  process.exit(1);
+  process.exit();
 });
