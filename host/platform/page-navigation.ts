@@ -36,11 +36,15 @@ export function guardNavigation(session: CDPSession, options: NavigationOptions)
     // However another document got here, the window belongs to the page.
     else if (!isPageAddress(frame.url) && !frame.url.startsWith('data:')) options.load();
   });
-  session.on('Page.javascriptDialogOpening', ({ type }) => {
+  session.on('Page.javascriptDialogOpening', async ({ type }) => {
     if (type !== 'beforeunload') return;
     const accept = options.isClosing() || navigation === 'by-page' || navigation === 'by-others';
     navigation = navigation === 'by-page' ? 'allowed' : null;
-    session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    if (!accept) options.onCloseRequested();
+    await session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+    if (accept) return;
+    // Until the page knows that it stays, Chromium doesn't let it navigate, and so the host couldn't
+    // close the window.
+    await session.send('Runtime.evaluate', { expression: '0' }).catch(() => {});
+    options.onCloseRequested();
   });
 }

@@ -1,0 +1,53 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, launch } from 'puppeteer-core';
+import { afterEach, expect, test } from 'vitest';
+import { browserSwitches } from './browser-process.ts';
+import { findBrowser } from './find-browser.ts';
+import { guardNavigation } from './page-navigation.ts';
+
+const OBJECTING = `data:text/html,<script>
+  addEventListener('beforeunload', (event) => event.preventDefault());
+</script>`;
+
+let profile: string;
+let browser: Browser;
+afterEach(async () => {
+  await browser?.close();
+  await rm(profile, { recursive: true, force: true, maxRetries: 10 });
+});
+
+test('a page that objected to being closed can be left at once', async () => {
+  profile = await mkdtemp(join(tmpdir(), 'quelix-navigation-'));
+  browser = await launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    ignoreDefaultArgs: true,
+    args: [...browserSwitches(profile), '--headless', OBJECTING],
+  });
+  const [page] = await browser.pages();
+  if (!page) throw new Error('There is no page');
+  const session = await page.createCDPSession();
+  const { targetInfo } = await session.send('Target.getTargetInfo');
+  await session.send('Page.enable');
+  // Chromium asks no page that the user hasn't touched.
+  await session.send('Runtime.evaluate', { expression: '0', userGesture: true });
+
+  const left = new Promise((resolve, reject) => {
+    let isClosing = false;
+    guardNavigation(session, {
+      mainFrameId: targetInfo.targetId,
+      load() {},
+      isClosing: () => isClosing,
+      onCloseRequested() {
+        isClosing = true;
+        session.send('Page.navigate', { url: 'data:text/html,left' }).then(resolve, reject);
+      },
+      onLoadFailed() {},
+    });
+  });
+  void session.send('Page.close').catch(() => {});
+  await left;
+  expect(await page.evaluate(() => location.href)).toBe('data:text/html,left');
+});
