@@ -89,8 +89,11 @@ interface BrowserProcess extends StartedBrowser {
   targetId: string;
 }
 
-/** Starts Chromium with one window without browser controls. */
-export async function launchBrowser(options: LaunchOptions): Promise<BrowserProcess> {
+/**
+ * Starts Chromium with one window without browser controls. Returns null if the user has closed the
+ * window right away.
+ */
+export async function launchBrowser(options: LaunchOptions): Promise<BrowserProcess | null> {
   if (!options.headless && !hasDisplay()) {
     throw new DesktopError(texts.noDisplay);
   }
@@ -120,6 +123,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
   } catch (error) {
     // A browser left running would lock the profile.
     await started?.end();
+    // A browser that crashed has another exit code, and one that doesn't start can't be controlled.
+    if (started?.browser.process()?.exitCode === 0) return null;
     throw new DesktopError(fill(texts.browserNotStarted, options.browser), {
       cause: error,
     });

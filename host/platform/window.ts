@@ -1,12 +1,5 @@
 import { dirname, join } from 'node:path';
-import {
-  type CallMessage,
-  decode,
-  encode,
-  type HostMessage,
-  PAGE_RECEIVER,
-  type PartPlace,
-} from '#bridge/wire.ts';
+import { type CallMessage, decode, PAGE_RECEIVER } from '#bridge/wire.ts';
 import { toldOf } from '#host/texts/index.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
@@ -23,6 +16,7 @@ import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 import { type Caller, PageFrames } from './page-frames.ts';
+import { answerPage, PageNotices } from './page-messages.ts';
 import { guardNavigation } from './page-navigation.ts';
 import { answerRequests, type PageFile, type PageRequests } from './page-requests.ts';
 import { createWindowSurfaces, type WindowSurfaces } from './views/window-surfaces.ts';
@@ -74,13 +68,12 @@ export interface AppWindow {
 /** How often the window's place and the page are checked. */
 const CHECK_MS = 1000;
 const HANGING_CHECKS = 10;
-/** The browser quits when it receives more than 100 MB at once, and longer parts hold the page up. */
-const MESSAGE_PART_LENGTH = 1_000_000;
-const PART_ATTEMPTS = 10;
 
-export async function openWindow(options: WindowOptions): Promise<AppWindow> {
-  const { browser, control, windowId, session, targetId, ended, end } =
-    await launchBrowser(options);
+/** Returns null if the user has closed the window right away. */
+export async function openWindow(options: WindowOptions): Promise<AppWindow | null> {
+  const launched = await launchBrowser(options);
+  if (!launched) return null;
+  const { browser, control, windowId, session, targetId, ended, end } = launched;
 
   const { surfaces, onInput } = createWindowSurfaces(() => frames.layer);
   const frames = new PageFrames(session, {
@@ -90,7 +83,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     onPageCall: (text, caller) => void answerCall(text, caller),
     onForeignCall(text, caller) {
       const { id, name } = decode(text) as CallMessage;
-      if (id !== undefined) send(caller, { answerTo: id, error: options.refusal(name) });
+      if (id !== undefined) answerPage(caller, { answerTo: id, error: options.refusal(name) });
     },
     layerHost: {
       ...fileOperations,
@@ -103,50 +96,15 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
     },
   });
 
-  const evaluateInPage: Caller = (expression) => frames.evaluate(expression);
-
-  /** Sends a message to the page script, which may be loading or gone. */
-  function send(caller: Caller, message: HostMessage): void {
-    const text = encode(message);
-    if (text.length > MESSAGE_PART_LENGTH) return void sendInParts(caller, text);
-    ignoreGone(caller(`globalThis.${PAGE_RECEIVER}?.(${JSON.stringify(text)})`));
-  }
-
-  let longMessages = 0;
-  async function sendInParts(caller: Caller, text: string): Promise<void> {
-    longMessages += 1;
-    const message = longMessages;
-    const count = Math.ceil(text.length / MESSAGE_PART_LENGTH);
-    for (let index = 0; index < count; index += 1) {
-      const start = index * MESSAGE_PART_LENGTH;
-      const part = JSON.stringify(text.slice(start, start + MESSAGE_PART_LENGTH));
-      const place: PartPlace = { message, index, count };
-      const expression = `globalThis.${PAGE_RECEIVER}?.(${part}, ${JSON.stringify(place)})`;
-      if (!(await isPartTaken(caller, expression))) return;
-    }
-  }
-
-  /** A busy browser sometimes refuses a long text with "Internal error", and takes it the next time. */
-  async function isPartTaken(caller: Caller, expression: string): Promise<boolean> {
-    for (let attempt = 0; attempt < PART_ATTEMPTS; attempt += 1) {
-      try {
-        await caller(expression);
-        return true;
-      } catch (error) {
-        // The page is gone.
-        if (!String(error).includes('Internal error')) return false;
-      }
-    }
-    return false;
-  }
+  const notices = new PageNotices((expression) => frames.evaluate(expression));
 
   async function answerCall(text: string, caller: Caller): Promise<void> {
     const { id, name, parameters } = decode(text) as CallMessage;
     try {
       const value = await options.onCall(name, parameters);
-      if (id !== undefined) send(caller, { answerTo: id, value });
+      if (id !== undefined) answerPage(caller, { answerTo: id, value });
     } catch (error) {
-      if (id !== undefined) send(caller, { answerTo: id, error: toldOf(error) });
+      if (id !== undefined) answerPage(caller, { answerTo: id, error: toldOf(error) });
     }
   }
 
@@ -259,8 +217,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow> {
       await place.restore();
       await session.send('Page.bringToFront');
     },
-    notify: (notice, payload) => send(evaluateInPage, { notice, payload }),
+    notify: (notice, payload) => notices.send(notice, payload),
     async pageCaughtUp() {
+      await notices.allSent();
       // Leaves the page a turn for its own work, such as drawing what it was sent.
       const turn = 'new Promise((resolve) => setTimeout(resolve))';
       await frames.evaluate(turn).catch(() => {});

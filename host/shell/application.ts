@@ -228,6 +228,7 @@ export function createApplication(options: ApplicationOptions) {
         if (!isLeaving()) pageLost();
       },
     });
+    if (!created) return windowClosed();
     window = created;
     void created.closed.then(windowClosed);
     menu.show();

@@ -96,6 +96,7 @@ async function openEmptyWindow(profileFolder: string): Promise<AppWindow> {
     onOutsideAddress() {},
     onPageLost() {},
   });
+  if (!window) throw new Error('The window was closed');
   await window.load();
   return window;
 }
