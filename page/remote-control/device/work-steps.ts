@@ -1,4 +1,6 @@
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
+import { firstText } from '#page/run-engine/json-value.ts';
 
 /** One thing that an agent does or has done. */
 export interface WorkStep {
@@ -14,9 +16,12 @@ export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>):
     .sort((a, b) => (a.entry.timelineSequence ?? 0) - (b.entry.timelineSequence ?? 0))
     .flatMap(({ agent_id, name, entry: { step, data, timelineSequence } }, index) => {
       if (step !== 'activate_toolkit' && step !== 'activate_agent') return [];
-      const { toolkit_name: toolkit, method_name: method, message } = data;
-      const tool = [toolkit, method].filter(Boolean).join(' · ');
-      const detail = String(message ?? '').trim();
+      const toolkit = firstText(data.toolkit_name);
+      const method = firstText(data.method_name);
+      const detail = firstText(data.message).trim();
+      const tool = [toolkitLabel(toolkit), toolActionLabel(toolkit, method)]
+        .filter(Boolean)
+        .join(' · ');
       const isTool = step === 'activate_toolkit' && tool !== '';
       // Preparing an agent is reported as a call of a tool.
       if (!detail || (isTool && method === 'register agent')) return [];

@@ -1,5 +1,5 @@
+import { toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
 import type { ActivityNode, NoticeNode } from '#page/run-engine/events/timeline/node.ts';
-import { toolkitLabel } from '../../agents/tool-names.ts';
 import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
 import { isInProgressStatus } from '../run-status.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';

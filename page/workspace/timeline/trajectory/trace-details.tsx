@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
 import type {
   ArtifactNode,
   InteractionNode,
@@ -10,7 +11,6 @@ import type {
   TimelineNode,
 } from '#page/run-engine/events/timeline/node.ts';
 import { shownAgentName } from '../../agents/subagent-identity.ts';
-import { toolActionLabel, toolkitLabel } from '../../agents/tool-names.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';
 import { normalizeRelativePath } from '../../chat/messages/run-files/file-paths.ts';

@@ -5,7 +5,7 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
-import { toolkitLabel } from '../../agents/tool-names.ts';
+import { toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
 import { renderToolkitIcon } from '../../agents/toolkit-icons.tsx';
 import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { subtaskStyle } from '../../chat/messages/task-list/subtask-row.tsx';

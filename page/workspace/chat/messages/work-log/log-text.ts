@@ -4,7 +4,7 @@ import {
   normalizeToolToken,
   toolActionLabel,
   toolkitLabel,
-} from '../../../agents/tool-names.ts';
+} from '#page/run-engine/chat/tool-names.ts';
 
 /** Names and classifies agents' tool calls. */
 

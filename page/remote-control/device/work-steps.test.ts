@@ -1,0 +1,15 @@
+import { afterEach, expect, test } from 'vitest';
+import { i18n } from '#page/foundation/texts/translation.ts';
+import { workStepsOf } from './work-steps.ts';
+
+afterEach(() => i18n.changeLanguage('en-US'));
+
+test('steps are named in the language of the page', async () => {
+  const call = { toolkit_name: 'Terminal Toolkit', method_name: 'shell exec', message: 'ls' };
+  const log = [{ step: 'activate_toolkit' as const, data: call }];
+  const agent = { agent_id: 'a', name: 'Ann', type: 'developer_agent', tasks: [], log };
+  await i18n.changeLanguage('de');
+  expect(workStepsOf({ taskAssigning: [agent] })).toMatchObject([
+    { title: 'Terminal · Befehl ausführen', detail: 'ls' },
+  ]);
+});
