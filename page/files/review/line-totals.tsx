@@ -2,7 +2,7 @@ import type { LineCounts } from './line-counts.ts';
 
 export function LineTotals({ added, removed }: LineCounts) {
   return (
-    <span className="flex shrink-0 gap-1.5 text-ds-text-meta tabular-nums">
+    <span dir="ltr" className="flex shrink-0 gap-1.5 text-ds-text-meta tabular-nums">
       <span className="text-ds-success-text">+{added}</span>
       <span className="text-ds-error-text">−{removed}</span>
     </span>

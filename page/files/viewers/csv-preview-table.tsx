@@ -35,7 +35,7 @@ export function CsvPreviewTable({ preview }: { preview: CsvPreview }) {
                     key={index}
                     dir="auto"
                     title={column}
-                    className="max-w-80 truncate border-ds-hairline-default-default border-b px-3 py-2 text-start font-semibold"
+                    className="max-w-80 truncate border-ds-hairline-default-default border-b px-3 py-2 font-semibold"
                   >
                     {column}
                   </th>
