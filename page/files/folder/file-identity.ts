@@ -6,6 +6,9 @@ type NamedFile = Pick<PreviewFile, 'name' | 'path' | 'relativePath'>;
 /** The file's place in the tree. Some listings name its folder there, others the file itself. */
 export function fileTreePath({ name, path, relativePath }: NamedFile): string {
   const plain = (text: string) => text.replaceAll('\\', '/').replace(/^\/+/, '');
+  // Outside Windows, a name may contain backslashes.
+  if (relativePath && `/${relativePath}`.endsWith(`/${name}`))
+    return relativePath.replace(/^\/+/, '');
   const place = plain(relativePath ?? '');
   const plainName = plain(name);
   if (!place) return plainName || plain(path);

@@ -24,6 +24,12 @@ test('folders come before files, both sorted by name', () => {
   ]);
 });
 
+test("a backslash in a file's name makes no folder", () => {
+  const file = { ...fileAt('docs/a\\b.txt'), name: 'a\\b.txt' };
+  const [docs] = buildFileTree([file]).folders;
+  expect(docs).toMatchObject({ name: 'docs', folders: [], files: [file] });
+});
+
 test('a closed folder hides what is in it', () => {
   expect(drawn(['a/b/c', 'a/d'], { isExpanded: (path) => path === 'a' })).toEqual([
     ...['a/', ' b/', ' d'],
