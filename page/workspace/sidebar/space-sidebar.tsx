@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useAppCommand } from '#page/foundation/app-command.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { useWorkingFolder } from '#page/foundation/spaces/working-folder.ts';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openSession, reopenLastSession } from '../session/open-session.ts';
@@ -35,7 +35,10 @@ export function SpaceSidebar() {
       <SessionList
         sessions={sessions}
         activeSessionId={tab === 'project' || tab === 'new-project' ? activeProjectId : null}
-        onSessionClick={(id) => void openSession(id)}
+        onSessionClick={(id) => {
+          void openSession(id);
+          getPageTabStore().requestWorkspaceChatFocus();
+        }}
         onPinSession={togglePinned}
         onEndSession={askToEnd}
         onDeleteSession={askToDelete}
