@@ -27,14 +27,22 @@ const LAYERS = {
     'host/*.ts',
     'disk',
   ],
-  'host/services': ['host/platform/index.ts', 'host/texts', 'host/*.ts', 'browsers', 'disk'],
+  'host/services': [
+    'host/platform/index.ts',
+    'host/texts',
+    'host/*.ts',
+    'browsers',
+    'disk',
+    'documents',
+  ],
   'host/platform': ['host/texts', 'disk'],
   'host/texts': [],
   'host/*.ts': ['disk'],
 
-  standalone: ['browsers', 'disk'],
+  standalone: ['browsers', 'disk', 'documents'],
   browsers: ['disk'],
   disk: [],
+  documents: [],
   bridge: [],
   api: [],
 };
@@ -49,14 +57,14 @@ const PACKAGES = {
   sonner: ['page/kit'],
   react: ['page'],
   'react-dom': ['page'],
-  'node:*': ['host', 'standalone', 'browsers', 'disk'],
+  'node:*': ['host', 'standalone', 'browsers', 'disk', 'documents'],
 };
 
 /** Entry points, the gallery and tests may import anything. */
 const UNBOUND =
   /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|^standalone\/agent-backend\/trial-tasks\/|\.test\.tsx?$|-in-browser\.tsx$/;
 
-const files = ['api', 'bridge', 'browsers', 'disk', 'host', 'page', 'standalone']
+const files = ['api', 'bridge', 'browsers', 'disk', 'documents', 'host', 'page', 'standalone']
   .flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) =>
       withSlashes(join(folder, name)),

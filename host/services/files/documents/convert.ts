@@ -1,17 +1,59 @@
-import { openArchive } from './archive.ts';
-import { convertSheets } from './sheets.ts';
-import { convertSlides } from './slides.ts';
+import { PreviewLimits } from '#bridge/preview-limits.ts';
+import { type Archive, openArchive } from '#documents/archive.ts';
+import { readSheets } from '#documents/sheets.ts';
+import { readSlides, type SlidePart } from '#documents/slides.ts';
+import { mediaType } from '../media-type.ts';
+import { toHtml, toTable } from './html.ts';
+
+/** For a whole workbook, since the page shows all of its sheets at once. */
+const MAXIMUM_CELLS = 100_000;
+/** As much as these cells take, and more than any slide has. */
+const MAXIMUM_XML_BYTES = 4 * 1024 * 1024;
+/** Browsers can't show other formats, such as Windows metafiles. */
+const SHOWN_PICTURES = /^image\/(png|jpeg|gif|webp|bmp|svg\+xml)$/;
 
 /**
  * Converts an office document to HTML. Fails for the older binary formats, unless the file is
  * really a newer document.
  */
 export async function convertDocument(type: string, content: Buffer): Promise<string> {
-  const archive = await openArchive(content);
+  const archive = await openArchive(content, MAXIMUM_XML_BYTES);
   if (type.startsWith('xls')) return convertSheets(archive);
   if (type.startsWith('ppt')) return convertSlides(archive);
   await archive.verify();
   // Only text documents need this package, the largest of all.
   const { convertToHtml } = await import('mammoth');
   return (await convertToHtml({ buffer: content })).value;
+}
+
+async function convertSheets(archive: Archive): Promise<string> {
+  const sheets = await readSheets(archive, MAXIMUM_CELLS);
+  return sheets.map(({ name, rows }) => `<h2>${toHtml(name)}</h2>\n${toTable(rows)}`).join('\n');
+}
+
+async function convertSlides(archive: Archive): Promise<string> {
+  let pictureBytesLeft: number = PreviewLimits.imageBytes;
+
+  async function convertPicture(name: string): Promise<string> {
+    if (!archive.has(name) || !SHOWN_PICTURES.test(mediaType(name))) return '';
+    const content = await archive.read(name);
+    pictureBytesLeft -= content.length;
+    if (pictureBytesLeft < 0) return '';
+    return `<p><img src="data:${mediaType(name)};base64,${content.toString('base64')}" alt=""></p>`;
+  }
+
+  async function convertPart(part: SlidePart): Promise<string> {
+    if (part.kind === 'picture') return convertPicture(part.name);
+    if (part.kind === 'table') return toTable(part.rows);
+    const tag = part.isTitle ? 'h2' : 'p';
+    return part.paragraphs.map((text) => `<${tag}>${toHtml(text)}</${tag}>`).join('');
+  }
+
+  const slides: string[] = [];
+  for (const parts of await readSlides(archive)) {
+    const converted: string[] = [];
+    for (const part of parts) converted.push(await convertPart(part));
+    slides.push(`<div>${converted.join('')}</div>`);
+  }
+  return slides.join('\n');
 }

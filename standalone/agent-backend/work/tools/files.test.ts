@@ -91,24 +91,52 @@ test('long texts are read in parts, pictures as pictures, and office documents a
     picture: join(folder, 'dot.png'),
   });
 
-  const sheet = `<worksheet><sheetData><row><c r="A1" t="s"><v>0</v></c><c r="C1"><v>12.5</v></c></row></sheetData></worksheet>`;
   await put(
     'prices.xlsx',
     await zip({
-      'xl/workbook.xml': '<workbook><sheets><sheet name="Prices"/></sheets></workbook>',
+      'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="Prices" r:id="b"/>
+        <sheet name="Stock" r:id="a"/></sheets></workbook>`,
+      'xl/_rels/workbook.xml.rels': relations({
+        a: 'worksheets/sheet1.xml',
+        b: 'worksheets/sheet2.xml',
+      }),
       'xl/sharedStrings.xml':
         '<sst><si><r><t>Green </t></r><r><t>tea &amp; milk</t></r></si></sst>',
-      'xl/worksheets/sheet1.xml': sheet,
+      'xl/styles.xml': '<styleSheet><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>',
+      'xl/worksheets/sheet1.xml': '<worksheet><sheetData/></worksheet>',
+      'xl/worksheets/sheet2.xml': `<worksheet><sheetData><row><c r="A1" t="s"><v>0</v></c>
+        <c r="C1"><v>12.5</v></c><c r="D1" s="1"><v>45292</v></c></row></sheetData></worksheet>`,
     }),
   );
-  expect(await use('read_file', { path: 'prices.xlsx' })).toContain(
-    '--- Sheet Prices\n2\tGreen tea & milk\t\t12.5',
+  expect(await use('read_file', { path: 'prices.xlsx' })).toBe(
+    '1\t--- Sheet Prices\n2\tGreen tea & milk\t\t12.5\t2024-01-01\n3\t--- Sheet Stock',
   );
-  const slide =
-    '<p:sld><p:sp><a:p><a:r><a:t>Tea</a:t></a:r><a:r><a:t> time</a:t></a:r></a:p></p:sp></p:sld>';
-  await put('talk.pptx', await zip({ 'ppt/slides/slide1.xml': slide }));
-  expect(await use('read_file', { path: 'talk.pptx' })).toContain('--- Slide 1\n2\tTea time');
+  const text = (words: string) =>
+    `<p:txBody><a:p><a:r><a:t>${words}</a:t></a:r><a:r><a:t> time</a:t></a:r></a:p></p:txBody>`;
+  await put(
+    'talk.pptx',
+    await zip({
+      'ppt/presentation.xml': `<p:presentation ${RELATIONS}><p:sldIdLst><p:sldId r:id="a"/>
+        </p:sldIdLst></p:presentation>`,
+      'ppt/_rels/presentation.xml.rels': relations({ a: 'slides/slide4.xml' }),
+      'ppt/slides/slide4.xml': `<p:sld><p:spTree><p:sp>${text('Tea')}</p:sp><p:graphicFrame><a:tbl>
+        <a:tr><a:tc>${text('Tea')}</a:tc><a:tc>${text('Nap')}</a:tc></a:tr></a:tbl></p:graphicFrame>
+        </p:spTree></p:sld>`,
+    }),
+  );
+  expect(await use('read_file', { path: 'talk.pptx' })).toBe(
+    '1\t--- Slide 1\n2\tTea time\n3\tTea time\tNap time',
+  );
 });
+
+const RELATIONS = 'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"';
+
+function relations(targets: Record<string, string>): string {
+  const list = Object.entries(targets).map(
+    ([id, to]) => `<Relationship Id="${id}" Target="${to}"/>`,
+  );
+  return `<Relationships>${list.join('')}</Relationships>`;
+}
 
 async function zip(parts: Record<string, string>): Promise<Buffer> {
   const archive = new ZipFile();

@@ -3,16 +3,14 @@ import { type Entry, fromBufferPromise } from 'yauzl';
 import { childrenOf, parseXml, type XmlElement } from './xml.ts';
 
 const MAXIMUM_UNPACKED_BYTES = 200 * 1024 * 1024;
-/** A hundred thousand cells, or more than any slide has. The page couldn't show more anyway. */
-const MAXIMUM_XML_BYTES = 4 * 1024 * 1024;
 
 export type Archive = Awaited<ReturnType<typeof openArchive>>;
 
 /**
  * Opens the parts of an office document. Fails when it unpacks to more than any real document
- * would.
+ * would. Of each XML part, only the first `xmlLimit` bytes are read.
  */
-export async function openArchive(content: Buffer) {
+export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_INFINITY) {
   const zip = await fromBufferPromise(content, { lazyEntries: true });
   const entries = new Map<string, Entry>();
   let size = 0;
@@ -37,7 +35,7 @@ export async function openArchive(content: Buffer) {
   }
 
   async function readXml(name: string): Promise<{ root: XmlElement; isWhole: boolean }> {
-    const bytes = await read(name, MAXIMUM_XML_BYTES);
+    const bytes = await read(name, xmlLimit);
     const isWhole = bytes.length === entries.get(name)?.uncompressedSize;
     const text = bytes.toString('utf8');
     // The limit may have cut an element in two.

@@ -1,11 +1,14 @@
-import { escapeHtml } from '#api/escape-html.ts';
 import type { Archive } from './archive.ts';
-import { toTable } from './html.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
-/** For a whole workbook, since the page shows all of its sheets at once. */
-const MAXIMUM_CELLS = 100_000;
+/** Stands for cells, rows and texts that were left out. */
 const MORE = '…';
+
+export interface Sheet {
+  name: string;
+  /** The cells as the user sees them. */
+  rows: string[][];
+}
 
 interface Workbook {
   /** Shared texts that cells refer to by number. */
@@ -16,8 +19,11 @@ interface Workbook {
   dayZero: number;
 }
 
-/** Converts each sheet of a workbook to an HTML table. */
-export async function convertSheets(archive: Archive): Promise<string> {
+/** Reads the sheets of a workbook in their order, up to `mostCells` in all. */
+export async function readSheets(
+  archive: Archive,
+  mostCells = Number.POSITIVE_INFINITY,
+): Promise<Sheet[]> {
   const { root } = await archive.readXml('xl/workbook.xml');
   const relations = await archive.relations('xl/workbook.xml');
   const readPart = async (name: string) =>
@@ -32,13 +38,12 @@ export async function convertSheets(archive: Archive): Promise<string> {
     dayZero: usesLateCalendar ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 30),
   };
 
-  const parts: string[] = [];
-  let cellsLeft = MAXIMUM_CELLS;
+  const sheets: Sheet[] = [];
+  let cellsLeft = mostCells;
   for (const sheet of childrenOf(findInside(root, 'sheets'), 'sheet')) {
     const name = relations.get(relationOf(sheet)) ?? '';
     // A sheet may contain only a chart.
     if (!name.includes('worksheets/') || !archive.has(name)) continue;
-    parts.push(`<h2>${escapeHtml(sheet.attributes.name ?? '')}</h2>`);
     const { root: content, isWhole } = await archive.readXml(name);
     const rows: string[][] = [];
     let hasMore = !isWhole;
@@ -49,12 +54,12 @@ export async function convertSheets(archive: Archive): Promise<string> {
         hasMore = true;
         break;
       }
-      rows.push(cells.map((cell) => escapeHtml(cell).replace(/\r?\n/g, '<br>')));
+      rows.push(cells);
     }
     if (hasMore) rows.push([MORE]);
-    parts.push(toTable(rows));
+    sheets.push({ name: sheet.attributes.name ?? '', rows });
   }
-  return parts.join('\n');
+  return sheets;
 }
 
 function readRow(row: XmlElement, workbook: Workbook): string[] {
