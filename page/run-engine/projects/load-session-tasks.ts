@@ -11,7 +11,7 @@ import { retryHistory } from '../chat/reporting/run-history.ts';
 import { stepOfEvent } from '../chat/stream/journal-steps.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
 import { hasTaskStream } from '../chat/stream/task-streams.ts';
-import { TASK_STOPPED_SUMMARY } from '../chat/task/history-status.ts';
+import { isStoppedSummary } from '../chat/task/history-status.ts';
 import {
   findRecorded,
   forgetRecorded,
@@ -123,7 +123,7 @@ async function showListedTasks(session: LoadingSession, listed: ListedTask[]): P
     const isHere = run && (!failed.has(taskId) || isUnfinishedRun(run.status));
     const isOnItsWay = runs && !run && !done?.includes('end') && mayStillBegin(record);
     if (isHere || isOnItsWay) return;
-    const isStopped = record.stoppedAt || task?.summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
+    const isStopped = record.stoppedAt || isStoppedSummary(task?.summary);
     const status = isStopped ? 'stopped' : (run?.status ?? 'completed');
     await load(session, record, () =>
       loadFromCloud(chat, record, status).catch((error) => {

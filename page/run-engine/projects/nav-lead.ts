@@ -1,6 +1,6 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { collectAnsweredInteractionIds } from '../chat/task/answered-questions.ts';
-import { HISTORY_STATUS_COMPLETED, TASK_STOPPED_SUMMARY } from '../chat/task/history-status.ts';
+import { HISTORY_STATUS_COMPLETED, isStoppedSummary } from '../chat/task/history-status.ts';
 import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task/task-phase.ts';
 import type { ChatTask, Subtask } from '../chat/task/task-types.ts';
 
@@ -74,8 +74,8 @@ function navLeadForHistoryTask({
   status,
   summary,
 }: Pick<StoredHistory, 'status' | 'summary'>): NavLead {
-  const isStopped = summary?.trim().startsWith(TASK_STOPPED_SUMMARY);
-  return makeNavLead(!isStopped && status === HISTORY_STATUS_COMPLETED ? 'finished' : 'idle');
+  const isCompleted = status === HISTORY_STATUS_COMPLETED && !isStoppedSummary(summary);
+  return makeNavLead(isCompleted ? 'finished' : 'idle');
 }
 
 /** The cloud alone can't tell whether anything runs. */

@@ -11,7 +11,11 @@ import { findOutputFiles } from '../files/output-files.ts';
 import { uploadFilesOfTask } from '../files/task-uploads.ts';
 import { getProjects } from '../neighbours.ts';
 import { hasMcpTools, ownWorkers } from '../start/run-workers.ts';
-import { TASK_STOPPED_SUMMARY } from '../task/history-status.ts';
+import {
+  HISTORY_STATUS_COMPLETED,
+  HISTORY_STATUS_ONGOING,
+  isStoppedSummary,
+} from '../task/history-status.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 import { splitSummary } from '../task/task.ts';
 import type { ChatTask } from '../task/task-types.ts';
@@ -72,13 +76,13 @@ export async function afterFailure(
 
 function recordEnd(recorded: RecordedTask, task: ChatTask, text: string): void {
   const { projectId, taskId } = recorded;
-  const isStopped = text.startsWith(TASK_STOPPED_SUMMARY);
+  const isStopped = isStoppedSummary(text);
   const { name: title, summary } = splitSummary(task.summaryTask);
   const name = nameProject(recorded, title);
   updateHistory(taskId, {
     ...(name && { project_name: name }),
     summary: truncateSummary(text || summary),
-    status: isStopped ? 1 : 2,
+    status: isStopped ? HISTORY_STATUS_ONGOING : HISTORY_STATUS_COMPLETED,
     tokens: task.tokens,
   });
 

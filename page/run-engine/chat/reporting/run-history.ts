@@ -6,6 +6,7 @@ import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getProjects } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
+import { HISTORY_STATUS_ONGOING } from '../task/history-status.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 /** The requests of a task run one after the other: a change needs the record, and the last one counts. */
@@ -47,7 +48,7 @@ export async function createHistory(
     max_retries: 3,
     file_save_path: 'string',
     installed_mcp: 'string',
-    status: 1,
+    status: HISTORY_STATUS_ONGOING,
     tokens: 0,
   };
   void changeTaskRecord(taskId, { unsaved: { record } });

@@ -1,7 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { mergeTaskFileLists } from '../../files/answer-files.ts';
 import { readAssetRef, readManifest } from '../../files/changed-files.ts';
-import { TASK_STOPPED_SUMMARY } from '../../task/history-status.ts';
+import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeSubtask, closeSubtasks } from '../../task/subtasks.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
 import type { Folds } from './fold-types.ts';
@@ -90,7 +90,7 @@ export const resultFolds: Folds<
       ...closeTask(task, step.at),
       ...closeSubtasks(task, 'skipped'),
       tokens: task.tokens || tokens || 0,
-      durableRunStatus: text.startsWith(TASK_STOPPED_SUMMARY) ? 'stopped' : 'completed',
+      durableRunStatus: isStoppedSummary(text) ? 'stopped' : 'completed',
       messages: [...task.messages, message],
     };
   },
@@ -133,7 +133,7 @@ export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
 
 /** The summary, else the whole answer, else what the agents reported. */
 function composeEndMessage(text: string, agents: TaskAgent[]): string {
-  if (text.startsWith(TASK_STOPPED_SUMMARY)) return translate('chat.task-stopped');
+  if (isStoppedSummary(text)) return translate('chat.task-stopped');
   const summary = text.match(/<summary>(.*?)<\/summary>/s)?.[1];
   if (summary !== undefined) return summary;
   return text.trim() ? text : formatSubtaskReports(agents);
