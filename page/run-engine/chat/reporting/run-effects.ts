@@ -8,7 +8,6 @@ import { getNotices, getProjects } from '../neighbours.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 import { splitSummary } from '../task/task.ts';
 import type { Given } from '../transcript/folds/fold-types.ts';
-import { truncateSummary } from '../transcript/folds/step-text.ts';
 import type { RunStep } from '../transcript/run-step.ts';
 import { deleteTaskRecord } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
@@ -34,10 +33,9 @@ const effects: Effects = {
     const [head = '', ...rest] = summary_task?.trim().split('|') ?? [];
     const name = nameProject(task, project_name || head);
     if (!name) return;
-    const summary = truncateSummary((project_summary || rest.join('|')).trim());
     updateHistory(task.taskId, {
       project_name: name,
-      summary,
+      summary: (project_summary || rest.join('|')).trim(),
       tokens: task.transcript.task.tokens,
     });
   },
@@ -107,7 +105,7 @@ function saveSummary(task: RecordedTask): void {
   updateHistory(task.taskId, {
     // An empty summary must not erase an earlier name.
     ...(name && { project_name: name }),
-    ...(summary && { summary: truncateSummary(summary) }),
+    ...(summary && { summary }),
     tokens,
   });
 }

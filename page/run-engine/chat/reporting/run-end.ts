@@ -19,7 +19,7 @@ import {
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 import { splitSummary } from '../task/task.ts';
 import type { ChatTask } from '../task/task-types.ts';
-import { endStepText, truncateSummary } from '../transcript/folds/step-text.ts';
+import { endStepText } from '../transcript/folds/step-text.ts';
 import { claimForTask } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
@@ -81,7 +81,7 @@ function recordEnd(recorded: RecordedTask, task: ChatTask, text: string): void {
   const name = nameProject(recorded, title);
   updateHistory(taskId, {
     ...(name && { project_name: name }),
-    summary: truncateSummary(text || summary),
+    summary: text || summary,
     status: isStopped ? HISTORY_STATUS_ONGOING : HISTORY_STATUS_COMPLETED,
     tokens: task.tokens,
   });

@@ -55,10 +55,14 @@ export async function createHistory(
   await afterEarlier(taskId, () => saveHistory(taskId));
 }
 
+/** The cloud refuses longer ones. */
+const SUMMARY_MAX_CHARS = 1024;
+
 /** Updates the cloud's record in the background. */
 export function updateHistory(taskId: string, change: HistoryChange): void {
   const { unsaved } = getTaskRecord(taskId) ?? {};
   const whole = { ...unsaved?.change, ...change };
+  if (whole.summary) whole.summary = whole.summary.slice(0, SUMMARY_MAX_CHARS);
   void changeTaskRecord(taskId, { unsaved: { ...unsaved, change: whole } });
   afterEarlier(taskId, () => saveHistory(taskId)).catch((error) =>
     console.error('History update failed:', error),
