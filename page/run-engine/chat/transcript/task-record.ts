@@ -3,6 +3,7 @@ import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { newTask, userMessage } from '../task/task.ts';
 import { hasUnconfirmedPlan } from '../task/task-phase.ts';
 import type { ChatAttachment, ChatTask, Subtask } from '../task/task-types.ts';
+import { closeTask } from './folds/results.ts';
 
 /**
  * What this page knows about a task and no service does: what the user sent, attached, answered, saved and
@@ -101,15 +102,9 @@ export function presentTask(task: ChatTask, record: TaskRecord): ChatTask {
     shown.messages = [...task.messages, message];
   }
   if (task.status === 'finished' || !(notice || stoppedAt)) return shown;
-  const { elapsed, taskTime } = shown;
   return {
     ...shown,
-    status: 'finished',
-    isPending: false,
-    activeAsk: '',
-    askList: [],
-    elapsed: elapsed + (taskTime && stoppedAt ? Math.max(0, stoppedAt - taskTime) : 0),
-    taskTime: 0,
+    ...closeTask(shown, stoppedAt ?? shown.taskTime),
     ...(stoppedAt && { durableRunStatus: 'stopped' }),
   };
 }
