@@ -41,8 +41,8 @@ export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
       setActiveTaskId: (activeTaskId) => set({ activeTaskId }),
       setNextTaskId: (nextTaskId) => set({ nextTaskId }),
 
-      startTask: (taskId, start) => startTask(taskId, start),
-      endTask: (taskId) => endTask(taskId),
+      startTask,
+      endTask,
       handleConfirmTask: (projectId, taskId) => handleConfirmTask(store, projectId, taskId),
       savePlan: (taskId) => savePlan(store, taskId),
     };

@@ -85,13 +85,12 @@ export class RunEventIngressRegistry {
     runProjectionStore.upsertRunSummaries(projectId, runs);
     for (const run of runs) {
       const { run_id, status, version } = run;
+      const isUnfinished = isUnfinishedRun(status);
       const isFollowed = this.has(run_id) || lastReadSequence(run_id) > 0;
-      // A lost stream waits before it asks again, but there is an end to be told.
-      if (!isUnfinishedRun(status) && isFollowed && lastReadSequence(run_id) < version) {
-        this.disconnect(run_id);
-        this.ensureLocal(projectId, run_id, { reconnect: true, listed: run });
-      }
-      if (isUnfinishedRun(status)) {
+      const hasUnreadEnd = !isUnfinished && isFollowed && lastReadSequence(run_id) < version;
+      // A lost stream would wait before it asks again.
+      if (hasUnreadEnd) this.disconnect(run_id);
+      if (isUnfinished || hasUnreadEnd) {
         this.ensureLocal(projectId, run_id, { reconnect: true, listed: run });
       }
     }
