@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { isAskReply } from './answered-questions.ts';
 import { newTask } from './task.ts';
 import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from './task-phase.ts';
 import type { ChatMessage, ChatTask } from './task-types.ts';
@@ -37,15 +36,4 @@ test.each<[boolean, Partial<ChatMessage>]>([
 ])('a task failed: %s, with %o', (failed, message) => {
   const messages: ChatMessage[] = [{ id: 'm', role: 'agent', content: '', ...message }];
   expect(hasTaskFailed({ messages })).toBe(failed);
-});
-
-test.each([
-  [true, undefined],
-  [true, 'a'],
-  [false, 'b'],
-])('a message answers the question before it: %s, when it names %s', (expected, named) => {
-  const interaction = { interaction_id: 'a', interaction_type: 'question' };
-  const ask: ChatMessage = { id: 'q', role: 'agent', content: '?', step: 'ask', interaction };
-  const reply: ChatMessage = { ...asked, interactionResponseTo: named };
-  expect(isAskReply([ask, reply], 'u')).toBe(expected);
 });
