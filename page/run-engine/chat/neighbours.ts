@@ -1,3 +1,4 @@
+import type { SessionMode } from '#api/backend.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
 import type { ModelSelection, ProjectRecord } from '../projects/project-types.ts';
 import type { ChatStore } from './chat-state.ts';
@@ -6,7 +7,7 @@ import type { ChatTask } from './task/task-types.ts';
 /** The part of the project store that runs use. Handed in, because that store imports the chats. */
 export interface RunProjects {
   getProjectById(projectId: string): ProjectRecord | null;
-  updateProject(projectId: string, change: { name: string }): void;
+  updateProject(projectId: string, change: { name?: string; mode?: SessionMode }): void;
   setProjectSpace(projectId: string, spaceId: string): void;
 
   /** Finds or creates the task in the project's chat and shows it. */

@@ -36,7 +36,7 @@ export async function resumeRun(projectId: string, { runId }: RunSummary): Promi
   try {
     await chat.getState().startTask(runId, {
       projectId,
-      sessionMode: findSessionMode(projectId) ?? 'single-agent',
+      sessionMode: findSessionMode(projectId),
       preserveTaskId: true,
       skipHistoryCreate: true,
       resumeRequestId: getRunControlRequestId('resume', runId),

@@ -157,17 +157,13 @@ async function sendAsNewTask(
   more: { awaitAdmission?: boolean } = {},
 ): Promise<void> {
   const { projectId, text: question, attaches, reviewHandoffIds, executionId } = message;
-  const sessionMode = findSessionMode(projectId) ?? 'single-agent';
-  const { getProjectById, updateProject } = getProjectStore();
-  // The first task settles how the session works.
-  if (!getProjectById(projectId)?.mode) updateProject(projectId, { mode: sessionMode });
   await chatOf(projectId)
     .getState()
     .startTask(taskId, {
       projectId,
       question,
       attaches,
-      sessionMode,
+      sessionMode: findSessionMode(projectId),
       preserveTaskId: true,
       ...more,
       ...(executionId && { executionId }),
@@ -192,7 +188,7 @@ function announceTask(message: OutgoingMessage, taskId: string) {
     createdAt: Date.now(),
     question: text,
     attaches: [...attaches],
-    sessionMode: findSessionMode(projectId) ?? 'single-agent',
+    sessionMode: findSessionMode(projectId),
     answers: [],
     ...(executionId && { executionId }),
   });

@@ -19,11 +19,11 @@ export function resolveSessionMode<Fallback extends SessionMode | null = 'workfo
   return hasTeam ? 'workforce' : fallback;
 }
 
-/** The mode chosen for the session, or else the one that its shown task runs in; null if both are unknown. */
-export function findSessionMode(projectId: string): SessionMode | null {
+/** The mode chosen for the session, or else the one that its shown task runs in. */
+export function findSessionMode(projectId: string): SessionMode {
   const { getProjectById, getActiveChatStore } = getProjectStore();
   const recorded = getProjectById(projectId)?.mode;
   if (recorded) return recorded;
   const { tasks = {}, activeTaskId } = getActiveChatStore(projectId)?.getState() ?? {};
-  return resolveSessionMode(tasks[activeTaskId ?? ''], null);
+  return resolveSessionMode(tasks[activeTaskId ?? ''], 'single-agent');
 }
