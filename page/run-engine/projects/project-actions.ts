@@ -129,7 +129,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
     cleanupAutoCreatedEmptyProjects() {
       const empty = Object.values(get().projects).filter(isAutoCreatedEmptyProject);
       if (empty.length === 0) return;
-      for (const { id } of empty) forgetElsewhere(id);
+      for (const { id } of empty) spaceStore.getState().removeProjectMeta(id);
       const ids = new Set(empty.map(({ id }) => id));
       set(({ projects, activeProjectId }) => ({
         projects: Object.fromEntries(Object.entries(projects).filter(([id]) => !ids.has(id))),
@@ -150,7 +150,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         activeProjectId: state.activeProjectId === projectId ? null : state.activeProjectId,
       }));
       disposeProjectEventStore(projectId);
-      forgetElsewhere(projectId);
+      spaceStore.getState().removeProjectMeta(projectId);
       forgetEffortOfRemoved(projectId);
     },
 
@@ -180,7 +180,3 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
 
 /** Keeps merged records stable, so that callers can compare them by identity. */
 const mergedProjects = new WeakMap<object, { meta: object; project: ProjectRuntime }>();
-
-function forgetElsewhere(projectId: string): void {
-  spaceStore.getState().removeProjectMeta(projectId);
-}

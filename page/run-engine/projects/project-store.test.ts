@@ -27,10 +27,6 @@ function record(id: string, more: Partial<CloudProject> = {}): CloudProject {
 
 const projects = () => getProjectStore().projects;
 
-vi.mock('./project-cache.ts', async (original) => ({
-  ...(await original<object>()),
-  clearProjectCache: async () => {},
-}));
 startProjects();
 
 beforeEach(() => {

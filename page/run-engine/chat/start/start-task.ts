@@ -13,7 +13,7 @@ import {
 import { inTurn } from '../../in-turn.ts';
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
-import { openStream, waitForStream } from '../stream/open-stream.ts';
+import { openStream, untilAdmitted } from '../stream/open-stream.ts';
 import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
 import { beginTask, findRecorded, showTask } from '../task/recorded-tasks.ts';
@@ -34,9 +34,7 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
   trackStart(start, sessionMode);
   const placed = placeTask(projectId, resumeRequestId || start.preserveTaskId ? taskId : undefined);
   const run = openRun(placed.chatStore, placed.taskId, start, { projectId, sessionMode });
-  const recorded = recordTask(run);
-
-  await recorded;
+  await recordTask(run);
   // Another tab that finds the task on disk waits for this one.
   await inTurn(beginningOf(run.taskId), async () => {
     try {
@@ -83,8 +81,7 @@ async function carryOut(run: RunStream): Promise<void> {
       ended.catch((error) => console.error(`SSE admission failed for task ${run.taskId}:`, error));
       return;
     }
-    const closedFirst = translate('chat.run-stream-closed');
-    await waitForStream(run, ended, run.admission.promise, closedFirst);
+    await untilAdmitted(run, ended);
   } catch (error) {
     const reason = reasonOf(error, translate('chat.task-admission-failed'));
     const text = translate('chat.error-message', { message: reason });

@@ -22,21 +22,16 @@ export function openStream(run: RunStream, body: ChatRunRequest): Promise<void> 
   return ended;
 }
 
-/** Waits for the milestone and leaves the stream open. Rejects if the stream ends first. */
-export async function waitForStream(
-  run: RunStream,
-  ended: Promise<void>,
-  milestone: Promise<void>,
-  closedFirst: string,
-): Promise<void> {
-  const { taskId, entry } = run;
+/** Waits until the backend has taken the task, and leaves the stream open. */
+export async function untilAdmitted(run: RunStream, ended: Promise<void>): Promise<void> {
+  const { taskId, entry, admission } = run;
   const { controller } = entry;
   const endedFirst = ended.then(() => {
     // It may have been closed on purpose.
-    if (!controller.signal.aborted) throw new Error(closedFirst);
+    if (!controller.signal.aborted) throw new Error(translate('chat.run-stream-closed'));
   });
   try {
-    await Promise.race([milestone, endedFirst]);
+    await Promise.race([admission.promise, endedFirst]);
   } catch (error) {
     controller.abort();
     releaseStream(run);
