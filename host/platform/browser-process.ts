@@ -148,21 +148,30 @@ function hasDisplay(): boolean {
 export const UNUSED_FEATURES =
   'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup';
 
-/** The switches that all of the application's browsers share, with or without a window. */
-export function browserSwitches(profileFolder: string): string[] {
+/** The switches of every browser that the application starts, including those that outlive it. */
+export function basicSwitches(profileFolder: string): string[] {
   return [
     `--user-data-dir=${profileFolder}`,
     '--no-first-run',
     '--no-default-browser-check',
     '--hide-crash-restore-bubble',
     '--disable-background-networking',
-    '--disable-breakpad',
     '--disable-component-update',
+    '--disable-quic',
+    '--disable-sync',
+    // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+  ];
+}
+
+/** The switches that all of the application's own browsers share, with or without a window. */
+export function browserSwitches(profileFolder: string): string[] {
+  return [
+    ...basicSwitches(profileFolder),
+    '--disable-breakpad',
     '--disable-default-apps',
     '--disable-extensions',
-    '--disable-quic',
     '--disable-search-engine-choice-screen',
-    '--disable-sync',
     // Tasks continue while the window is covered or minimised.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',
@@ -173,8 +182,6 @@ export function browserSwitches(profileFolder: string): string[] {
     // unlock the keyring.
     '--password-store=basic',
     '--use-mock-keychain',
-    // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
 }
 

@@ -10,8 +10,7 @@ import type {
   Question,
   SaveDialog,
 } from './drawn-over-page/contract.ts';
-import type { EditCommand } from './drawn-over-page/editing.ts';
-import { fileOperations } from './drawn-over-page/host-side.ts';
+import { fileOperations, runEditCommand } from './drawn-over-page/host-side.ts';
 import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
@@ -89,7 +88,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
       ...fileOperations,
       platform: process.platform,
       chooseMenuItem: options.onMenuItem,
-      runEditCommand: (command) => ignoreGone(runEditCommand(command)),
+      runEditCommand: (command) => ignoreGone(runEditCommand(session, command)),
       openLink: options.onOutsideAddress,
       toggleMenuBar: () => frames.layer.toggleMenuBar(),
       onSurfaceInput: onInput,
@@ -106,15 +105,6 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
     } catch (error) {
       if (id !== undefined) answerPage(caller, { answerTo: id, error: toldOf(error) });
     }
-  }
-
-  async function runEditCommand(command: EditCommand): Promise<void> {
-    await session.send('Input.dispatchKeyEvent', {
-      type: 'rawKeyDown',
-      key: 'Unidentified',
-      commands: [command],
-    });
-    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', key: 'Unidentified' });
   }
 
   let isClosing = false;
@@ -171,10 +161,10 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
     await session.send('Page.navigate', { url: `${PAGE_ORIGIN}${path}` }).catch(() => {});
   }
 
-  const chooseFolder: AppWindow['chooseFolder'] = (dialog) => frames.layer.chooseFolder(dialog);
   /**
-   * Chromium may write what the page stores a minute late, and not wait for that when it quits. It begins
-   * once the page has gone, and deletes what another origin stores, which is nothing, only afterwards.
+   * Chromium may write what the page has stored as late as a minute afterwards, and doesn't wait for
+   * that when it quits. It starts writing when the page is left. Clearing another origin's storage,
+   * which is empty, has its turn after that, so its answer says that everything is written.
    */
   async function writeStorage(): Promise<void> {
     await session.send('Page.navigate', { url: 'data:text/html,' });
@@ -184,6 +174,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
     });
   }
 
+  const chooseFolder: AppWindow['chooseFolder'] = (dialog) => frames.layer.chooseFolder(dialog);
   let lastFolder: string | undefined;
   async function chooseFiles(dialog: FileDialog): Promise<string[] | null> {
     const paths = await frames.layer.chooseFiles({ startIn: lastFolder, ...dialog });

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
-import { startChromium } from '../browser-process.ts';
+import { basicSwitches, startChromium } from '../browser-process.ts';
 import { proxySwitches } from '../browser-proxy.ts';
 import { putInCookies } from '../put-in-cookies.ts';
 import type { BrowserCookie } from '../views.ts';
@@ -20,7 +20,7 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   const proxy = URL.canParse(HTTP_PROXY) ? HTTP_PROXY : null;
   const { browser, ended } = await startChromium(
     executable,
-    commandLine(profileFolder, proxy),
+    [...basicSwitches(profileFolder), ...proxySwitches(proxy), 'about:blank'],
     (target) => target.type() === 'browser',
   );
   const control = await browser.target().createCDPSession();
@@ -50,23 +50,6 @@ async function findNewCookies(control: CDPSession): Promise<BrowserCookie[]> {
     // There are no saved cookies.
     return [];
   }
-}
-
-function commandLine(profileFolder: string, proxy: string | null): string[] {
-  const switches = [
-    `--user-data-dir=${profileFolder}`,
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--hide-crash-restore-bubble',
-    '--disable-background-networking',
-    '--disable-component-update',
-    '--disable-quic',
-    '--disable-sync',
-    ...proxySwitches(proxy),
-  ];
-  // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
-  if (process.getuid?.() === 0) switches.push('--no-sandbox', '--test-type');
-  return [...switches, 'about:blank'];
 }
 
 main(process.argv.slice(2)).then(

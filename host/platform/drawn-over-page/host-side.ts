@@ -1,5 +1,7 @@
+import type { CDPSession } from 'puppeteer-core';
 import { texts } from '#host/texts/index.ts';
 import type { DrawnLayer, DrawnLayerHost } from './contract.ts';
+import type { EditCommand } from './editing.ts';
 import { findSaveTarget, listFolder, makeFolder } from './folders.ts';
 import type { SurfaceCalls } from './views/surface-contract.ts';
 import { LAYER_GLOBAL, type LayerRequest } from './wire.ts';
@@ -21,6 +23,13 @@ export interface DrawnLayerLink extends DrawnLayer {
 }
 
 export const fileOperations = { listFolder, makeFolder, findSaveTarget };
+
+/** Lets Chromium carry out the command, as if its keys had been pressed. */
+export async function runEditCommand(page: CDPSession, command: EditCommand): Promise<void> {
+  const key = 'Unidentified';
+  await page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', key, commands: [command] });
+  await page.send('Input.dispatchKeyEvent', { type: 'keyUp', key });
+}
 
 /**
  * The host's end of the drawn layer in one frame. Pending questions reject when the frame goes

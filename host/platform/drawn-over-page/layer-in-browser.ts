@@ -5,7 +5,12 @@ import { findBrowser } from '../find-browser.ts';
 import { ignoreGone } from '../ignore-gone.ts';
 import { PAGE_ORIGIN } from '../page-address.ts';
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
-import { connectDrawnLayer, type DrawnLayerLink, fileOperations } from './host-side.ts';
+import {
+  connectDrawnLayer,
+  type DrawnLayerLink,
+  fileOperations,
+  runEditCommand,
+} from './host-side.ts';
 import { REQUEST_BINDING } from './wire.ts';
 
 const WORLD = 'layer';
@@ -120,10 +125,4 @@ async function evaluate(session: CDPSession, contextId: number, expression: stri
   });
   if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
   return result.value as unknown;
-}
-
-async function runEditCommand(session: CDPSession, command: string) {
-  const key = { key: 'Unidentified', commands: [command] };
-  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
-  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
 }
