@@ -5,25 +5,26 @@ import { showComponents } from '#page/testing/components.ts';
 import { heldAnswer } from '#page/testing/services.ts';
 import { RenameDialog } from './rename-dialog.tsx';
 
-test('a late answer to one rename doesn’t close the dialog for the next', async () => {
-  const renaming = heldAnswer<void>();
+test('the dialog stays with what was typed until the new name is saved', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const rename = vi.fn<(name: string) => Promise<void>>().mockRejectedValueOnce(new Error('away'));
   const onClose = vi.fn();
-  const { render, press, run } = showComponents();
-  const show = (currentName: string | undefined) =>
-    render(
-      <RenameDialog
-        {...{ currentName, onClose }}
-        title="Rename"
-        placeholder="Name"
-        rename={() => renaming.promise}
-        failureText="Failed"
-      />,
-    );
-  await show('First');
+  const { render, press, run, type } = showComponents();
+  const texts = { title: 'Rename', placeholder: 'Name', failureText: 'Failed' };
+  await render(<RenameDialog currentName="Tea" {...{ rename, onClose }} {...texts} />);
+  const field = document.querySelector('input');
+  await type(field, 'Coffee');
   await press(translate('layout.save'));
-  expect(onClose).toHaveBeenCalledTimes(1);
-  await show(undefined);
-  await show('Next');
+  expect(onClose).not.toHaveBeenCalled();
+  expect(field?.value).toBe('Coffee');
+
+  const renaming = heldAnswer<void>();
+  rename.mockReturnValueOnce(renaming.promise);
+  await press(translate('layout.save'));
+  await press(translate('layout.save'));
+  await press(translate('layout.cancel'));
+  expect(onClose).not.toHaveBeenCalled();
   await run(() => renaming.give());
   expect(onClose).toHaveBeenCalledTimes(1);
+  expect(rename.mock.calls).toEqual([['Coffee'], ['Coffee']]);
 });

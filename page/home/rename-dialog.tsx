@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
@@ -33,23 +33,14 @@ export function RenameDialog({
     setAsked(currentName);
     if (currentName !== undefined) setName(currentName);
   }
-  /** Counts how often it was opened and closed. */
-  const changes = useRef(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the name says whether it is open.
-  useEffect(() => {
-    changes.current += 1;
-  }, [currentName]);
-  const canSave = name.trim() !== '' && !isRenaming;
 
   async function save(): Promise<void> {
-    if (!canSave) return;
-    const changesBefore = changes.current;
+    if (!name.trim() || isRenaming) return;
     setIsRenaming(true);
     try {
       await answerInTime(rename(name.trim()));
       if (successText) toast.success(successText);
-      // The button has closed it already, and it may now be open for something else.
-      if (changes.current === changesBefore) onClose();
+      onClose();
     } catch (error) {
       console.warn(`${failureText}:`, error);
       toast.error(failureText);
@@ -64,15 +55,18 @@ export function RenameDialog({
       title={title}
       confirmText={t('layout.save')}
       confirmVariant="primary"
-      confirmDisabled={!canSave}
+      confirmDisabled={name.trim() === ''}
+      staysOpen
+      isBusy={isRenaming}
       onConfirm={() => void save()}
-      onClose={onClose}
+      onClose={() => isRenaming || onClose()}
     >
       <Input
         autoFocus
         aria-label={placeholder}
         placeholder={placeholder}
         value={name}
+        readOnly={isRenaming}
         onChange={(event) => setName(event.target.value)}
         onEnter={() => void save()}
       />

@@ -12,7 +12,7 @@ import type { ToneInput } from './tones.ts';
 export interface AlertDialogProps {
   isOpen: boolean;
   onClose: () => void;
-  /** `onClose` follows at once. */
+  /** `onClose` follows at once, unless the dialog `staysOpen`. */
   onConfirm: () => void;
   title?: ReactNode;
   message?: ReactNode;
@@ -24,7 +24,9 @@ export interface AlertDialogProps {
   confirmTone?: ToneInput;
   hideCancel?: boolean;
   confirmDisabled?: boolean;
-  /** While the confirmed action runs. */
+  /** Whether it is closed by the caller, once the confirmed action has succeeded. */
+  staysOpen?: boolean;
+  /** While the confirmed action runs: no button can be pressed. */
   isBusy?: boolean;
 }
 
@@ -77,6 +79,7 @@ function AlertPanel({
   confirmTone,
   hideCancel = false,
   confirmDisabled = false,
+  staysOpen = false,
   isBusy = false,
 }: Omit<AlertDialogProps, 'isOpen'>) {
   const { t } = useTranslation();
@@ -121,7 +124,12 @@ function AlertPanel({
             </DialogPrimitive.Description>
             <div className="flex justify-end gap-2">
               {!hideCancel && (
-                <Button variant="outline" size="sm" onClick={() => isOpen && onClose()}>
+                <Button
+                  variant="outline"
+                  size="sm"
+                  isBusy={isBusy}
+                  onClick={() => isOpen && onClose()}
+                >
                   {cancelText ?? t('layout.cancel')}
                 </Button>
               )}
@@ -134,7 +142,7 @@ function AlertPanel({
                 onClick={() => {
                   if (!isOpen) return;
                   onConfirm();
-                  onClose();
+                  if (!staysOpen) onClose();
                 }}
               >
                 {confirmText ?? t('layout.confirm')}

@@ -1,4 +1,5 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { AlertDialog } from './alert-dialog.tsx';
 import { toast } from './toaster.tsx';
 
@@ -33,21 +34,16 @@ export function DeletionDialog({
   onClose,
 }: DeletionDialogProps) {
   const [isDeleting, setIsDeleting] = useState(false);
-  // The question closes itself right after the answer, when no new state has been rendered yet.
-  const isBusy = useRef(false);
 
   async function confirm(): Promise<void> {
-    if (isBusy.current) return;
-    isBusy.current = true;
     setIsDeleting(true);
     try {
-      await remove();
+      await answerInTime(remove());
       toast.success(successText);
       onDeleted();
     } catch {
       toast.error(failureText);
     } finally {
-      isBusy.current = false;
       setIsDeleting(false);
     }
   }
@@ -55,12 +51,13 @@ export function DeletionDialog({
   return (
     <AlertDialog
       isOpen={isOpen}
-      onClose={() => isBusy.current || onClose()}
+      onClose={() => isDeleting || onClose()}
       onConfirm={() => void confirm()}
       title={title}
       message={message}
       confirmText={isDeleting ? busyText : confirmText}
       cancelText={cancelText}
+      staysOpen
       isBusy={isDeleting}
     />
   );
