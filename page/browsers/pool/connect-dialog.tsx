@@ -53,8 +53,8 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    const port = Number.parseInt(text, 10);
-    if (!(port >= 1 && port <= 65_535)) return setError(t('layout.invalid-port'));
+    const port = /^\d+$/.test(text.trim()) ? Number(text) : 0;
+    if (port < 1 || port > 65_535) return setError(t('layout.invalid-port'));
     if (browsers.some((browser) => browser.port === port)) {
       return setError(t('layout.port-already-in-use'));
     }
