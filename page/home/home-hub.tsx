@@ -1,6 +1,8 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { DeleteTriggerDialog } from '#page/automations/index.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
@@ -37,6 +39,7 @@ interface HubDialogs extends SpaceDialogs {
   renameSession: (session: GroupedHistoryProject) => void;
   deleteSession: (session: GroupedHistoryProject) => void;
   deleteTask: (task: StoredHistory) => void;
+  deleteAutomation: (automation: CloudTrigger) => void;
 }
 
 const HomeHubContext = createContext<HomeHub | null>(null);
@@ -64,6 +67,7 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
   const [renamedSession, setRenamedSession] = useState<GroupedHistoryProject | null>(null);
   const [deletedSession, setDeletedSession] = useState<GroupedHistoryProject | null>(null);
   const [deletedTask, setDeletedTask] = useState<StoredHistory | null>(null);
+  const [deletedAutomation, setDeletedAutomation] = useState<CloudTrigger | null>(null);
   const { createBlankSpace, createSpaceFromFolder } = useNewSpaceCreation(
     createdFrom ?? 'home_hub',
   );
@@ -76,6 +80,7 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
       renameSession: setRenamedSession,
       deleteSession: setDeletedSession,
       deleteTask: setDeletedTask,
+      deleteAutomation: setDeletedAutomation,
     }),
     [],
   );
@@ -131,6 +136,7 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
         onConfirm={() => deletedTask && void deleteTaskOrShowError(deletedTask)}
         onClose={() => setDeletedTask(null)}
       />
+      <DeleteTriggerDialog trigger={deletedAutomation} onClose={() => setDeletedAutomation(null)} />
     </HomeHubContext>
   );
 }

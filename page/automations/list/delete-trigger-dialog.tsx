@@ -8,7 +8,7 @@ interface DeleteTriggerDialogProps {
   /** Null: closed. */
   trigger: CloudTrigger | null;
   onClose: () => void;
-  onDeleted: (triggerId: number) => void;
+  onDeleted?: (triggerId: number) => void;
 }
 
 export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTriggerDialogProps) {
@@ -29,7 +29,7 @@ export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTrigg
       successText={t('triggers.deleted')}
       failureText={t('triggers.failed-to-delete')}
       onDeleted={() => {
-        if (trigger) onDeleted(trigger.id);
+        if (trigger) onDeleted?.(trigger.id);
         onClose();
       }}
       onClose={onClose}

@@ -5,7 +5,6 @@ import type { CloudTrigger } from '#api/automations.ts';
 import {
   activateTrigger,
   deactivateTrigger,
-  deleteTrigger,
   reloadTriggersInAllTabs,
 } from '#page/automations/index.ts';
 import { AutomationIcon } from '#page/kit/automation-icon.ts';
@@ -19,12 +18,13 @@ import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 
 export function SpaceAutomationsList({ automations }: { automations: CloudTrigger[] }) {
   const { t } = useTranslation();
-  const { order } = useHomeHub();
+  const { order, dialogs } = useHomeHub();
   const { openAutomation } = useWorkspaceNavigation();
   const sorted = useMemo(() => sortItems(automations, order, SORT_VALUES), [automations, order]);
 
-  function change(request: Promise<unknown>, failure: string): void {
-    request.then(reloadTriggersInAllTabs, () => toast.error(failure));
+  function toggle(one: CloudTrigger): void {
+    const request = isActive(one) ? deactivateTrigger(one.id) : activateTrigger(one.id);
+    request.then(reloadTriggersInAllTabs, () => toast.error(t('triggers.failed-to-toggle')));
   }
 
   if (sorted.length === 0) {
@@ -64,16 +64,12 @@ export function SpaceAutomationsList({ automations }: { automations: CloudTrigge
         {
           label: t(isActive(one) ? 'triggers.deactivate' : 'triggers.activate'),
           icon: Power,
-          onSelect: () =>
-            change(
-              isActive(one) ? deactivateTrigger(one.id) : activateTrigger(one.id),
-              t('triggers.failed-to-toggle'),
-            ),
+          onSelect: () => toggle(one),
         },
         {
           label: t('triggers.delete'),
           icon: Trash2,
-          onSelect: () => change(deleteTrigger(one.id), t('triggers.failed-to-delete')),
+          onSelect: () => dialogs.deleteAutomation(one),
           isDestructive: true,
         },
       ]}
