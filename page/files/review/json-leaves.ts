@@ -1,5 +1,5 @@
 export interface JsonRow {
-  /** For example "$.items[2].name". */
+  /** For example `$.items[2].name`, or `$["a.b"]` for a key that isn't a plain name. */
   path: string;
   /** Values as JSON; absent on a side that lacks the path. */
   before?: string;
@@ -25,6 +25,10 @@ function addLeaves(leaves: Map<string, string>, value: unknown, path: string): v
   // An empty list or record is a value, too.
   if (entries.length === 0) leaves.set(path, JSON.stringify(value));
   for (const [key, inner] of entries) {
-    addLeaves(leaves, inner, Array.isArray(value) ? `${path}[${key}]` : `${path}.${key}`);
+    addLeaves(leaves, inner, path + (Array.isArray(value) ? `[${key}]` : memberPath(key)));
   }
+}
+
+function memberPath(key: string): string {
+  return /[.[\]"]|^$/.test(key) ? `[${JSON.stringify(key)}]` : `.${key}`;
 }
