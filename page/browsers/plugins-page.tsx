@@ -7,7 +7,7 @@ export default function BrowserPluginsSettingsPage() {
   const { t } = useTranslation();
   return (
     <SettingsSectionPage>
-      <SettingsSection title={t('layout.coming-soon')}>
+      <SettingsSection>
         <EmptyState
           icon={Puzzle}
           title={t('layout.coming-soon')}

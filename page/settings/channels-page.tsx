@@ -7,7 +7,7 @@ export default function ChannelsSettingsPage() {
   const { t } = useTranslation();
   return (
     <SettingsSectionPage>
-      <SettingsSection title={t('layout.coming-soon')}>
+      <SettingsSection>
         <EmptyState
           icon={MessagesSquare}
           title={t('layout.coming-soon')}
