@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { AppearanceMode, ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
-import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
+import { chooseLanguage } from '#page/kit/choose-language.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { WORKSPACE_BACKGROUNDS } from '#page/kit/components/workspace-background.tsx';
 import { listThemePickerOptions, resolveThemeSeed } from '#page/kit/theme/contract.ts';
@@ -21,7 +21,7 @@ export function LanguageStep() {
         label: label || t('layout.onboarding-setup-language-system-default'),
       }))}
       chosen={language}
-      onChoose={applyLanguageChoice}
+      onChoose={chooseLanguage}
     />
   );
 }

@@ -4,7 +4,7 @@ import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/app-command.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
+import { chooseLanguage } from '#page/kit/choose-language.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
   DropdownMenu,
@@ -91,7 +91,7 @@ function LanguageMenu() {
       <DropdownMenuSubContent className="max-h-(--radix-dropdown-menu-content-available-height) overflow-y-auto">
         <DropdownMenuRadioGroup
           value={language}
-          onValueChange={(choice) => applyLanguageChoice(choice as LanguageChoice)}
+          onValueChange={(choice) => chooseLanguage(choice as LanguageChoice)}
         >
           {LANGUAGE_MENU_OPTIONS.map(({ key, label }) => (
             <DropdownMenuRadioItem key={key} value={key} lang={label ? key : undefined}>

@@ -50,6 +50,18 @@ test('a chosen language shows and is kept; "system" is kept as such', async () =
   expect(storedLanguage()).toBe('ko');
 });
 
+test('a language whose texts can’t be loaded can be chosen again', async () => {
+  vi.doMock('#page/locales/fr/index.ts', () => {
+    throw new Error('The server is away');
+  });
+  const { i18n, applyLanguageChoice, storedLanguage } = await startPage('en-US', 'de');
+  await expect(applyLanguageChoice('fr')).rejects.toThrow();
+  expect([i18n.language, storedLanguage()]).toEqual(['de', 'de']);
+  vi.doUnmock('#page/locales/fr/index.ts');
+  await applyLanguageChoice('fr');
+  await vi.waitFor(() => expect(i18n.language).toBe('fr'));
+});
+
 test('a language chosen in another tab shows here too', async () => {
   const { i18n, followOtherTabs } = await startPage('en-US', 'de');
   const page = new EventTarget();

@@ -39,14 +39,17 @@ const translations: BackendModule = {
   callbackApi: true,
   init() {},
   read(language, _namespace, callback) {
-    const locale = TRANSLATED_LOCALES.find((known) => known === language);
-    if (!locale) return callback(null, {});
-    loadTranslations(locale).then(
+    loadTexts(language).then(
       (table) => callback(null, table),
       (error: Error) => callback(error, false),
     );
   },
 };
+
+async function loadTexts(language: string): Promise<object> {
+  const locale = TRANSLATED_LOCALES.find((known) => known === language);
+  return locale ? loadTranslations(locale) : {};
+}
 
 /** Writes the counts in texts as the language does: "1,234 files". */
 const counts: FormatterModule = {
@@ -84,18 +87,23 @@ void i18n
  * a top-level `await` would hold up the very module that a table may need.
  */
 export async function startLanguage(): Promise<void> {
-  authStore.subscribe(({ language }, before) => {
-    if (language === before.language) return;
+  authStore.subscribe(({ language }) => {
+    if (localeOf(language) === i18n.language) return;
     // What the services have said until now is in the former language.
-    void switchLanguage(language).then(() => queryClient.invalidateQueries());
+    switchLanguage(language).then(() => queryClient.invalidateQueries(), console.error);
   });
   await switchLanguage(getAuthStore().language);
 }
 
+/** "system" and unknown languages fall back to the system's. */
+function localeOf(choice: LanguageChoice): LocaleCode {
+  return normalizeLanguageTag(choice, normalizeLanguageTag(navigator.language));
+}
+
 async function switchLanguage(choice: LanguageChoice): Promise<void> {
-  const system = normalizeLanguageTag(navigator.language);
-  // "system" and unknown languages fall back to the system's.
-  const locale = normalizeLanguageTag(choice, system);
+  const locale = localeOf(choice);
+  // Without them i18next would switch to English, and never ask for them again.
+  await loadTexts(locale);
   console.log('switchLanguage', locale);
   await i18n.changeLanguage(locale);
 }
@@ -106,7 +114,11 @@ export function languageOfTexts(): string {
   return Object.keys(texts).length > 0 ? i18n.language : LocaleCode.English;
 }
 
-/** Every language menu chooses through this. */
-export function applyLanguageChoice(choice: LanguageChoice): void {
-  getAuthStore().setLanguage(choice);
+let lastChoice: LanguageChoice;
+
+/** Rejects if the texts can't be loaded; the page keeps its language then. */
+export async function applyLanguageChoice(choice: LanguageChoice): Promise<void> {
+  lastChoice = choice;
+  await loadTexts(localeOf(choice));
+  if (choice === lastChoice) getAuthStore().setLanguage(choice);
 }

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { websitePage } from '#page/foundation/settings.ts';
-import { applyLanguageChoice } from '#page/foundation/texts/translation.ts';
+import { chooseLanguage } from '#page/kit/choose-language.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import {
@@ -79,7 +79,7 @@ function LanguageRow() {
           aria-label={t('setting.language')}
           placeholder={t('setting.select-language')}
           value={language}
-          onChange={applyLanguageChoice}
+          onChange={chooseLanguage}
           options={LANGUAGE_MENU_OPTIONS.map(({ key, label }) => ({
             id: key,
             label: label || t('setting.system-default'),

@@ -1,0 +1,11 @@
+import { applyLanguageChoice, translate } from '#page/foundation/texts/translation.ts';
+import type { LanguageChoice } from '#page/locales/languages.ts';
+import { toast } from './components/toaster.tsx';
+
+/** Every language menu chooses through this. */
+export function chooseLanguage(choice: LanguageChoice): void {
+  applyLanguageChoice(choice).catch((error) => {
+    console.error('Failed to load the texts of a language:', error);
+    toast.error(translate('setting.load-failed'));
+  });
+}
