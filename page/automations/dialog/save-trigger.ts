@@ -38,8 +38,8 @@ export async function saveTrigger(
     if (isOff) toast.error(translate('triggers.activation-limit-reached'));
     return saved;
   } catch (error) {
-    console.error('Failed to create trigger:', error);
-    toast.error(translate('triggers.failed-to-create'), {
+    console.error('Failed to save trigger:', error);
+    toast.error(translate(`triggers.failed-to-${trigger ? 'update' : 'create'}`), {
       description: reasonOf(error, ''),
     });
     return null;

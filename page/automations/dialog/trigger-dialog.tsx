@@ -97,6 +97,10 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
       promptField.current?.focus();
       toast.error(t('triggers.task-prompt-required'));
     }
+    if (found === 'app') {
+      const field = t('triggers.app-trigger');
+      toast.error(t('triggers.dynamic.validation.required', { field }));
+    }
     if (found === 'schedule') toast.error(t('triggers.schedule-required-fields'));
     if (found === 'passed') toast.error(t('triggers.date-passed'));
     if (found) return;
@@ -185,16 +189,17 @@ interface StartSettingsProps {
 function StartSettings({ showErrors, ...settings }: StartSettingsProps) {
   const { t } = useTranslation();
   const { form, trigger, onChange, onFaults } = settings;
-  const [kind, setKind] = useState(form.type === TriggerType.Schedule ? 'schedule' : 'app');
 
-  function choose(chosen: string): void {
-    setKind(chosen);
-    if (chosen !== 'schedule') return;
+  function choose(startsBy: TriggerFormData['startsBy']): void {
     onFaults([]);
-    onChange((now) => ({ ...now, type: TriggerType.Schedule }));
+    onChange((now) => ({ ...now, startsBy, type: TriggerType.Schedule }));
   }
   return (
-    <Tabs value={kind} onValueChange={choose} className="flex flex-col gap-1.5">
+    <Tabs
+      value={form.startsBy}
+      onValueChange={(value) => choose(value as TriggerFormData['startsBy'])}
+      className="flex flex-col gap-1.5"
+    >
       <span className="font-bold text-ds-text-meta">{t('triggers.trigger-type')}</span>
       <TabsList aria-label={t('triggers.trigger-type')} className="w-full">
         <TabsTrigger value="schedule" disabled={trigger !== undefined} className="flex-1">

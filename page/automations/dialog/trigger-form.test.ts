@@ -33,6 +33,7 @@ test('a new automation runs daily at its creation time, and is checked before it
   expect(findFormFault({ ...form, name: 'News', prompt: ' ' })).toBe('prompt');
   const named = { ...form, name: 'News', prompt: 'Read' };
   expect(findFormFault({ ...named, schedule: { ...form.schedule, hour: '' } })).toBe('schedule');
+  expect(findFormFault({ ...named, startsBy: 'app' })).toBe('app');
   const until = (expirationDate: string) =>
     findFormFault({ ...named, schedule: { ...form.schedule, expirationDate } });
   expect(['31/31/2027', '2026-12-20', '2026-12-21'].map(until)).toEqual([

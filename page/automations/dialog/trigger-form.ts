@@ -17,6 +17,8 @@ type Config = Record<string, unknown>;
 export interface TriggerFormData {
   name: string;
   prompt: string;
+  startsBy: 'schedule' | 'app';
+  /** Stays that of a schedule until an app is chosen. */
   type: TriggerType;
   schedule: Schedule;
   /** The schedule before the user's changes. */
@@ -35,10 +37,12 @@ export const defaultTriggerConfig = (): Config => ({ max_failure_count: 5 });
 
 export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
   const schedule = trigger ? readSchedule(trigger) : newSchedule();
+  const type = trigger?.trigger_type ?? TriggerType.Schedule;
   return {
     name: trigger?.name ?? '',
     prompt: trigger?.task_prompt ?? '',
-    type: trigger?.trigger_type ?? TriggerType.Schedule,
+    startsBy: type === TriggerType.Schedule ? 'schedule' : 'app',
+    type,
     schedule,
     initialSchedule: schedule,
     config: trigger?.config ?? defaultTriggerConfig(),
@@ -48,14 +52,15 @@ export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
   };
 }
 
-export type FormFault = 'name' | 'prompt' | 'schedule' | 'passed';
+export type FormFault = 'name' | 'prompt' | 'app' | 'schedule' | 'passed';
 
 /** Returns the first thing to correct. */
 export function findFormFault(form: TriggerFormData): FormFault | null {
-  const { name, prompt, type, schedule } = form;
+  const { name, prompt, startsBy, type, schedule } = form;
   if (!name.trim()) return 'name';
   if (!prompt.trim()) return 'prompt';
   if (type !== TriggerType.Schedule) return null;
+  if (startsBy === 'app') return 'app';
   const { frequency, expirationDate } = schedule;
   const isExpiryWrong = expirationDate !== '' && !isDay(expirationDate) && frequency !== 'one-time';
   if (!isComplete(schedule) || isExpiryWrong) return 'schedule';
