@@ -6,6 +6,8 @@ import { toast } from './components/toaster.tsx';
 export function chooseLanguage(choice: LanguageChoice): void {
   applyLanguageChoice(choice).catch((error) => {
     console.error('Failed to load the texts of a language:', error);
-    toast.error(translate('setting.load-failed'));
+    const label = translate('setting.language');
+    const value = translate('setting.load-failed');
+    toast.error(translate('common.label-value', { label, value }));
   });
 }
