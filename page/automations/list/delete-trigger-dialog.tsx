@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { DeletionDialog } from '#page/kit/components/deletion-dialog.tsx';
 import { hideTrigger } from '../trigger-queries.ts';
 import { deleteTrigger } from '../triggers-api.ts';
@@ -23,7 +24,7 @@ export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTrigg
       cancelText={t('triggers.cancel')}
       remove={async () => {
         if (!trigger) return;
-        await deleteTrigger(trigger.id);
+        await answerInTime(deleteTrigger(trigger.id));
         hideTrigger(trigger.id);
       }}
       successText={t('triggers.deleted')}

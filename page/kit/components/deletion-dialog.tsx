@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from 'react';
-import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { AlertDialog } from './alert-dialog.tsx';
 import { toast } from './toaster.tsx';
 
@@ -11,7 +10,7 @@ interface DeletionDialogProps {
   /** In place of `confirmText` while it works. */
   busyText?: ReactNode;
   cancelText?: ReactNode;
-  /** Rejects if it failed; the question stays open then. */
+  /** Rejects if it failed; the question stays open then. It can't be closed before that. */
   remove: () => Promise<void>;
   successText: string;
   failureText: string;
@@ -38,7 +37,7 @@ export function DeletionDialog({
   async function confirm(): Promise<void> {
     setIsDeleting(true);
     try {
-      await answerInTime(remove());
+      await remove();
       toast.success(successText);
       onDeleted();
     } catch {

@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { DeletionDialog } from '#page/kit/components/deletion-dialog.tsx';
 import { getSkillsStore, type SkillRecord } from '../skills-store.ts';
 
@@ -18,7 +19,7 @@ export function DeleteSkillDialog({ skill, onClose, onDeleted }: DeleteSkillDial
       message={t('agents.delete-skill-confirmation', { name: skill?.name ?? '' })}
       confirmText={t('layout.delete')}
       remove={async () => {
-        if (skill) await getSkillsStore().deleteSkill(skill.id);
+        if (skill) await answerInTime(getSkillsStore().deleteSkill(skill.id));
       }}
       successText={t('agents.skill-deleted-success')}
       failureText={t('agents.library-delete-failed')}
