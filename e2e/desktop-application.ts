@@ -2,7 +2,7 @@ import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { test as base, chromium, expect, type Page } from '@playwright/test';
 import { freePort } from '../tools/services.mjs';
@@ -79,7 +79,7 @@ export class DesktopApplication {
     for (const service of [`http://127.0.0.1:${this.cloudPort}`, await this.backend()]) {
       await fetch(`${service}/__control/reset`, { method: 'POST' });
     }
-    await rm(join(this.home, 'opened'), { force: true });
+    await this.noteOpenedAddresses();
     await this.enter();
   }
 
@@ -209,13 +209,16 @@ export class DesktopApplication {
 
   /** Ends the page's process, and waits until something is shown again. */
   async crashPage(): Promise<void> {
-    const timesPainted = () => this.output.split('Page painted').length;
-    const before = timesPainted();
+    const before = this.timesPainted;
     const session = await this.page.context().newCDPSession(this.page);
     void session.send('Page.crash').catch(() => {});
-    await this.waitFor(() => timesPainted() > before);
+    await this.waitFor(() => this.timesPainted > before);
     // The test runner has given up the page that crashed.
     await this.connect();
+  }
+
+  get timesPainted(): number {
+    return this.output.split('Page painted').length - 1;
   }
 
   async ended(): Promise<number | null> {
@@ -244,14 +247,16 @@ export class DesktopApplication {
     return text.split('\n').filter(Boolean);
   }
 
-  async prepareComputer(): Promise<void> {
-    await mkdir(join(this.home, 'bin'));
+  /** From now on, in place of opening them. */
+  async noteOpenedAddresses(): Promise<void> {
+    await rm(join(this.home, 'opened'), { force: true });
     await this.installOpener(`echo "$1" >> "${join(this.home, 'opened')}"`);
   }
 
   /** What the system does to open an address. */
   async installOpener(script: string): Promise<void> {
     const opener = join(this.home, 'bin/xdg-open');
+    await mkdir(dirname(opener), { recursive: true });
     await writeFile(opener, `#!/bin/sh\n${script}\n`);
     await chmod(opener, 0o755);
   }
@@ -271,7 +276,7 @@ async function onNewComputer(use: (application: DesktopApplication) => Promise<v
   const home = await mkdtemp(join(tmpdir(), 'quelix-user-'));
   // Each application of the tests has a cloud of its own.
   const application = new DesktopApplication(home, await freePort());
-  await application.prepareComputer();
+  await application.noteOpenedAddresses();
   await use(application);
   await application.quit();
   await rm(home, { recursive: true, force: true, maxRetries: 5 });

@@ -40,9 +40,10 @@ test('a user works on with what an agent wrote, and keeps a version of it', {
   await expect(history.getByText(/^Save progress ·/)).toBeVisible();
 });
 
-test('an answer leads to the files beside it', async ({ quelix }) => {
-  await quelix.start();
-  await quelix.enter();
+test('an answer leads to the files beside it', { tag: '@shared-window' }, async ({
+  running: quelix,
+}) => {
+  await quelix.enterAfterOthers();
   await followAnswer(quelix.page, await quelix.backend());
 });
 

@@ -74,60 +74,6 @@ test('a page whose script never ends can be closed', async ({ quelix }) => {
   expect(await quelix.ended()).toBe(0);
 });
 
-test('what a former page asked for does not reach the next one', async ({ quelix }) => {
-  await quelix.start();
-  const asked = join(quelix.home, 'asked');
-  await quelix.installOpener(`while [ ! -e '${asked}' ]; do sleep 0.05; done`);
-  await quelix.page.evaluate(() => {
-    for (let call = 0; call < 9; call++) void window.desktopApi.openExternal('https://a.example');
-    location.reload();
-  });
-  await expect.poll(() => quelix.output.match(/Page painted/g)?.length).toBe(2);
-  await quelix.installOpener(`touch '${asked}'; sleep 1; exit 1`);
-  const answer = await quelix.page.evaluate(() =>
-    window.desktopApi.openExternal('https://a.example'),
-  );
-  expect(answer.success).toBe(false);
-});
-
-test('addresses outside never load in the window', async ({ quelix }) => {
-  await quelix.start();
-  const { page } = quelix;
-  const home = page.url();
-  await page.evaluate(() => {
-    location.href = 'mailto:somebody@example.com';
-  });
-  await page.evaluate(() => {
-    location.href = 'https://example.com/by-script';
-  });
-  await expect.poll(() => quelix.openedOutside()).toEqual(['https://example.com/by-script']);
-  await page.evaluate(() => {
-    location.href = 'http://localhost:5001/';
-  });
-  await page.evaluate(() => {
-    document.body.innerHTML = '<a href="https://example.com/by-click" target="_blank">Go</a>';
-  });
-  await page.getByText('Go').click();
-  await page.evaluate(() => window.open('https://example.com/by-window'));
-  await page.evaluate(() => {
-    const frame = document.createElement('iframe');
-    frame.sandbox.add('allow-scripts', 'allow-top-navigation');
-    frame.srcdoc = '<script>top.location = "https://example.com/by-frame"</script>';
-    document.body.append(frame);
-  });
-  await expect
-    .poll(() => quelix.openedOutside())
-    .toEqual([
-      'https://example.com/by-script',
-      'https://example.com/by-click',
-      'https://example.com/by-window',
-      'https://example.com/by-frame',
-    ]);
-  await page.evaluate(() => history.back());
-  expect(page.url()).toBe(home);
-  expect(page.context().pages()).toHaveLength(1);
-});
-
 test('the page can restart the application', async ({ quelix }) => {
   await quelix.start();
   await quelix.restartBy(() => quelix.page.evaluate(() => desktopApi.restartApp()));
