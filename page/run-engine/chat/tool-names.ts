@@ -54,8 +54,9 @@ export function isSearch(toolkit: string, method: string): boolean {
   );
 }
 
-export function normalizeToolToken(text: string): string {
-  return text.toLowerCase().replace(/[^a-z0-9]+/g, '');
+/** Names are written in many ways: "search_google", "Search Google". */
+export function normalizeToolToken(text = ''): string {
+  return text.toLowerCase().replace(/[^a-z\d]+/g, '');
 }
 
 function isKeyOf<Table extends object>(table: Table, key: PropertyKey): key is keyof Table {

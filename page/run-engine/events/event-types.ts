@@ -142,3 +142,13 @@ const CATEGORY_PREFIXES: [string, RunEventCategory][] = [
 export function runEventCategory(eventType: string): RunEventCategory {
   return CATEGORY_PREFIXES.find(([prefix]) => eventType.startsWith(prefix))?.[1] ?? 'other';
 }
+
+/** Whether the event only carries a step of the chat, which the backend journals beside its own events. */
+export function isChatStep({ eventType }: { eventType: string }): boolean {
+  return eventType.startsWith('legacy.');
+}
+
+/** The last word usually tells how far something has come: "completed" in "step.completed". */
+export function lastWordOf(eventType: string): string {
+  return eventType.slice(eventType.lastIndexOf('.') + 1);
+}

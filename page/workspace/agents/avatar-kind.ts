@@ -1,3 +1,5 @@
+import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
+
 /** Avatars for subagents; the same seed always gets the same one. */
 const SUBAGENT_AVATAR_IDS = [
   'subagent-nusk',
@@ -39,13 +41,13 @@ const BUILT_IN: [avatar: AgentAvatarId, ...names: string[]][] = [
 
 export function resolveAgentAvatarKind(agent: AgentIdentity): AgentAvatarId {
   const { agentType, agentName, provider = '', model = '', avatarSeed } = agent;
-  const type = toToken(agentType);
-  const name = toToken(agentName);
+  const type = normalizeToolToken(agentType);
+  const name = normalizeToolToken(agentName);
   const [builtIn] =
     BUILT_IN.find(([, ...names]) => names.includes(type) || names.includes(name)) ?? [];
   if (builtIn) return builtIn;
   if (type === 'subagent') {
-    if (toToken(`${provider} ${model}`).includes('gemini')) return 'gemini';
+    if (normalizeToolToken(`${provider} ${model}`).includes('gemini')) return 'gemini';
     return subagentAvatar(avatarSeed || agentName || agentType || type);
   }
   return type === 'agent' && (name === '' || name === 'agent') ? 'single' : 'custom';
@@ -55,8 +57,4 @@ function subagentAvatar(seed: string): AgentAvatarId {
   const count = SUBAGENT_AVATAR_IDS.length;
   const index = [...seed].reduce((sum, character) => (sum + character.charCodeAt(0)) % count, 0);
   return SUBAGENT_AVATAR_IDS[index] ?? SUBAGENT_AVATAR_IDS[0];
-}
-
-function toToken(text = ''): string {
-  return text.toLowerCase().replace(/[^a-z0-9]/g, '');
 }

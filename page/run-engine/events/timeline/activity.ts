@@ -1,5 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
+import { normalizeToolToken } from '../../chat/tool-names.ts';
 import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
+import { isChatStep, lastWordOf } from '../event-types.ts';
 import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';
 import { phaseOf } from './phase.ts';
 import { humanizeEventName, read, readIn, safeSubagentLabel, stripTaskTags } from './text.ts';
@@ -34,17 +36,17 @@ export function buildActivity(
   };
   const { semantic, eventType } = base;
   const names = toolNames(parts);
-  const isChatStep = eventType.startsWith('legacy.');
+  const isStep = isChatStep(base);
   const reported =
     semantic?.lifecycle.status ||
     read(data, 'status', 'state') ||
-    (isChatStep ? '' : lastWord(eventType));
+    (isStep ? '' : lastWordOf(eventType));
   const status = toActivityStatus(reported, defaultStatus);
   const isAsk = asksHuman(names);
-  const title = isChatStep
+  const title = isStep
     ? chatStepTitle(base, activityType, data, names)
     : eventTitle(eventType, data, names);
-  const texts = isChatStep ? chatStepTexts(base.legacyStep, data) : eventTexts(parts);
+  const texts = isStep ? chatStepTexts(base.legacyStep, data) : eventTexts(parts);
   const { correlation, subject, actor } = semantic ?? {};
 
   const node: ActivityNode = {
@@ -106,10 +108,6 @@ function toActivityStatus(text: string, fallback: ActivityStatus): ActivityStatu
   return text ? (STATUSES.get(text.toLowerCase()) ?? 'unknown') : fallback;
 }
 
-function lastWord(eventType: string): string {
-  return eventType.slice(eventType.lastIndexOf('.') + 1);
-}
-
 function toolNames({ data, tool }: ActivityData): ToolNames {
   return {
     toolkitName:
@@ -121,12 +119,9 @@ function toolNames({ data, tool }: ActivityData): ToolNames {
 
 /** Whether the agent uses the toolkit for asking the user a question. */
 function asksHuman({ toolkitName, methodName, toolName }: ToolNames): boolean {
-  if (!/human/i.test(toolkitName) || lettersOf(toolkitName) !== 'humantoolkit') return false;
-  return [methodName, toolName].some((name) => lettersOf(name) === 'askhumanviagui');
-}
-
-function lettersOf(name: string): string {
-  return name.toLowerCase().replace(/[^a-z\d]/g, '');
+  if (!/human/i.test(toolkitName) || normalizeToolToken(toolkitName) !== 'humantoolkit')
+    return false;
+  return [methodName, toolName].some((name) => normalizeToolToken(name) === 'askhumanviagui');
 }
 
 function namedTool({ toolName, toolkitName, methodName }: ToolNames): string {

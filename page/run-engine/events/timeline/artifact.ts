@@ -1,4 +1,5 @@
 import { firstText, type JsonRecord } from '../../json-value.ts';
+import { isChatStep } from '../event-types.ts';
 import type { ArtifactNode, NodeBase } from './node.ts';
 import { lastPathSegment, read, sanitizeRelativePath } from './text.ts';
 
@@ -30,8 +31,8 @@ export function buildArtifact(
   const { semantic } = base;
   const operation = firstText(data.operation ?? data.action ?? data.artifactChange).toLowerCase();
   const ownPath = read(data, 'relative_path', 'relativePath');
-  const isChatStep = base.eventType.startsWith('legacy.');
-  const givenPath = ownPath || (isChatStep ? read(data, 'file_path', 'filePath', 'path') : '');
+  const givenPath =
+    ownPath || (isChatStep(base) ? read(data, 'file_path', 'filePath', 'path') : '');
   const relativePath = sanitizeRelativePath(givenPath);
   const name = lastPathSegment(data.name, givenPath);
   const subjectId = semantic?.subject.type === 'artifact' ? semantic.subject.id : '';

@@ -1,6 +1,7 @@
 import type { JsonRecord } from '../../json-value.ts';
 import {
   HIDDEN_LEGACY_STEPS,
+  isChatStep,
   isReceipt,
   NOTICE_STEP_SEVERITY,
   type NoticeSeverity,
@@ -28,7 +29,7 @@ import { read } from './text.ts';
 /** Converts an event to a timeline node, or to null if it isn't shown. */
 export function toTimelineNode(event: CanonicalRunEvent): TimelineNode | null {
   const { eventType, legacyStep, payload: data } = event;
-  if (eventType.startsWith('legacy.')) {
+  if (isChatStep(event)) {
     const step = legacyStep || eventType.slice('legacy.'.length);
     return HIDDEN_LEGACY_STEPS.has(step)
       ? null

@@ -1,4 +1,5 @@
 import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
+import { isChatStep } from '../event-types.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
 import { lastPathSegment, read } from './text.ts';
 
@@ -80,16 +81,14 @@ function purposeOf(base: NodeBase, record: JsonRecord, role: MessageRole): Messa
   return isResult ? 'agent_result' : 'narration';
 }
 
-function attachmentsOf({ eventType }: NodeBase, record: JsonRecord): NodeAttachment[] | undefined {
-  const isChatStep = eventType.startsWith('legacy.');
-  const listed = isChatStep
+function attachmentsOf(base: NodeBase, record: JsonRecord): NodeAttachment[] | undefined {
+  const isStep = isChatStep(base);
+  const listed = isStep
     ? (record.attaches ?? record.attachments)
     : (record.display_attachments ?? record.displayAttachments);
-  const attachments = listOf(listed).flatMap((value) =>
-    readAttachment(asRecord(value), isChatStep),
-  );
+  const attachments = listOf(listed).flatMap((value) => readAttachment(asRecord(value), isStep));
   if (attachments.length > 0) return attachments;
-  if (isChatStep) return undefined;
+  if (isStep) return undefined;
 
   const names = listOf(record.attachment_names ?? record.attachmentNames)
     .map((name) => ({ fileName: lastPathSegment(name) }))
@@ -98,9 +97,9 @@ function attachmentsOf({ eventType }: NodeBase, record: JsonRecord): NodeAttachm
 }
 
 /** Only chat steps have usable paths, because they come from this computer. */
-function readAttachment(item: JsonRecord, isChatStep: boolean): NodeAttachment[] {
+function readAttachment(item: JsonRecord, isStep: boolean): NodeAttachment[] {
   const fileName = read(item, 'file_name', 'fileName', 'name');
-  const filePath = isChatStep
+  const filePath = isStep
     ? read(item, 'file_path', 'filePath', 'relative_path', 'relativePath')
     : undefined;
   if (!fileName || filePath === '') return [];

@@ -1,3 +1,4 @@
+import { lastWordOf } from '../event-types.ts';
 import type { ActivityPhase, ActivityStatus, NodeBase } from './node.ts';
 
 const BY_EVENT = new Map<string, ActivityPhase>([
@@ -32,6 +33,5 @@ export function phaseOf(base: NodeBase, status: ActivityStatus): ActivityPhase {
   if (semantic) return semantic.lifecycle.phase as ActivityPhase;
   if (legacyStep === 'activate_toolkit') return 'started';
   if (legacyStep === 'deactivate_toolkit') return 'completed';
-  const lastWord = eventType.slice(eventType.lastIndexOf('.') + 1).toLowerCase();
-  return BY_EVENT.get(lastWord) ?? BY_STATUS.get(status) ?? 'unknown';
+  return BY_EVENT.get(lastWordOf(eventType).toLowerCase()) ?? BY_STATUS.get(status) ?? 'unknown';
 }

@@ -1,5 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { asRecord, type JsonRecord } from '../../json-value.ts';
+import { lastWordOf } from '../event-types.ts';
 import type { NodeBase, StepNode, StepStatus } from './node.ts';
 import { phaseOf } from './phase.ts';
 import { read } from './text.ts';
@@ -24,9 +25,8 @@ export function buildStep(base: NodeBase, data: JsonRecord): StepNode | null {
     read(step, 'step_id', 'stepId') ||
     read(data, 'step_id', 'stepId') ||
     (subject?.type === 'step' && subject.id);
-  const reported =
-    read(step, 'status') || semantic?.lifecycle.status || eventType.split('.').at(-1);
-  const status = reported?.toLowerCase() ?? '';
+  const reported = read(step, 'status') || semantic?.lifecycle.status || lastWordOf(eventType);
+  const status = reported.toLowerCase();
   if (!stepId || !isStepStatus(status)) return null;
 
   const ordinal = Number(read(step, 'ordinal') || Number.NaN);

@@ -1,6 +1,6 @@
+import { isChatStep } from '#page/run-engine/events/event-types.ts';
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { resolveSubagentIdentity } from '../../agents/subagent-identity.ts';
-import { isChatStep } from '../../timeline/runs/node-changes.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionAgent } from './session-items.ts';
 import type { SessionRun } from './session-runs.ts';

@@ -1,7 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
+import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
 import type { StepNode } from '#page/run-engine/events/timeline/node.ts';
 import { isFailureStatus } from '../run-status.ts';
-import { lettersOf } from '../runs/merge-activities.ts';
 import { groupByKey } from '../runs/node-changes.ts';
 import type { TimelineRun } from '../runs/timeline-run.ts';
 import type { TraceRow } from '../runs/trace-rows.ts';
@@ -38,7 +38,7 @@ function isToolShown({ invocation }: Extract<TraceRow, { kind: 'tool' }>): boole
   const { status, methodName, toolName, nodes } = invocation;
   const isHousekeeping =
     status === 'completed' &&
-    [methodName, toolName].some((name) => HOUSEKEEPING.has(lettersOf(name)));
+    [methodName, toolName].some((name) => HOUSEKEEPING.has(normalizeToolToken(name)));
   return !isHousekeeping && nodes.every(({ semanticKind }) => semanticKind !== 'plan_operation');
 }
 

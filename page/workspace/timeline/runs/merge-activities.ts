@@ -1,3 +1,4 @@
+import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
@@ -40,12 +41,9 @@ export function isSettled({ status }: Pick<ActivityNode, 'status'>): boolean {
 }
 
 function turnKey({ agentId, agentName, taskId }: ActivityNode): string | undefined {
-  const [agent, task] = [agentId || agentName, taskId].map(lettersOf);
+  const agent = normalizeToolToken(agentId || agentName);
+  const task = normalizeToolToken(taskId);
   return agent && task ? `${agent}:${task}` : undefined;
-}
-
-export function lettersOf(text: string | undefined): string {
-  return (text ?? '').toLowerCase().replace(/[^a-z\d]/g, '');
 }
 
 /** Keeps one node for each subtask, where it was first mentioned. */

@@ -23,10 +23,6 @@ export function pickFilled(
   return Object.fromEntries(filled.map((field) => [field, node[field]]));
 }
 
-export function isChatStep({ eventType }: TimelineNode): boolean {
-  return eventType.startsWith('legacy.');
-}
-
 /** In the order in which each key first appears. */
 export function groupByKey<Item>(
   items: readonly Item[],

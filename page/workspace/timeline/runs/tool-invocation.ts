@@ -1,11 +1,12 @@
-import { toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
+import { normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
+import { isChatStep } from '#page/run-engine/events/event-types.ts';
 import type { ActivityNode, NoticeNode } from '#page/run-engine/events/timeline/node.ts';
 import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
 import { isInProgressStatus } from '../run-status.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
 import type { PairSign } from './group-tool-calls.ts';
-import { isSettled, lettersOf } from './merge-activities.ts';
-import { isChatStep, type RunNodes } from './node-changes.ts';
+import { isSettled } from './merge-activities.ts';
+import type { RunNodes } from './node-changes.ts';
 
 /** One use of a tool, assembled from all its events. */
 export interface ToolInvocation
@@ -52,9 +53,10 @@ export function isToolNode(node: RunNodes[number]): node is ActivityNode {
 export function readToolkitSign(node: ActivityNode): PairSign | null {
   const { legacyStep, agentId, agentName, taskId, toolkitName, methodName, toolName } = node;
   if (legacyStep !== 'activate_toolkit' && legacyStep !== 'deactivate_toolkit') return null;
-  const [toolkit, method] = [toolkitName, methodName || toolName].map(lettersOf);
+  const names = [toolkitName, methodName || toolName, agentId || agentName, taskId];
+  const [toolkit, method, ...caller] = names.map((name) => normalizeToolToken(name));
   if (!toolkit && !method) return null;
-  const kind = [lettersOf(agentId || agentName), lettersOf(taskId), toolkit, method].join(':');
+  const kind = [toolkit, method, ...caller].join(':');
   return { kind, isBegin: legacyStep === 'activate_toolkit' };
 }
 

@@ -1,7 +1,8 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
 import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './log-records.ts';
-import { isAskHumanTool, normalizeAgentToken } from './log-text.ts';
+import { isAskHumanTool } from './log-text.ts';
 
 /**
  * Places the agents' questions and their answers where they were asked: at the tool call that
@@ -30,7 +31,7 @@ export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[])
       interaction,
     };
     const agent = agent_name || interaction?.agent;
-    const token = normalizeAgentToken(agent);
+    const token = normalizeToolToken(agent);
     const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
     const [asking] = askingCalls.splice(Math.max(0, own), 1);
     if (asking) {
@@ -68,10 +69,10 @@ function formatHumanInputResponse(
 }
 
 function matchesAgent({ agentType, agentName }: ShownBlock, token: string): boolean {
-  const type = normalizeAgentToken(agentType);
+  const type = normalizeToolToken(agentType);
   return (
     !token ||
-    token === normalizeAgentToken(agentName) ||
+    token === normalizeToolToken(agentName) ||
     type.includes(token) ||
     token.includes(type)
   );

@@ -54,7 +54,3 @@ export function isPreparationEntry({ step, data }: AgentLogEntry): boolean {
     .toLowerCase();
   return method === 'register agent' || method === 'clone for new session';
 }
-
-export function normalizeAgentToken(name: unknown): string {
-  return typeof name === 'string' ? normalizeToolToken(name) : '';
-}
