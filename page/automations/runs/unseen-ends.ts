@@ -3,8 +3,8 @@ import type { RunRecord } from '#api/backend.ts';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { stepTimestampMs } from '#page/run-engine/chat/stream/journal-steps.ts';
 import { fetchProjectRuns } from '#page/run-engine/events/index.ts';
+import { stepTimestampMs } from '#page/run-engine/events/run-event.ts';
 import {
   cancelFollowUpRequest,
   listProjectFollowUps,

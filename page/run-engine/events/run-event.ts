@@ -22,8 +22,6 @@ export interface CanonicalRunEvent {
   readonly origin?: RunOrigin;
 }
 
-const EPOCH = '1970-01-01T00:00:00.000Z';
-
 class TransportMessageError extends Error {
   override readonly name = 'TransportMessageError';
 }
@@ -80,13 +78,17 @@ function fromJournal(record: JsonRecord, trustedProjectId = ''): CanonicalRunEve
   };
 }
 
-/** Takes large numbers for milliseconds and others for seconds. */
 export function toIsoTime(time: unknown): string {
+  return new Date(stepTimestampMs(time) ?? 0).toISOString();
+}
+
+/** Services send times as text, in seconds, or in milliseconds, which are larger numbers. */
+export function stepTimestampMs(time: unknown): number | undefined {
   if (typeof time === 'number' && Number.isFinite(time)) {
-    return new Date(time < 10_000_000_000 ? time * 1000 : time).toISOString();
+    return time < 10_000_000_000 ? time * 1000 : time;
   }
   const parsed = typeof time === 'string' ? Date.parse(time) : Number.NaN;
-  return Number.isNaN(parsed) ? EPOCH : new Date(parsed).toISOString();
+  return Number.isNaN(parsed) ? undefined : parsed;
 }
 
 function isPosition(value: unknown): value is number {

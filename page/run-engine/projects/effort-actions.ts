@@ -1,5 +1,6 @@
 import type { CloudProject } from '#api/cloud.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { stepTimestampMs } from '../events/run-event.ts';
 import { normalizeThinkingEffort, type ThinkingEffort } from '../models/thinking-effort.ts';
 import { metaOf, saveProjectMetadata } from './model-actions.ts';
 import {
@@ -69,7 +70,7 @@ export function thinkingEffortActions(store: ProjectStoreApi): ThinkingEffortAct
       const saved = await saveProjectMetadata(spaceId, projectId, { thinkingEffort: effort });
       if (isForgotten()) return;
       entry.confirmedServerUpdatedAt =
-        parseTime(saved.updated_at) ?? entry.confirmedServerUpdatedAt;
+        stepTimestampMs(saved.updated_at) ?? entry.confirmedServerUpdatedAt;
       entry.confirmedEffort = effort;
       if (isLatest()) {
         entry.optimisticEffort = effort;
@@ -158,7 +159,7 @@ export function keepNewerEfforts(records: CloudProject[]): {
 function acceptServerRecord(entry: ThinkingEffortRevision, record: CloudProject): boolean {
   entry.removed = false;
   const effort = record.metadata?.thinkingEffort;
-  const updatedAt = parseTime(record.updated_at);
+  const updatedAt = stepTimestampMs(record.updated_at);
   const known = entry.confirmedServerUpdatedAt;
   if (known !== undefined && (updatedAt === undefined || updatedAt < known)) return false;
 
@@ -188,9 +189,4 @@ export function takeUpEffort(projectId: string): { thinkingEffort?: Choice } {
 
 export function forgetAllEfforts(): void {
   thinkingEffortRevisions.clear();
-}
-
-function parseTime(text: string | null | undefined): number | undefined {
-  const time = Date.parse(text ?? '');
-  return Number.isNaN(time) ? undefined : time;
 }

@@ -29,7 +29,7 @@ import {
   saveTaskRecord,
 } from '../chat/transcript/task-records.ts';
 import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
-import { toIsoTime } from '../events/run-event.ts';
+import { stepTimestampMs } from '../events/run-event.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
 import { asRecord, firstText } from '../json-value.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
@@ -273,7 +273,7 @@ function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
       record: {
         taskId,
         projectId,
-        createdAt: Date.parse(toIsoTime(created_at)),
+        createdAt: stepTimestampMs(created_at) ?? 0,
         question: '',
         attaches: [],
         answers: [],

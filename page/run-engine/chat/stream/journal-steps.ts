@@ -1,6 +1,7 @@
 import type { RunEvent } from '#api/run-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { RUN_LIFECYCLE_STATUS_MAP } from '../../events/event-types.ts';
+import { stepTimestampMs } from '../../events/run-event.ts';
 import { asRecord } from '../../json-value.ts';
 import type { RunStep } from '../transcript/run-step.ts';
 
@@ -50,11 +51,4 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
       if (legacy_step === 'project_metadata' && (payload.task_id ?? run_id) !== run_id) return null;
       return legacy_step ? { step: legacy_step, data: event.payload, at } : null;
   }
-}
-
-/** Services send times in seconds, in milliseconds or as text. */
-export function stepTimestampMs(value: unknown): number | undefined {
-  if (typeof value === 'number') return value < 1e12 ? value * 1000 : value;
-  const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;
-  return Number.isNaN(time) ? undefined : time;
 }
