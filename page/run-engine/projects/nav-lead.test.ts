@@ -2,13 +2,7 @@ import { expect, test } from 'vitest';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { newTask } from '../chat/task/task.ts';
 import type { ChatMessage, ChatTask, Subtask } from '../chat/task/task-types.ts';
-import {
-  makeNavLead,
-  type NavLead,
-  navLeadForHistoryProject,
-  navLeadForTask,
-  resolveSessionNavLead,
-} from './nav-lead.ts';
+import { type NavLead, navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 
 const subtask = (status: Subtask['status']): Subtask => ({ id: 's', content: 'Look', status });
 const ask: ChatMessage = {
@@ -90,14 +84,4 @@ test.each<[string, object, NavLead['kind']]>([
   ],
 ])('a session that only the cloud knows, with %s', (_, project, kind) => {
   expect(navLeadForHistoryProject(project as GroupedHistoryProject).kind).toBe(kind);
-});
-
-test('an entry keeps its lead while its history is played back, and rests once it ended', () => {
-  const activeTask: ChatTask = { ...newTask(), status: 'running', sessionMode: 'single-agent' };
-  const cachedLead = makeNavLead('finished');
-  expect(resolveSessionNavLead({ activeTask, cachedLead }).kind).toBe('running');
-  expect(resolveSessionNavLead({ activeTask, cachedLead, isHistoryLoading: true })).toBe(
-    cachedLead,
-  );
-  expect(resolveSessionNavLead({ activeTask, cachedLead, isAchieved: true }).kind).toBe('idle');
 });

@@ -86,18 +86,7 @@ export function navLeadForHistoryProject(project: GroupedHistoryProject): NavLea
   return makeNavLead(ongoing === 0 && completed > 0 ? 'finished' : 'idle');
 }
 
-export function resolveSessionNavLead({
-  activeTask,
-  cachedLead = IDLE,
-  isHistoryLoading,
-  isAchieved,
-}: {
-  activeTask?: ChatTask | null;
-  cachedLead?: NavLead;
-  isHistoryLoading?: boolean;
-  /** The user ended the session. */
-  isAchieved?: boolean;
-}): NavLead {
-  if (isAchieved) return IDLE;
-  return activeTask && !isHistoryLoading ? navLeadForTask(activeTask) : cachedLead;
+/** A session that the user ended rests, whatever it was doing. */
+export function resolveSessionNavLead(cachedLead = IDLE, isAchieved: boolean): NavLead {
+  return isAchieved ? IDLE : cachedLead;
 }

@@ -44,7 +44,7 @@ export function useSessionRows(pinnedIds: ReadonlySet<string>): SessionListItem[
         return {
           id: session.id,
           title: titleOf(session, t),
-          lead: resolveSessionNavLead({ cachedLead: leads[session.id], isAchieved: achieved }),
+          lead: resolveSessionNavLead(leads[session.id], achieved),
           source: activeTaskOf(getProjectStore().getActiveChatStore(session.id))?.source,
           pinned: pinnedIds.has(session.id),
           achieved,
