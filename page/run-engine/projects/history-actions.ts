@@ -10,8 +10,8 @@ import { fetchProjectRuns } from '../events/index.ts';
 import { activeTaskOf } from './chat-actions.ts';
 import { loadSessionTasks } from './load-session-tasks.ts';
 import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
-import { messageOf } from './other-tabs.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
+import { messageOf } from './queue-actions.ts';
 
 const FIRST_RETRY_MS = 2000;
 const LAST_RETRY_MS = 30_000;

@@ -1,7 +1,6 @@
 import { onSharedChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { openRecorded, showTask } from '../chat/task/recorded-tasks.ts';
-import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import {
   onTaskDeleted,
   onTaskRecord,
@@ -9,7 +8,7 @@ import {
 } from '../chat/transcript/task-records.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
-import type { QueuedMessage } from './project-types.ts';
+import { messageOf } from './queue-actions.ts';
 import { forgetSession, forgetSpace, forgetTask, showSessionName } from './shown-changes.ts';
 
 /** A task older than this was there before, and comes with its session. */
@@ -19,11 +18,6 @@ const NEW_MS = 60_000;
 function listSessions(): void {
   const { activeSpaceId, syncProjectsAnew } = getSpaceStore();
   if (activeSpaceId) void syncProjectsAnew(activeSpaceId);
-}
-
-/** A message that waits, as the queue has it. */
-export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord): QueuedMessage {
-  return { task_id: taskId, content: question, attaches, timestamp: createdAt };
 }
 
 /** Shows what the user does to an open session in another tab. */

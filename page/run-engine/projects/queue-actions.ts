@@ -2,6 +2,7 @@ import { shallow } from 'zustand/shallow';
 import type { FollowUpRequest } from '#api/backend.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
+import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { getTaskRecord, loadTaskRecords } from '../chat/transcript/task-records.ts';
 import { invalidateFollowUpCache, readFollowUps } from '../follow-up-requests.ts';
 import {
@@ -169,4 +170,9 @@ function queuedMessageOf(request: FollowUpRequest): QueuedMessage {
 
 export function localAttachment(filePath: string): ChatAttachment {
   return { fileName: lastSegment(filePath) || filePath, filePath, source: 'local' };
+}
+
+/** A message that waits, as the queue has it. */
+export function messageOf({ taskId, question, attaches, createdAt }: TaskRecord): QueuedMessage {
+  return { task_id: taskId, content: question, attaches, timestamp: createdAt };
 }
