@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
-import { findFreePort } from '../disk/free-port.ts';
+import { findFreePort } from '#loopback/free-port.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { freePort } from '../tools/services.mjs';
 import { test as base, type DesktopApplication, expect } from './desktop-application.ts';
@@ -28,9 +28,7 @@ const test = base.extend<{ site: Site }>({
       response.setHeader('Content-Type', 'text/html');
       response.end('<title>Shop</title>Welcome');
     });
-    server.listen(0, '127.0.0.1');
-    await once(server, 'listening');
-    const { port } = server.address() as AddressInfo;
+    const port = await listenOnLoopback(server);
     await use({ address: `http://127.0.0.1:${port}/`, visits });
     server.closeAllConnections();
     server.close();

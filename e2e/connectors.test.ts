@@ -1,13 +1,12 @@
-import { once } from 'node:events';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { Page } from '@playwright/test';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { startModelServer } from '../standalone/agent-backend/trial-tasks/model/model-server.ts';
 import { call, say } from '../standalone/agent-backend/trial-tasks/model/recording.ts';
 import { test as inWindow } from './desktop-application.ts';
@@ -38,9 +37,7 @@ async function startCoffeeServer() {
     if (request.method === 'POST') await transport.handleRequest(request, response);
     else response.writeHead(405).end();
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  const port = await listenOnLoopback(server);
   return { address: `http://127.0.0.1:${port}/mcp`, close: () => server.close() };
 }
 

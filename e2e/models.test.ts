@@ -1,7 +1,6 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import type { Conversation } from '../standalone/agent-backend/trial-tasks/model/conversation.ts';
 import {
   type ModelServer,
@@ -119,7 +118,7 @@ async function startRemoteAgents() {
     const status = request.method === 'GET' ? 'completed' : 'in_progress';
     response.end(JSON.stringify({ id: 'one', status, outputs }));
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const port = await listenOnLoopback(server);
+  const address = `http://127.0.0.1:${port}`;
   return { address, tasks, close: () => server.close() };
 }

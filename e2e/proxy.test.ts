@@ -1,6 +1,5 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { expect, test } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
@@ -18,9 +17,8 @@ test('after a restart everything that leaves this computer takes the saved proxy
     asked.push(url);
     client.end('HTTP/1.1 502 Bad Gateway\r\n\r\n');
   });
-  proxy.listen(0, '127.0.0.1');
-  await once(proxy, 'listening');
-  const address = `127.0.0.1:${(proxy.address() as AddressInfo).port}`;
+  const port = await listenOnLoopback(proxy);
+  const address = `127.0.0.1:${port}`;
 
   await quelix.start();
   await quelix.enter();

@@ -1,7 +1,6 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { Locator, Page } from '@playwright/test';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import {
   type ModelServer,
   startModelServer,
@@ -27,9 +26,8 @@ const test = base.extend<{ models: ModelServer; desk: string }>({
     const server = createServer((_, response) => {
       response.writeHead(200, { 'Content-Type': 'text/html' }).end(DESK);
     });
-    server.listen(0, '127.0.0.1');
-    await once(server, 'listening');
-    await use(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+    const port = await listenOnLoopback(server);
+    await use(`http://127.0.0.1:${port}/`);
     server.closeAllConnections();
     server.close();
   },

@@ -10,7 +10,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 export const buildStamp = join(root, 'dist/built');
 
 const sources = [
-  ...['api', 'bridge', 'browsers', 'disk', 'documents', 'host', 'page', 'standalone'],
+  ...['api', 'bridge', 'browsers', 'disk', 'documents', 'host', 'loopback', 'page', 'standalone'],
   ...['package-lock.json', 'package.json', 'tsconfig.json', 'vite.config.ts'],
   ...['tools/build.mjs', 'tools/host-bundles.mjs', 'tools/used-variables.mjs'],
 ];

@@ -39,7 +39,7 @@ export function hostBundles(folder) {
       ...program,
       entryPoints: {
         'agent-backend': 'standalone/agent-backend/main.ts',
-        'connection-owner': 'disk/connection-owner.ts',
+        'connection-owner': 'loopback/connection-owner.ts',
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
       },

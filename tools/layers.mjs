@@ -26,6 +26,7 @@ const LAYERS = {
     'host/texts',
     'host/*.ts',
     'disk',
+    'loopback',
   ],
   'host/services': [
     'host/platform/index.ts',
@@ -34,15 +35,17 @@ const LAYERS = {
     'browsers',
     'disk',
     'documents',
+    'loopback',
   ],
-  'host/platform': ['host/texts', 'disk'],
+  'host/platform': ['host/texts', 'disk', 'loopback'],
   'host/texts': [],
   'host/*.ts': ['disk'],
 
-  standalone: ['browsers', 'disk', 'documents'],
-  browsers: ['disk'],
+  standalone: ['browsers', 'disk', 'documents', 'loopback'],
+  browsers: ['disk', 'loopback'],
   disk: [],
   documents: [],
+  loopback: [],
   bridge: [],
   api: [],
 };
@@ -57,14 +60,24 @@ const PACKAGES = {
   sonner: ['page/kit'],
   react: ['page'],
   'react-dom': ['page'],
-  'node:*': ['host', 'standalone', 'browsers', 'disk', 'documents'],
+  'node:*': ['host', 'standalone', 'browsers', 'disk', 'documents', 'loopback'],
 };
 
 /** Entry points, the gallery and tests may import anything. */
 const UNBOUND =
   /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|^standalone\/agent-backend\/trial-tasks\/|\.test\.tsx?$|-in-browser\.tsx$/;
 
-const files = ['api', 'bridge', 'browsers', 'disk', 'documents', 'host', 'page', 'standalone']
+const files = [
+  'api',
+  'bridge',
+  'browsers',
+  'disk',
+  'documents',
+  'host',
+  'loopback',
+  'page',
+  'standalone',
+]
   .flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) =>
       withSlashes(join(folder, name)),

@@ -28,7 +28,7 @@ await provideBuild();
 // Imported late, because on a new machine it has only just been installed.
 const { default: mime } = await import('mime');
 const connections = new URL('../dist/host/connection-owner.js', import.meta.url).href;
-/** @type {typeof import('../disk/connection-owner.ts')} */
+/** @type {typeof import('../loopback/connection-owner.ts')} */
 const { isOwnProgram } = await import(connections);
 
 const secret = await keepSecret(join(options.data, 'page-secret'));

@@ -1,6 +1,6 @@
-import { once } from 'node:events';
-import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
+import { connect, createServer, type Socket } from 'node:net';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { listenOnLoopback } from '#loopback/listen.ts';
 
 /** Requests that change something. */
 const CHANGE = /^(POST|PUT|PATCH|DELETE) /;
@@ -16,9 +16,8 @@ export class WeakConnection {
   constructor(private readonly backend: string) {}
 
   async begin(): Promise<void> {
-    this.server.listen(0, '127.0.0.1');
-    await once(this.server, 'listening');
-    this.address = `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+    const port = await listenOnLoopback(this.server);
+    this.address = `http://127.0.0.1:${port}`;
   }
 
   /** Breaks everything that is open, and lets nothing through for a while. */

@@ -3,7 +3,6 @@ import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -11,6 +10,8 @@ import { chromium } from '@playwright/test';
 import { type Browser, connect, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { listenOnLoopback } from '#loopback/listen.ts';
+import { freePort } from '../../tools/services.mjs';
 import { createAutomationBrowser } from './automation-browser.ts';
 import { bundleLayer, openLayerPage, startBrowser } from './drawn-over-page/layer-in-browser.ts';
 import { findBrowser } from './find-browser.ts';
@@ -52,9 +53,8 @@ beforeAll(async () => {
   site = createServer((request, response) => {
     asked.push(request.url);
     response.setHeader('Content-Type', 'text/html').end(SITE);
-  }).listen(0, '127.0.0.1');
-  await once(site, 'listening');
-  siteAddress = `http://127.0.0.1:${(site.address() as AddressInfo).port}/`;
+  });
+  siteAddress = `http://127.0.0.1:${await listenOnLoopback(site)}/`;
 
   const [started, script] = await Promise.all([startBrowser(), bundleLayer()]);
   windowBrowser = started;
@@ -97,14 +97,6 @@ afterAll(async () => {
   site?.close();
   await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  return port;
-}
 
 /** The colour that the user sees at a point of the window. */
 async function colour(x: number, y: number): Promise<number[]> {

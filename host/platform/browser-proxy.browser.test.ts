@@ -1,10 +1,10 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, launch } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { browserSwitches } from './browser-process.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { findBrowser } from './find-browser.ts';
@@ -27,8 +27,7 @@ test('every page uses a proxy that requires credentials, except for this compute
     response.writeHead(isKnown ? 200 : 407, { 'Proxy-Authenticate': 'Basic realm="work"' });
     response.end(`By the way of ${request.url}`);
   });
-  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
-  const { port } = proxy.address() as AddressInfo;
+  const port = await listenOnLoopback(proxy);
   const address = `http://me%40work:a%3Ab@127.0.0.1:${port}`;
 
   profile = await mkdtemp(join(tmpdir(), 'quelix-proxy-'));

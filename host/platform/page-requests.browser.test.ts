@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { type Browser, type CDPSession, launch, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { localFilePath, toLocalFileTwin, toLocalFileUrl } from '#bridge/local-file-address.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { browserSwitches } from './browser-process.ts';
 import { findBrowser } from './find-browser.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
@@ -175,7 +176,7 @@ test('the page goes to no other address', async () => {
 
 async function listen(answer: (request: IncomingMessage, response: ServerResponse) => void) {
   const server = createServer(answer);
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  await listenOnLoopback(server);
   return server;
 }
 

@@ -1,10 +1,10 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PreviewViewState } from '#bridge/preview-view.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import type { SurfaceInput, SurfacePlace } from './drawn-over-page/views/surface-contract.ts';
 import { findBrowser } from './find-browser.ts';
 import { createPreviewBrowser, type PreviewBrowser } from './preview-browser.ts';
@@ -47,8 +47,7 @@ beforeAll(async () => {
       <a href="/popup" target="_blank" rel="opener">${url}</a>
       <script>if (location.hash) setTimeout(() => { document.title = 'Later'; }, 100);</script>`);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  site = `http://127.0.0.1:${await listenOnLoopback(server)}`;
   browser = createPreviewBrowser({
     browser: findBrowser(),
     profileFolder: join(folder, 'profile'),

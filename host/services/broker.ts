@@ -7,7 +7,7 @@ import { bearerAuth } from 'hono/bearer-auth';
 import { bodyLimit } from 'hono/body-limit';
 import { HTTPException } from 'hono/http-exception';
 import { isLoopbackHost } from '#api/loopback.ts';
-import { listenOnLoopback } from './loopback-server.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import type { SecretVault } from './secrets/index.ts';
 import type { Subscription } from './subscription/index.ts';
 

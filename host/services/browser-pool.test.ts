@@ -1,12 +1,11 @@
-import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import type { CdpBrowserEntry } from '#bridge/records.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { createBrowserPool } from './browser-pool.ts';
 import type { Service, ServiceContext } from './service.ts';
 
@@ -14,6 +13,7 @@ import type { Service, ServiceContext } from './service.ts';
 class FakeBrowser {
   isBusy = false;
   isClosed = false;
+  port = 0;
   private readonly server: Server;
 
   constructor() {
@@ -33,11 +33,8 @@ class FakeBrowser {
     );
   }
   async start(): Promise<this> {
-    await once(this.server.listen(0, '127.0.0.1'), 'listening');
+    this.port = await listenOnLoopback(this.server);
     return this;
-  }
-  get port(): number {
-    return (this.server.address() as AddressInfo).port;
   }
   end(): void {
     this.server.close();

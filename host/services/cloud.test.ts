@@ -1,11 +1,11 @@
-import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
-import { type AddressInfo, connect, createServer } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { findFolders } from '#host/folders.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { createCloud } from './cloud.ts';
 
 let home: string;
@@ -85,10 +85,8 @@ test('an older installation keeps using the former fixed port', async () => {
 
 test("the page's requests reach the cloud, even before it runs, and never another program on its port", async () => {
   const stranger = createServer();
-  stranger.listen(0, '127.0.0.1');
   onTestFinished(() => void stranger.close());
-  await once(stranger, 'listening');
-  const { port } = stranger.address() as AddressInfo;
+  const port = await listenOnLoopback(stranger);
 
   const cloud = await openCloud(port);
   expect(cloud.address).toBe(`http://127.0.0.1:${port}`);

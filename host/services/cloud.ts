@@ -3,10 +3,10 @@ import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { createServer, type Socket } from 'node:net';
 import { CLOUD_ENVIRONMENT, CLOUD_PORT } from '#api/cloud-environment.ts';
-import { findFreePort } from '#disk/free-port.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
+import { findFreePort } from '#loopback/free-port.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { type Program, type RunningProgram, startProgram } from './backend/index.ts';
-import { listenOnLoopback } from './loopback-server.ts';
 import type { ServiceContext } from './service.ts';
 
 const END_LIMIT_MS = 5000;

@@ -4,7 +4,7 @@ import { createServer, type IncomingMessage, request, type ServerResponse } from
 import type { Socket } from 'node:net';
 import { pipeline } from 'node:stream/promises';
 import { SocksClient } from 'socks';
-import { listenOnLoopback } from './loopback-server.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 
 /**
  * Starts an HTTP proxy on this computer that forwards everything to a SOCKS proxy, because browsers

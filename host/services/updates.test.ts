@@ -1,12 +1,11 @@
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { findFolders } from '#host/folders.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { createUpdates } from './updates.ts';
 
 const bytes = Buffer.alloc(3_000_000, 'new version');
@@ -43,13 +42,12 @@ async function publish(feed: unknown) {
     response.writeHead(200, { 'Content-Length': bytes.length });
     return response.end(bytes);
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
+  const port = await listenOnLoopback(server);
   onTestFinished(() => {
     server.closeAllConnections();
     server.close();
   });
-  return open(`http://127.0.0.1:${(server.address() as AddressInfo).port}/feed.json`);
+  return open(`http://127.0.0.1:${port}/feed.json`);
 }
 
 const release = (version: string, more = {}) => ({

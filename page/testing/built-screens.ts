@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { extname, relative } from 'node:path';
 import type { TestProject } from 'vitest/node';
+import { listenOnLoopback } from '#loopback/listen.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -41,9 +41,9 @@ export async function serveScreens(sources: () => string[]) {
       response.writeHead(500).end(String(error));
     }
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const port = await listenOnLoopback(server);
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    address: `http://127.0.0.1:${port}`,
     /** They have changed. */
     forget() {
       building = undefined;

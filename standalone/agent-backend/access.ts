@@ -1,7 +1,7 @@
 import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
-import { isOwnProgram } from '#disk/connection-owner.ts';
+import { isOwnProgram } from '#loopback/connection-owner.ts';
 import { Refused } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
 

@@ -5,7 +5,7 @@ import { type AddressInfo, createServer, type Server, type Socket } from 'node:n
 import type { CDPSession } from 'puppeteer-core';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
-import { isOwnProgram } from '#disk/connection-owner.ts';
+import { isOwnProgram } from '#loopback/connection-owner.ts';
 import type { SharedPipe } from './shared-pipe.ts';
 
 interface DrivenBrowser {

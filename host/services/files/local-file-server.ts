@@ -4,7 +4,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import { readRange } from '#api/byte-range.ts';
 import { localFilePath } from '#bridge/local-file-address.ts';
 import type { Log } from '#host/log.ts';
-import { listenOnLoopback } from '#host/services/loopback-server.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';
 import { mediaType } from './media-type.ts';
 

@@ -1,13 +1,13 @@
 import { once } from 'node:events';
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer, type IncomingHttpHeaders } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { buffer, text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fromBuffer } from 'yauzl';
 import { findFolders } from '#host/folders.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { createLogs } from './logs.ts';
 
 const EMAIL = 'ada@example.com';
@@ -134,9 +134,8 @@ async function startCloud(status: number) {
     received.push({ url, headers, form: await new Response(body, { headers: type }).formData() });
     response.writeHead(status).end('{"id":7}');
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const port = await listenOnLoopback(server);
+  const url = `http://127.0.0.1:${port}`;
   return { url, received, close: () => server.close() };
 }
 

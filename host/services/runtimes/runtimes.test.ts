@@ -1,8 +1,6 @@
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
 import { access, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -12,6 +10,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { ZipFile } from 'yazl';
 import { findFolders } from '#host/folders.ts';
 import { identify } from '#host/services/backend/index.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { findRelease } from '../../../resources/scripts/releases.mjs';
 import { createRuntimes } from './runtimes.ts';
 
@@ -71,10 +70,9 @@ async function publish() {
     if (path.endsWith('.zip')) return response.end(bun);
     return response.end(site.spoilt ? Buffer.concat([uv, Buffer.from('x')]) : uv);
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
+  const port = await listenOnLoopback(server);
   onTestFinished(() => void server.close());
-  site.address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  site.address = `http://127.0.0.1:${port}`;
   return site;
 }
 

@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http';
-import { listenOnLoopback } from '#host/services/loopback-server.ts';
 import { texts } from '#host/texts/index.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 
 const page = () => `<!doctype html>
 <html dir="auto">

@@ -1,14 +1,13 @@
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { findFolders } from '#host/folders.ts';
 import type { SecretCipher } from '#host/platform/index.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { createSubscription, type Subscription } from './subscription.ts';
 
 const EMAIL = 'ada@example.com';
@@ -65,7 +64,7 @@ async function startProvider() {
         : { status: 400, body: '{"error":"invalid_grant"}' });
     response.writeHead(answer.status, { 'content-type': 'application/json' }).end(answer.body);
   });
-  const port = await listen(server);
+  const port = await listenOnLoopback(server);
   return {
     server,
     requests,
@@ -88,15 +87,9 @@ async function startProvider() {
   };
 }
 
-async function listen(server: Server): Promise<number> {
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  return (server.address() as AddressInfo).port;
-}
-
 async function openSubscription(redirectUrl?: string) {
   const probe = createServer();
-  const port = await listen(probe);
+  const port = await listenOnLoopback(probe);
   probe.close();
   return createSubscription(
     {
@@ -226,7 +219,7 @@ test("a sign-in that can't start reports the reason", async () => {
   expect(await login()).toEqual({ success: false, error_code: 'oauth_open_browser_failed' });
 
   const other = createServer();
-  const port = await listen(other);
+  const port = await listenOnLoopback(other);
   subscription = await openSubscription(`http://localhost:${port}/callback`);
   const refused = { success: false, error_code: 'oauth_callback_port_in_use' };
   expect(await Promise.all([login(), login()])).toEqual([refused, refused]);

@@ -2,7 +2,6 @@ import { createSocket, type Socket } from 'node:dgram';
 import { once } from 'node:events';
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, launch, type Page } from 'puppeteer-core';
@@ -10,6 +9,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest'
 import { quietBrowser } from '#host/platform/browser-preferences.ts';
 import { browserSwitches } from '#host/platform/browser-process.ts';
 import { findBrowser } from '#host/platform/find-browser.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
 import { reportFrame } from './report-frame.mjs';
@@ -34,10 +34,8 @@ beforeAll(async () => {
   });
   server.on('connection', () => reached.push('connection'));
   socket = createSocket('udp4').on('message', () => reached.push('packet'));
-  server.listen(0, '127.0.0.1');
-  socket.bind(0, '127.0.0.1');
-  await Promise.all([once(server, 'listening'), once(socket, 'listening')]);
-  outside = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  outside = `http://127.0.0.1:${await listenOnLoopback(server)}`;
+  await once(socket.bind(0, '127.0.0.1'), 'listening');
   stun = `stun:127.0.0.1:${socket.address().port}`;
 
   // With the preferences of the application's window.
@@ -135,14 +133,15 @@ describe('in a plain browser', () => {
   let plainBrowser: Browser;
   let plainProfile: string;
   let served: Server;
+  let port: number;
   beforeAll(async () => {
     served = createServer(({ url = '' }, response) => {
       const { pathname, searchParams } = new URL(url, 'http://page');
       const { headers, html } = reportFrame(searchParams);
       if (pathname === '/report-frame') response.writeHead(200, headers).end(html);
       else response.setHeader('Content-Type', 'text/html').end('<title>The application</title>');
-    }).listen(0, '127.0.0.1');
-    await once(served, 'listening');
+    });
+    port = await listenOnLoopback(served);
     plainProfile = await mkdtemp(join(tmpdir(), 'quelix-plain-'));
     plainBrowser = await startBrowser(plainProfile);
   });
@@ -158,7 +157,7 @@ describe('in a plain browser', () => {
     ['a request of an allowed report', () => `<script>fetch('${outside}')</script>`, '*'],
   ])('%s takes nothing out of a report', async (_, attempt, connect = "'none'") => {
     const tab = await plainBrowser.newPage();
-    await tab.goto(`http://127.0.0.1:${(served.address() as AddressInfo).port}`);
+    await tab.goto(`http://127.0.0.1:${port}`);
     const policy = buildPreviewCsp().replace(/connect-src [^;]*/, `connect-src ${connect}`);
     const report = `<!doctype html><body><script>
       addEventListener('message', ({ data }) =>

@@ -1,8 +1,8 @@
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopIpc } from '#bridge/contract.ts';
 import { PreviewLimits } from '#bridge/preview-limits.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { loadFilePreview } from './load-preview.ts';
 
@@ -41,8 +41,7 @@ beforeAll(async () => {
     });
     return response.end(part);
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  origin = `http://127.0.0.1:${await listenOnLoopback(server)}`;
 });
 afterAll(() => {
   server.closeAllConnections();

@@ -1,7 +1,6 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { listenOnLoopback } from '#loopback/listen.ts';
 
 const ANSWERS: Record<string, object> = {
   '/v1/search': { results: { result: [{ title: 'Milk', url: 'https://milk.test' }] } },
@@ -29,9 +28,8 @@ export async function startOutsideServices(failing: string[] = []) {
     response.statusCode = answer ? 200 : 503;
     response.end(JSON.stringify(answer ?? { error_msg: 'Busy' }));
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const port = await listenOnLoopback(server);
+  const address = `http://127.0.0.1:${port}`;
   return {
     seen,
     /** Makes the agent backend use this server. */

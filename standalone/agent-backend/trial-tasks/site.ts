@@ -1,9 +1,8 @@
-import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { basename, join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { listenOnLoopback } from '#loopback/listen.ts';
 
 export interface Site {
   address: string;
@@ -25,10 +24,9 @@ export async function openSite(folder: string): Promise<Site> {
       .writeHead(page ? 200 : 404, { 'Content-Type': 'text/html; charset=utf-8' })
       .end(page ?? 'Not found');
   });
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
+  const port = await listenOnLoopback(server);
   return {
-    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}/`,
+    address: `http://127.0.0.1:${port}/`,
     submitted,
     close() {
       server.close();

@@ -1,7 +1,6 @@
-import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { askRemoteAgent, tryRemoteAgent } from './remote-agent.ts';
 
 let server: Server;
@@ -21,8 +20,7 @@ beforeEach(async () => {
     const [status, body] = answers[name] ?? [404, {}];
     response.writeHead(status).end(JSON.stringify(body));
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const { port } = server.address() as AddressInfo;
+  const port = await listenOnLoopback(server);
   access = { api_key: 'sk-secret', base_url: `http://127.0.0.1:${port}/v1/`, agent_name: 'Scout' };
 });
 afterEach(() => {

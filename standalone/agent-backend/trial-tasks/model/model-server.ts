@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { once } from 'node:events';
+
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { json } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { type CompletionRequest, Conversation, findFault, textOf } from './conversation.ts';
 import type { Answer, Recording } from './recording.ts';
 
@@ -59,9 +59,7 @@ export async function startModelServer(): Promise<ModelServer> {
   }
 
   const server = createServer((request, response) => void answer(request, response));
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
+  const port = await listenOnLoopback(server);
   return {
     play(name, recording) {
       playing.set(name, { recording, requests: [], abandoned: 0, attempts: new Map() });

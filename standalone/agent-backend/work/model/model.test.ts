@@ -1,8 +1,7 @@
-import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ModelConfig } from '#api/backend.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { connectModel, type Question } from './model.ts';
 
 let server: Server;
@@ -16,8 +15,8 @@ beforeEach(async () => {
     asked.push(request);
     response.writeHead(answer.status, { 'Content-Type': 'application/json' }).end(answer.body);
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const port = await listenOnLoopback(server);
+  origin = `http://127.0.0.1:${port}`;
 });
 afterEach(() => server.close());
 

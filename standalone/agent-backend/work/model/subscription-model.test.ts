@@ -1,8 +1,7 @@
-import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { plainRequest } from '../../trial-tasks/plain-request.ts';
 import { subscriptionModel } from './subscription-model.ts';
 
@@ -14,8 +13,8 @@ test("each question uses the host's current token", async () => {
     if (request.url !== '/subscription-token') return response.writeHead(400).end('{}');
     response.writeHead(token ? 200 : 404).end(JSON.stringify({ access_token: token }));
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const port = await listenOnLoopback(server);
+  const url = `http://127.0.0.1:${port}`;
   const request = plainRequest({ email: 'ann@example.test', model_platform: 'openai' });
   const broker = { url, capability: 'known' };
   const model = subscriptionModel(request, { broker, subscriptionApiUrl: url });

@@ -1,7 +1,6 @@
-import { once } from 'node:events';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { type ModelServer, startModelServer } from '../../trial-tasks/model/model-server.ts';
 import { type Answer, call, refused, say, slow } from '../../trial-tasks/model/recording.ts';
 import { tryModel } from './try-model.ts';
@@ -56,8 +55,8 @@ test('an address that belongs to a web page', async () => {
   const site = createServer((_, response) => {
     response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Welcome</h1>');
   });
-  await once(site.listen(0, '127.0.0.1'), 'listening');
-  const url = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+  const port = await listenOnLoopback(site);
+  const url = `http://127.0.0.1:${port}`;
   const trial = { model_platform: 'openai', model_type: 'tea', api_key: 'k', url };
   const { message } = await tryModel(trial, new AbortController().signal);
   expect(message).toContain('The address of tea is that of a web page');
