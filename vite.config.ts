@@ -12,6 +12,8 @@ export default defineConfig({
     emptyOutDir: true,
     // Files stay files: a content security policy need not allow data addresses for them.
     assetsInlineLimit: 0,
+    // In kB: that of the code editor, which is only loaded when code is first shown.
+    chunkSizeWarningLimit: 3200,
     rolldownOptions: {
       onLog(level, log, handle) {
         // A package tells a compiler that isn't used here to leave it alone.

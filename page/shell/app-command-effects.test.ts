@@ -7,6 +7,8 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { pageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
 import { runAppCommand } from './app-command-effects.ts';
+import { ShortcutsDialog } from './shortcuts-dialog.tsx';
+import { SupportDialog } from './support-dialog.tsx';
 
 const navigate = vi.fn();
 const openDialog = vi.fn();
@@ -111,5 +113,5 @@ test('before signing in there are only help and support', async () => {
   expect(settingsRequestStore.getState().isOpen).toBe(false);
   await run('keyboard-shortcuts', '/login');
   await run('report-bug', '/login');
-  expect(openDialog.mock.calls).toEqual([['shortcuts'], ['support']]);
+  expect(openDialog.mock.calls).toEqual([[ShortcutsDialog], [SupportDialog]]);
 });

@@ -1,3 +1,4 @@
+import type { ComponentType } from 'react';
 import type { NavigateFunction } from 'react-router';
 import type { AppCommandId } from '#bridge/app-commands.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
@@ -14,8 +15,13 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { openFilesTab } from '#page/workspace/index.ts';
+import { ShortcutsDialog } from './shortcuts-dialog.tsx';
+import { SupportDialog } from './support-dialog.tsx';
 
-export type FrameDialog = 'shortcuts' | 'support';
+export type FrameDialog = ComponentType<{
+  open: boolean;
+  onOpenChange: (open: boolean) => void;
+}>;
 
 /** Where the user is, and how to get elsewhere. */
 export interface Frame {
@@ -29,8 +35,8 @@ export interface Frame {
 type Effects = Partial<Record<AppCommandId, (frame: Frame) => unknown>>;
 
 const DIALOGS: Effects = {
-  'keyboard-shortcuts': ({ openDialog }) => openDialog('shortcuts'),
-  'report-bug': ({ openDialog }) => openDialog('support'),
+  'keyboard-shortcuts': ({ openDialog }) => openDialog(ShortcutsDialog),
+  'report-bug': ({ openDialog }) => openDialog(SupportDialog),
 };
 
 /** Commands that may leave a screen with unsaved edits. */

@@ -8,21 +8,23 @@ import { useHost } from '#page/foundation/host.tsx';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { normalizeLanguageTag } from '#page/locales/languages.ts';
 import type { Frame, FrameDialog } from './app-command-effects.ts';
-import { ShortcutsDialog } from './shortcuts-dialog.tsx';
-import { SupportDialog } from './support-dialog.tsx';
 
 /** Runs the commands of the menu, the keyboard and the screens. */
 export function AppCommandProvider({ children }: { children: ReactNode }) {
   const { desktopApi } = useHost();
-  const [dialog, setDialog] = useState<FrameDialog | null>(null);
-  const frame: Frame = { ...useLocation(), navigate: useNavigate(), openDialog: setDialog };
+  const [dialog, setDialog] = useState<{ Content: FrameDialog; isOpen: boolean }>();
+  const frame: Frame = {
+    ...useLocation(),
+    navigate: useNavigate(),
+    openDialog: (Content) => setDialog({ Content, isOpen: true }),
+  };
   const currentFrame = useRef(frame);
   useLayoutEffect(() => {
     currentFrame.current = frame;
   });
   // Must stay the same function: the host takes a page without a listener for a closed one.
   const dispatch = useCallback(async (command: AppCommandId) => {
-    // Loaded on demand: it needs stores that the first screen doesn't.
+    // Loaded on demand: it needs stores and dialogs that the first screen doesn't.
     const { runAppCommand } = await import('./app-command-effects.ts');
     return runAppCommand(command, currentFrame.current);
   }, []);
@@ -31,15 +33,15 @@ export function AppCommandProvider({ children }: { children: ReactNode }) {
   usePageKeys(dispatch);
   useMenuLanguage();
 
-  const dialogProps = (name: FrameDialog) => ({
-    open: dialog === name,
-    onOpenChange: (open: boolean) => setDialog(open ? name : null),
-  });
   return (
     <AppCommandContext value={dispatch}>
       {children}
-      <ShortcutsDialog {...dialogProps('shortcuts')} />
-      <SupportDialog {...dialogProps('support')} />
+      {dialog && (
+        <dialog.Content
+          open={dialog.isOpen}
+          onOpenChange={(isOpen) => setDialog({ ...dialog, isOpen })}
+        />
+      )}
     </AppCommandContext>
   );
 }

@@ -13,6 +13,7 @@ import { finishDeletions } from '#page/foundation/spaces/deleted-workspaces.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { createSkillsReader } from '#page/skills/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
 import { InstallScreen } from './installation/install-screen.tsx';
 import { watchReadiness } from './installation/readiness.ts';
@@ -29,14 +30,9 @@ export default function Layout() {
   const isBlocked = useIsBlocked();
 
   useEffect(() => {
-    let reader: Promise<() => Promise<void>> | undefined;
-    const readSkills = () => {
-      // Their code is large, and the screens that show skills come later.
-      reader ??= import('#page/skills/index.ts').then((skills) => skills.createSkillsReader());
-      reader.then((read) => read()).catch(console.warn);
-    };
+    const readSkills = createSkillsReader();
     const onReady = () => {
-      readSkills();
+      void readSkills();
       void finishDeletions((spaceId) => getSpaceStore().getSpaceById(spaceId) !== null);
     };
     return watchReadiness({ host, installation: installationStore, onReady });

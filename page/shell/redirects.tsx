@@ -2,10 +2,8 @@ import { useEffect } from 'react';
 import { Navigate, useLocation, useNavigate } from 'react-router';
 import { fromState, isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
-import { settings } from '#page/foundation/settings.ts';
 import { settingsPath, useSettingsRequest } from '#page/foundation/settings-request.ts';
-import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { legacyRouteTarget, type OldPage, settingsRouteQuery } from './old-addresses.ts';
+import { settingsRouteQuery } from './old-addresses.ts';
 
 export function SettingsRouteRedirect() {
   const { search, state } = useLocation();
@@ -16,15 +14,6 @@ export function SettingsRouteRedirect() {
 /** The address of a shared task on the website, which may be this very page. */
 export function SharedTaskRedirect() {
   return <Navigate to={{ pathname: '/', search: useLocation().search }} replace />;
-}
-
-export function LegacyRouteRedirect({ page }: { page: OldPage }) {
-  const location = useLocation();
-  if (page === 'agent-plugin-import' && !settings.isRemoteControlAndPluginImportEnabled) {
-    return <Navigate to="/" replace />;
-  }
-  const target = legacyRouteTarget(page, location, getSpaceStore().activeSpaceId);
-  return <Navigate to={target} state={location.state} replace />;
 }
 
 /** Opens the settings when a screen asks for them. */

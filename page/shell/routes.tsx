@@ -4,7 +4,7 @@ import { settings } from '#page/foundation/settings.ts';
 import { loadRemoteControlPage } from '#page/remote-control/index.ts';
 import { loadSignInPage } from '#page/sign-in/index.ts';
 import { AuthGuard } from './auth-guard.tsx';
-import { LegacyRouteRedirect, SettingsRouteRedirect, SharedTaskRedirect } from './redirects.tsx';
+import { SettingsRouteRedirect, SharedTaskRedirect } from './redirects.tsx';
 import { WorkspaceKeepAlive } from './workspace-keep-alive.tsx';
 
 // The code of each page is loaded when it is first visited.
@@ -14,6 +14,7 @@ const WorkspacePage = lazy(async () =>
   (await import('#page/workspace/index.ts')).loadWorkspacePage(),
 );
 const HomeScreen = lazy(() => import('./home-screen.tsx'));
+const LegacyRouteRedirect = lazy(() => import('./legacy-route-redirect.tsx'));
 const LegacyWorkflowLauncher = lazy(() => import('./legacy-workflow.tsx'));
 const RemoteControlPage = lazy(loadRemoteControlPage);
 const NotFound = lazy(() => import('./not-found.tsx'));

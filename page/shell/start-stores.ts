@@ -1,4 +1,5 @@
 import { startAutomations } from '#page/automations/index.ts';
+import { loadSourceCodeViewer } from '#page/files/index.ts';
 import {
   authStartupCheck,
   followOtherTabs,
@@ -13,6 +14,7 @@ import { loadActiveLinks } from '#page/remote-control/index.ts';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import { startSending } from '#page/run-engine/control/index.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
+import { forgetSkills } from '#page/skills/index.ts';
 import { markWrittenFiles } from '#page/workspace/index.ts';
 import { prepareScreens } from './prepare-screens.ts';
 
@@ -25,12 +27,9 @@ export function startStores(): void {
   connectRuns({ projects: projectStore, notices: toast });
   startSending();
   markWrittenFiles();
-  // Their code is large, and the first screen doesn't need it.
-  registerUserCache(async () => (await import('#page/skills/index.ts')).forgetSkills());
+  registerUserCache(async () => forgetSkills());
   registerUserCache(async () => (await loadActiveLinks()).revokeAllLinks());
-  registerSourceCodeViewer(async () =>
-    (await import('#page/files/index.ts')).loadSourceCodeViewer(),
-  );
+  registerSourceCodeViewer(loadSourceCodeViewer);
   authStartupCheck();
   startAutomations();
   followOtherTabs();
