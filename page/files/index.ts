@@ -1,3 +1,4 @@
+import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { withEditorTexts } from './code-editor/editor-texts.ts';
 
 export { listFiles } from './folder/list-files.ts';
@@ -18,5 +19,6 @@ export const loadSourceCodeEditor = () =>
 /** Web pages, files and terminals beside the chat. */
 export const loadSessionPreviewPanel = () => import('./panel/session-preview-panel.tsx');
 export const loadFolderBrowser = () => import('./folder/folder-browser.tsx');
+export const FolderBrowser = shownWhenLoaded(loadFolderBrowser);
 export const loadFetchedFolder = () => import('./folder/fetched-folder.tsx');
 export const loadTerminalEmulator = () => import('./terminals/emulator.ts');

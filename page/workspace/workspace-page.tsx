@@ -1,6 +1,7 @@
-import { type ReactNode, Suspense, useEffect, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { useLocation } from 'react-router';
 import { useAutomationsView } from '#page/automations/index.ts';
+import { FolderBrowser } from '#page/files/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -16,7 +17,7 @@ import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
 import { useDraftsAfterReload } from './drafts/drafts-after-reload.ts';
-import { Automations, DispatchPanel, FolderBrowser } from './screens.ts';
+import { Automations, DispatchPanel } from './screens.ts';
 import { findSessionToShow, openSession } from './session/open-session.ts';
 import { useChatForSharedTask } from './session/open-shared-task.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
@@ -40,11 +41,7 @@ export default function WorkspacePage() {
     workforce: <WorkspaceStartComposer />,
     project: <ProjectSessionPage />,
     'new-project': <ProjectSessionPage isNewProject />,
-    files: (
-      <Suspense>
-        <FolderBrowser />
-      </Suspense>
-    ),
+    files: <FolderBrowser />,
     triggers: <Automations {...automations} />,
     dispatch: <DispatchPanel />,
     runs: <SessionTasks />,

@@ -3,18 +3,16 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { WorkerEditor } from '../agents/editor/index.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from '../agents/workforce.ts';
-import { useActiveTask } from '../chat/use-active-task.ts';
-import { WorkerEditor } from '../screens.ts';
+import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';
 import type { AgentActions } from './agent-card.tsx';
 import { AgentStrip } from './agent-strip.tsx';
-
-const NO_AGENTS: TaskAgent[] = [];
 
 /** The agents that work together, with controls for the user's own workers. */
 export function WorkforceStrip() {
   const workers = useWorkerList();
-  const taskAgents = useActiveTask((task) => task?.taskAssigning ?? NO_AGENTS);
+  const taskAgents = useTaskAgents();
   const activeAgentId = useActiveTask((task) => task?.activeAgent);
   const agents = useMemo(() => listWorkforce(taskAgents, workers), [taskAgents, workers]);
   const [edited, setEdited] = useState<OwnWorker | null>(null);

@@ -11,19 +11,17 @@ import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { agentName, listOthers } from '../agents/workforce.ts';
-import { useActiveTask } from '../chat/use-active-task.ts';
+import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
 import { hasWorkspace } from './workspaces.ts';
-
-const NO_AGENTS: TaskAgent[] = [];
 
 /** Switches between the agents' workspaces. */
 export function AgentDock({ panActions }: { panActions: PanActions | null }) {
   const { t } = useTranslation();
   const task = useShownTask();
   const workers = useWorkerList();
-  const taskAgents = useActiveTask((shown) => shown?.taskAssigning ?? NO_AGENTS);
+  const taskAgents = useTaskAgents();
   const workspace = useActiveTask((shown) => shown?.activeWorkspace ?? '');
   const agents = useMemo(
     () => [...listOthers(taskAgents, workers), ...taskAgents],

@@ -1,16 +1,12 @@
-import { lazy, type ReactNode, Suspense } from 'react';
-import { loadFolderBrowser } from '#page/files/index.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
-import { useActiveTask } from '../chat/use-active-task.ts';
+import type { ReactNode } from 'react';
+import { FolderBrowser } from '#page/files/index.ts';
+import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
 import { BrowserAgentWorkspace } from './browser/browser-agent-workspace.tsx';
 import WorkforceCanvas, { type PanActions } from './canvas/workforce-canvas.tsx';
 import { DeveloperAgentWorkspace } from './terminal/developer-agent-workspace.tsx';
 import { AgentTitle, WorkspaceHeader } from './workspace-header.tsx';
 import { workspaceOf } from './workspaces.ts';
-
-const Folder = lazy(loadFolderBrowser);
-const NO_AGENTS: TaskAgent[] = [];
 
 interface Props {
   isOpen: boolean;
@@ -20,7 +16,7 @@ interface Props {
 /** The whole team, or one agent's workspace. */
 export function WorkspaceSwitcher({ isOpen, onPanActions }: Props): ReactNode {
   const task = useShownTask();
-  const agents = useActiveTask((shown) => shown?.taskAssigning ?? NO_AGENTS);
+  const agents = useTaskAgents();
   const chosen = useActiveTask((shown) => shown?.activeWorkspace);
   const agent = agents.find(({ agent_id }) => agent_id === chosen);
   const workspace = chosen === 'documentWorkSpace' ? 'files' : agent && workspaceOf(agent);
@@ -36,9 +32,7 @@ export function WorkspaceSwitcher({ isOpen, onPanActions }: Props): ReactNode {
       <div className="flex min-h-0 flex-1 flex-col gap-3">
         <WorkspaceHeader task={task}>{agent && <AgentTitle agent={agent} />}</WorkspaceHeader>
         <div className="flex min-h-0 flex-1 overflow-hidden rounded-card border border-ds-hairline-subtle-default">
-          <Suspense>
-            <Folder />
-          </Suspense>
+          <FolderBrowser />
         </div>
       </div>
     );

@@ -11,12 +11,10 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import { WorkerEditor } from '../../agents/editor/index.ts';
 import { findOwnWorker } from '../../agents/workforce.ts';
 import { useActiveTask } from '../../chat/use-active-task.ts';
-
-const WorkerEditor = shownWhenLoaded(() => import('../../agents/editor/worker-editor.tsx'));
 
 /** The user's own workers can be changed until the task begins. */
 export function WorkerMenu({ agent }: { agent: TaskAgent }) {

@@ -1,5 +1,5 @@
-import { lazy, type ReactNode, Suspense } from 'react';
-import { loadFolderBrowser } from '#page/files/index.ts';
+import type { ReactNode } from 'react';
+import { FolderBrowser } from '#page/files/index.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
@@ -8,7 +8,6 @@ import { agentName } from '../../agents/workforce.ts';
 import { useAgentViews } from '../../browser-views/open-views.ts';
 import { AgentOutputTerminal } from '../terminal/agent-output-terminal.tsx';
 
-const Folder = lazy(loadFolderBrowser);
 const MOST_TILES = 4;
 
 /** What the agent's workspace shows, small. A click opens it. */
@@ -27,9 +26,7 @@ export function WorkerPreview({ task, agent }: { task: ShownTask; agent: TaskAge
   } else if (type === 'document_agent' && tasks.length > 0) {
     preview = (
       <Miniature className="h-[500px] w-[900px] scale-[0.36]">
-        <Suspense>
-          <Folder />
-        </Suspense>
+        <FolderBrowser />
       </Miniature>
     );
   } else if (type === 'developer_agent') {
