@@ -69,8 +69,8 @@ const TOOLKIT_ICONS: Record<string, LucideIcon> = {
   DesktopToolkit: AGENT_ICONS.browser_agent,
 };
 
-export function renderToolkitIcon(toolkitName: string, size = 16, color?: string) {
+export function renderToolkitIcon(toolkitName: string) {
   const Icon = Object.hasOwn(TOOLKIT_ICONS, toolkitName) ? TOOLKIT_ICONS[toolkitName] : undefined;
   const Glyph = Icon ?? Wrench;
-  return <Glyph aria-hidden size={size} color={color ?? 'var(--ds-ink-default-default)'} />;
+  return <Glyph aria-hidden size={16} color="var(--ds-ink-default-default)" />;
 }

@@ -1,6 +1,4 @@
 import type { SessionMode } from '#api/backend.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -11,6 +9,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { onTaskKept } from '#page/run-engine/chat/transcript/task-records.ts';
 import { deleteSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { hasModel } from '../chat/composer/send-draft.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 
@@ -21,12 +20,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
   const { text, files, isStarting } = getStartDraft();
   const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
   if (!question) return;
-  if (!getAuthStore().hasModelConfigured) {
-    toast.error(translate('layout.please-select-model-first'));
-    openSettingsSection('models');
-    return;
-  }
-  if (isStarting) return;
+  if (!hasModel() || isStarting) return;
   changeStartDraft({ isStarting: true });
   try {
     // On a slow cloud, the Spaces may still be loading.

@@ -10,6 +10,7 @@ import {
 } from '#page/models/index.ts';
 import { useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
 import { providerToModelConfig } from '#page/run-engine/models/model-config.ts';
+import { withModelType } from '../../chat/composer/models/describe-model.ts';
 
 export const MODEL_PLATFORMS = ['quelix', 'custom', 'local'] as const;
 export type ModelPlatform = (typeof MODEL_PLATFORMS)[number];
@@ -55,10 +56,9 @@ function optionsOf(
   return providers.flatMap((provider) => {
     const platform = platforms.find(({ id }) => id === idOf(provider));
     if (!platform) return [];
-    const type = modelTypeOf(provider);
     return {
       value: String(provider.id),
-      label: type ? `${platform.name} (${type})` : platform.name,
+      label: withModelType(platform.name, modelTypeOf(provider)),
       config: providerToModelConfig(provider),
       providerId: provider.id,
     };

@@ -26,9 +26,7 @@ export function isComposerDisabled(task: ChatTask | undefined, hasModel: boolean
   return !findOpenAsk(task) && (!hasModel || task.isContextExceeded === true);
 }
 
-/**
- * The question shown above the composer. Playbacks have none, and followed runs ask in the chat.
- */
+/** The question shown above the composer. Playbacks and ended tasks have none. */
 export function findLiveAsk(task: ChatTask | undefined) {
   return task && !task.type && task.status !== 'finished' ? findOpenAsk(task) : undefined;
 }

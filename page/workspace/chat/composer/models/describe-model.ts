@@ -114,6 +114,7 @@ function describeSubscription(modelType: string | undefined, t: Translate): Curr
   };
 }
 
-function withModelType(name: string, modelType: string): string {
+/** For example "Ollama (llama3)". */
+export function withModelType(name: string, modelType: string): string {
   return modelType ? `${name} (${modelType})` : name;
 }
