@@ -1,6 +1,7 @@
 import { File, ThumbsDown, ThumbsUp } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { extensionOf } from '#page/foundation/file-names.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -61,7 +62,7 @@ function AttachmentRow({ fileName, filePath }: ChatAttachment) {
       type="button"
       onClick={(event) => {
         event.stopPropagation();
-        openFile({ name: fileName, path: filePath, type: kind ?? '' });
+        openFile({ name: fileName, path: filePath, type: extensionOf(fileName) });
       }}
       className={joinClassNames(
         'flex w-full cursor-pointer items-center gap-2.5 rounded-card border border-ds-hairline-subtle-default px-3 py-2 text-start hover:bg-ds-neutral-default-default',

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath } from './file-paths.ts';
@@ -14,20 +14,18 @@ const NONE: never[] = [];
 
 interface Props {
   runId: string;
-  projectId?: string;
-  artifactNodes?: readonly ArtifactNode[];
+  projectId: string;
+  artifactNodes: readonly ArtifactNode[];
   projectedArtifacts?: readonly ProjectedArtifact[];
 }
 
 /** The files in a run's journal, with the number of lines changed in each. */
 export function RunFilesGroup({
   runId,
-  projectId: givenProjectId,
-  artifactNodes = NONE,
+  projectId,
+  artifactNodes,
   projectedArtifacts = NONE,
 }: Props) {
-  const shownProjectId = usePageTabStore((state) => state.sessionPreviewProjectId);
-  const projectId = givenProjectId ?? shownProjectId;
   const rootFolder = useSpaceStore(({ spaces, getProjectMeta }) => {
     const spaceId = getProjectMeta(projectId)?.spaceId;
     return spaceId ? spaces[spaceId]?.rootPath : undefined;
