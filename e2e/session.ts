@@ -85,6 +85,12 @@ export class Session {
     await this.page.getByRole('button', { name: 'Start now' }).click();
   }
 
+  /** Its request goes back to the composer. */
+  async withdrawPlan(request: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await expect(this.page.locator(COMPOSER)).toHaveText(request);
+  }
+
   async expectToSee(text: string | RegExp): Promise<void> {
     await expect(this.page.getByText(text).last()).toBeVisible();
   }

@@ -125,6 +125,37 @@ test('an edited plan outlasts a reload, saved or not, and is started once for al
   expect(sent?.body).toMatchObject({ task: [{ content: 'Read slowly' }] });
 });
 
+test('what waits behind a withdrawn plan waits for the new request, in all tabs and after a reload', async ({
+  quelix,
+  addresses,
+}) => {
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Plan it' } },
+    { step: 'to_sub_tasks', data: { sub_tasks: [{ id: '1', content: 'Read' }], summary_task: '' } },
+    { waitFor: 'start' },
+  ]);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.workWithTeam();
+  await session.say('Plan it');
+  await session.expectPlan('Read');
+  await session.say('Send it');
+  const other = await quelix.page.context().newPage();
+  await other.goto(quelix.page.url());
+  await new Session(other).expectPlan('Read');
+  await session.withdrawPlan('Plan it');
+  await quelix.page.reload();
+  await session.expectToSee('Send it');
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Plan it well' } },
+    { step: 'end', data: { message: 'Here is the plan.' } },
+  ]);
+  await session.say(' well');
+  await session.expectToSee('Here is the plan.');
+  const asked = () => sentQuestions(addresses.backend);
+  await expect.poll(asked).toEqual(['Plan it', 'Plan it well', 'Send it']);
+});
+
 test("an agent's form keeps what was filled in, over a refusal and a reload", async ({
   quelix,
   addresses,

@@ -10,6 +10,7 @@ import { forgetFollowUps } from '../follow-up-requests.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 import { sendQueuedMessages } from './queue-sender.ts';
+import { withdrawPlan } from './withdraw-plan.ts';
 
 const NEXT = `/chat/${PROJECT}`;
 const SKIP = `/chat/${PROJECT}/skip-task`;
@@ -126,14 +127,20 @@ test('a message behind a run that was cut off waits for what the user does with 
 });
 
 test('a message waits while the request before it is written anew, unless it is sent now', async () => {
-  changeShown({ hasMessages: true });
+  const stream = await services.begin();
+  await stream.send('to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Read' }] });
+  const taskId = services.chat.getState().activeTaskId ?? '';
   queue('One');
   const second = queue('Two');
+  await withdrawPlan({ projectId: PROJECT, taskId, chat: services.chat });
+  // As after a reload, or while the user looks at an earlier task.
+  const { create, updateTask } = services.chat.getState();
+  updateTask(create('earlier'), FINISHED);
   await settle();
-  expect(questions()).toEqual([]);
+  expect(questions()).toEqual(['/chat Write a report']);
   getProjectStore().prioritizeQueuedMessage(PROJECT, second);
   await settle();
-  expect(questions()).toEqual(['/chat Two']);
+  expect(questions()).toEqual(['/chat Write a report', '/chat Two']);
   expect(waiting()).toEqual(['One']);
 });
 

@@ -3,11 +3,14 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
-import { getTaskRecord, isTaskDeleted } from '../chat/transcript/task-records.ts';
+import {
+  getTaskRecord,
+  isRequestWithdrawn,
+  isTaskDeleted,
+} from '../chat/transcript/task-records.ts';
 import { runProjectionStore } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-up-requests.ts';
 import { inTurn, sendingTo } from '../in-turn.ts';
-import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { isSessionEnded } from './end-session.ts';
@@ -186,14 +189,9 @@ function isHeldBack(projectId: string, queued: QueuedMessage): boolean {
   const { source, timestamp, sendNow } = queued;
   if (isSessionEnded(projectId)) return true;
   const isOwn = source !== 'remote_control';
-  if (isOwn && !sendNow && isRequestRewritten(projectId)) return true;
+  // It builds on the request that the user writes anew.
+  if (isOwn && !sendNow && isRequestWithdrawn(projectId)) return true;
   const interrupted = findInterruptedRun(projectId);
   if (!interrupted) return false;
   return isOwn || timestamp < Date.parse(interrupted.updatedAt);
-}
-
-/** The user has withdrawn a plan, and what waits behind it builds on the request that is to come. */
-function isRequestRewritten(projectId: string): boolean {
-  const task = activeTaskOf(getProjectStore().getActiveChatStore(projectId));
-  return task?.hasMessages === true && task.messages.length === 0;
 }

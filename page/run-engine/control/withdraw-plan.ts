@@ -3,6 +3,8 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { cancelAutoConfirm } from '../chat/task/plan-countdown.ts';
 import type { ChatMessage } from '../chat/task/task-types.ts';
 import { findPlan } from '../chat/transcript/folds/plan.ts';
+import { changeTaskRecord } from '../chat/transcript/task-records.ts';
+import { inTurn, sendingTo } from '../in-turn.ts';
 import { deleteUnstartedTask } from './delete-task.ts';
 import type { ShownTask } from './stop-task.ts';
 
@@ -24,10 +26,14 @@ export async function withdrawPlan({
   // The plan must not start by itself while the backend forgets it.
   cancelAutoConfirm(taskId);
   updateTask(taskId, { autoConfirmDeadline: null });
-  await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
-    console.error('Failed to delete task from backend:', error),
-  );
-  deleteUnstartedTask(taskId);
+  // No tab sends what waits behind the plan before it knows that the plan was withdrawn.
+  await inTurn(sendingTo(projectId), async () => {
+    await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
+      console.error('Failed to delete task from backend:', error),
+    );
+    void changeTaskRecord(taskId, { isWithdrawn: true });
+    deleteUnstartedTask(taskId);
+  });
 
   const { create, removeTask } = chat.getState();
   updateTask(create(), { hasMessages: true });

@@ -40,6 +40,8 @@ export interface TaskRecord {
   done?: string[];
   /** It waits until the task before it has ended. */
   isWaiting?: boolean;
+  /** The user has dropped its plan, to write the request anew. */
+  isWithdrawn?: boolean;
   /** Somebody else's task: there is nothing to confirm. */
   isPlayback?: boolean;
 }

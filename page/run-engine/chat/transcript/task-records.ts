@@ -55,6 +55,17 @@ export function isTaskDeleted(taskId: string): boolean {
   return entries.get(taskId)?.isDeleted === true;
 }
 
+/** Whether the session's last request was withdrawn. Automations ask for something else. */
+export function isRequestWithdrawn(projectId: string): boolean {
+  let last: Entry | undefined;
+  for (const entry of entries.values()) {
+    const isRequest = !entry.isWaiting && (!entry.executionId || entry.isWithdrawn);
+    if (entry.projectId !== projectId || !isRequest) continue;
+    if (!last || entry.createdAt >= last.createdAt) last = entry;
+  }
+  return last?.isWithdrawn === true;
+}
+
 /** Whatever is known of the session's tasks, the oldest first. */
 export async function loadTaskRecords(projectId: string): Promise<TaskRecord[]> {
   try {
