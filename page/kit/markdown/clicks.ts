@@ -45,7 +45,7 @@ function press(target: Element, container: HTMLElement, actions: MarkdownClickAc
     void copyFrom(copyCode, code?.textContent ?? '', 'markdown.copy-code', translate);
     return true;
   }
-  const copyBlock = target.closest('[data-markdown-text-copy]');
+  const copyBlock = target.closest<HTMLElement>('[data-markdown-text-copy]');
   if (copyBlock) {
     void copyFrom(copyBlock, textToCopy(copyBlock), 'markdown.copy-text', translate);
     return true;

@@ -6,11 +6,10 @@ const MARKDOWN_TEXT_COPY_MIN_CHARS = 120;
 /** How much of each frame to use. The browser needs several times as much for rendering. */
 const SLICE_MS = 3;
 
-const copiedTexts = new WeakMap<Element, string>();
-
-/** What the copy button of a paragraph or quotation copies. */
-export function textToCopy(button: Element): string {
-  return (button.parentElement && copiedTexts.get(button.parentElement)) ?? '';
+/** What the copy button of a paragraph or quotation copies: the text before it, with its line breaks. */
+export function textToCopy(button: HTMLElement): string {
+  const text = button.parentElement?.innerText ?? '';
+  return text.slice(0, text.lastIndexOf(button.innerText)).trim();
 }
 
 /** Adds what a text needs only once it is complete. Stops early when `signal` is aborted. */
@@ -27,19 +26,8 @@ async function addCopyButtons(container: HTMLElement, label: string, signal: Abo
   const paragraphs = container.querySelectorAll<HTMLElement>(
     ':is(.markdown-body, .markdown-part) > :is(p, blockquote):not(:has(> [data-markdown-text-copy]))',
   );
-  // Read all before changing any, so that the browser measures the text only once.
-  const long: HTMLElement[] = [];
   for await (const paragraph of inSlices(paragraphs, signal)) {
-    const longestPossible =
-      (paragraph.textContent?.length ?? 0) + paragraph.querySelectorAll('br').length;
-    if (longestPossible < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
-    // biome-ignore lint/performance/useDomNodeTextContent: only this one has the line breaks.
-    const text = (paragraph.innerText ?? paragraph.textContent).trim();
-    if (text.length < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
-    copiedTexts.set(paragraph, text);
-    long.push(paragraph);
-  }
-  for await (const paragraph of inSlices(long, signal)) {
+    if (visibleLength(paragraph) < MARKDOWN_TEXT_COPY_MIN_CHARS) continue;
     const button = document.createElement('button');
     button.type = 'button';
     button.className = 'markdown-copy-button markdown-text-copy';
@@ -50,6 +38,12 @@ async function addCopyButtons(container: HTMLElement, label: string, signal: Abo
     paragraph.classList.add('markdown-copyable-text');
     paragraph.append(button);
   }
+}
+
+/** Without having the browser lay the text out, as `innerText` would. */
+function visibleLength(paragraph: Element): number {
+  const text = paragraph.textContent?.replace(/\s+/g, ' ').trim() ?? '';
+  return text.length + paragraph.querySelectorAll('br').length;
 }
 
 async function colourCode(container: HTMLElement, signal: AbortSignal) {
