@@ -7,6 +7,9 @@ import { useActiveTask } from './use-active-task.ts';
 /** After it has been read out, the text is removed: it is on the page already. */
 const READING_MS = 2000;
 
+/** Some two minutes of listening. Laying out a whole report unseen would hold the page up. */
+const MOST_SPOKEN_CHARS = 2000;
+
 /** Announces agents' questions and answers to screen readers. Approvals announce themselves. */
 export function SpokenMessages() {
   const { t } = useTranslation();
@@ -58,7 +61,7 @@ function findQuestion(task: ChatTask | undefined): string | undefined {
 function findAnswer(task: ChatTask | undefined): string | undefined {
   if (task?.status !== 'finished') return undefined;
   const end = task.messages.findLast(({ step, content }) => step === 'end' && content);
-  return end?.content.replace(LINK, '$1').replace(MARKS, '');
+  return end?.content.slice(0, MOST_SPOKEN_CHARS).replace(LINK, '$1').replace(MARKS, '');
 }
 
 /** Of links and images only the text is read out. */
