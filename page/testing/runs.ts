@@ -72,9 +72,8 @@ export function startRunServices() {
   connectRuns({
     projects: projectStore,
     notices: {
-      error: (text) => notices.push(typeof text === 'string' ? text : text()),
+      error: (text) => notices.push(text),
       warning: (text) => notices.push(text),
-      dismiss: () => {},
     },
   });
 

@@ -28,7 +28,7 @@ export function start(user: { token: string; user_id: number; email: string }): 
   startProjects();
   connectRuns({
     projects: projectStore,
-    notices: { error() {}, warning() {}, dismiss() {} },
+    notices: { error() {}, warning() {} },
   });
   startSending();
   startAutomations();

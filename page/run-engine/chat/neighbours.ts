@@ -26,13 +26,8 @@ export interface RunProjects {
 
 /** Short notices above everything else, drawn by the page's frame. */
 export interface RunNotices {
-  error(
-    /** A function follows the user's language, for notices that stay. */
-    text: string | (() => string),
-    look?: { description?: string; duration?: number; closeButton?: boolean },
-  ): unknown;
+  error(text: string, look?: { description?: string }): unknown;
   warning(text: string): unknown;
-  dismiss(): unknown;
 }
 
 interface Neighbours {

@@ -177,11 +177,11 @@ test('a run that goes on is followed', async () => {
   expect(contents('new')).toEqual(['Question 0', 'Begun', 'Done']);
 });
 
-test('a session that can take no more says why when it is opened', async () => {
+test('a session that can take no more knows why when it is opened', async () => {
   const happenings = [mirrored('context_too_long', { current_length: 2, max_length: 1 })];
   keepJournals({ new: { status: 'running', happenings } });
   await hydrate();
-  expect(services.notices).toEqual([expect.stringContaining('Start a new session')]);
+  expect(chat()?.tasks.new?.contextLengths).toEqual({ current: 2, max: 1 });
 });
 
 test('a run at work is shown even if the cloud does not list its task', async () => {

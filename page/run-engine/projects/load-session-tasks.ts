@@ -6,7 +6,7 @@ import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { loadFromCloud } from '../chat/playback/play-steps.ts';
-import { actOnStep, sayContextIsFull } from '../chat/reporting/run-effects.ts';
+import { actOnStep } from '../chat/reporting/run-effects.ts';
 import { retryHistory } from '../chat/reporting/run-history.ts';
 import { stepOfEvent } from '../chat/stream/journal-steps.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
@@ -195,8 +195,6 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
     );
     if (last) void actOnStep(task, { step, data: last.payload });
   }
-  const full = events.findLast(({ legacy_step }) => legacy_step === 'context_too_long');
-  if (full) sayContextIsFull(full.payload);
   if (known.resumeRequestId) {
     resumeUnsent(chat, known).catch((error) =>
       console.error(`Failed to resume task ${taskId} after all:`, error),

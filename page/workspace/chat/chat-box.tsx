@@ -23,6 +23,7 @@ import { SpokenMessages } from './spoken-messages.tsx';
 import { StopTaskButton } from './stop-task-button.tsx';
 import { stop } from './task-controls.ts';
 import { useActiveTask } from './use-active-task.ts';
+import { useFullContextNotice } from './use-full-context-notice.ts';
 import { useInterruptedRun } from './use-interrupted-run.ts';
 import { useKeptFocus } from './use-kept-focus.ts';
 import { useTaskAction } from './use-task-action.ts';
@@ -67,6 +68,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
   const interrupted = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);
+  useFullContextNotice();
 
   useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));

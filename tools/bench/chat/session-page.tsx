@@ -93,7 +93,7 @@ authStore.setState({
 });
 connectRuns({
   projects: projectStore,
-  notices: { error: console.error, warning: console.warn, dismiss: () => {} },
+  notices: { error: console.error, warning: console.warn },
 });
 getPageTabStore().setActiveWorkspaceTab('project');
 

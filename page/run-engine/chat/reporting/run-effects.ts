@@ -1,10 +1,8 @@
 import type { StepName } from '#api/run-stream.ts';
-import { formatNumber } from '#page/foundation/texts/formats.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
 import { cancelFollowUpRequest } from '../../follow-up-requests.ts';
 import { asRecord } from '../../json-value.ts';
 import { reportRun } from '../../reports.ts';
-import { getNotices, getProjects } from '../neighbours.ts';
+import { getProjects } from '../neighbours.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 import { splitSummary } from '../task/task.ts';
 import type { Given } from '../transcript/folds/fold-types.ts';
@@ -15,8 +13,6 @@ import { nameProject } from './project-name.ts';
 import { afterEnd, afterFailure } from './run-end.ts';
 import { updateHistory } from './run-history.ts';
 import { uploadTaskLog } from './task-log-upload.ts';
-
-const DEFAULT_MAX_LENGTH = 100_000;
 
 type News = Pick<RunStep, 'step' | 'data'>;
 
@@ -56,10 +52,7 @@ const effects: Effects = {
     cancelFollowUpRequest(project_id, task_id).catch(() => {});
   },
 
-  context_too_long({ taskId }, lengths) {
-    sayContextIsFull(lengths);
-    return uploadTaskLog(taskId);
-  },
+  context_too_long: ({ taskId }) => uploadTaskLog(taskId),
 
   wait_confirm: (task) => reportExecutionStatus(task, 'completed'),
   end: (task, _data, { data }) => afterEnd(task, data),
@@ -78,23 +71,6 @@ export async function actOnStep(task: RecordedTask, news: News): Promise<void> {
   } catch (error) {
     console.error(`Failed to act on step ${news.step} of task ${task.taskId}:`, error);
   }
-}
-
-/** The user can't write in the session any more, and must know why. */
-export function sayContextIsFull({
-  current_length = 0,
-  max_length = DEFAULT_MAX_LENGTH,
-}: Given<'context_too_long'>): void {
-  const notices = getNotices();
-  notices.dismiss();
-  notices.error(
-    () =>
-      translate('chat.context-limit-exceeded', {
-        currentLength: formatNumber(current_length),
-        maxLength: formatNumber(max_length),
-      }),
-    { duration: Number.POSITIVE_INFINITY, closeButton: true },
-  );
 }
 
 /** Names the session and its history record after the agents' summary. */

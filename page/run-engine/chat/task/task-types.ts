@@ -192,6 +192,8 @@ export interface ChatTask {
   sessionMode?: SessionMode;
   durableRunStatus?: DurableRunStatus;
   isContextExceeded?: boolean;
+  /** How much was said, and how much may be, in characters. */
+  contextLengths?: { current: number; max: number };
   /** It was interrupted and continues, so the agents may make a new plan. */
   isTakenUp?: boolean;
   artifactManifestFiles?: TaskFileEntry[];

@@ -10,6 +10,9 @@ import { hasNotes } from './plan.ts';
 import { endStepText } from './step-text.ts';
 import { logEntry } from './tool-step.ts';
 
+/** Of the context, in characters. */
+const DEFAULT_MAX_LENGTH = 100_000;
+
 export const resultFolds: Folds<
   | 'wait_confirm'
   | 'notice'
@@ -112,7 +115,11 @@ export const resultFolds: Folds<
     };
   },
 
-  context_too_long: () => ({ isContextExceeded: true, status: 'pause' }),
+  context_too_long: (_task, { current_length = 0, max_length = DEFAULT_MAX_LENGTH }) => ({
+    isContextExceeded: true,
+    contextLengths: { current: current_length, max: max_length },
+    status: 'pause',
+  }),
 
   sync: () => ({}),
   add_task: () => ({}),
