@@ -7,10 +7,11 @@ import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { deleteTaskHistory } from '../chat/reporting/run-history.ts';
 import { deleteTaskRecords } from '../chat/transcript/task-records.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetSession } from '../projects/shown-changes.ts';
-import { deleteTaskFiles, deleteTaskHistory } from './delete-task.ts';
+import { deleteTaskFiles } from './delete-task.ts';
 import { removeQueuedMessage } from './message-queue.ts';
 import { stopSession } from './stop-task.ts';
 

@@ -1,4 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
+import { deleteUnstartedTask } from '../chat/reporting/run-history.ts';
 import {
   deleteTaskRecord,
   getTaskRecord,
@@ -14,7 +15,6 @@ import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
-import { deleteUnstartedTask } from './delete-task.ts';
 import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';

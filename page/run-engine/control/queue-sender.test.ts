@@ -5,6 +5,7 @@ import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.
 import { refusal, settle } from '#page/testing/services.ts';
 import { agentMessage, userMessage } from '../chat/task/task.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
+import { saveTaskRecord } from '../chat/transcript/task-records.ts';
 import { runProjectionStore } from '../events/index.ts';
 import { forgetFollowUps } from '../follow-up-requests.ts';
 import { getProjectStore } from '../projects/project-store.ts';
@@ -199,6 +200,24 @@ test('a message that takes several tries to begin is one task of the history', a
   services.answer(`DELETE /projects/${PROJECT}/follow-ups/${id}`, { request_id: id, content: '' });
   await removeQueuedMessage(PROJECT, id);
   expect(services.requestsTo('DELETE /api/v1/chat/history/1')).toHaveLength(1);
+});
+
+test('a message that agents remove leaves no trace of an earlier try in the history', async () => {
+  const stream = await services.begin();
+  const taskId = queue('One');
+  await saveTaskRecord({
+    taskId,
+    projectId: PROJECT,
+    createdAt: 1,
+    question: 'One',
+    attaches: [],
+    answers: [],
+    isWaiting: true,
+    historyId: '5',
+  });
+  await stream.send('remove_task', { project_id: PROJECT, task_id: taskId });
+  expect(waiting()).toEqual([]);
+  expect(services.requestsTo('DELETE /api/v1/chat/history/5')).toHaveLength(1);
 });
 
 test('a run whose task can not be shown holds the queue back without a storm of requests', async () => {

@@ -7,11 +7,10 @@ import type { RecordedTask } from '../task/recorded-tasks.ts';
 import { splitSummary } from '../task/task.ts';
 import type { Given } from '../transcript/folds/fold-types.ts';
 import type { RunStep } from '../transcript/run-step.ts';
-import { deleteTaskRecord } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
 import { afterEnd, afterFailure } from './run-end.ts';
-import { updateHistory } from './run-history.ts';
+import { deleteUnstartedTask, updateHistory } from './run-history.ts';
 import { uploadTaskLog } from './task-log-upload.ts';
 
 type News = Pick<RunStep, 'step' | 'data'>;
@@ -47,7 +46,7 @@ const effects: Effects = {
     const queue = getProjects().getProjectById(project_id ?? '')?.queuedMessages ?? [];
     if (!project_id || !task_id || !queue.some((message) => message.task_id === task_id)) return;
     getProjects().removeQueuedMessage(project_id, task_id);
-    void deleteTaskRecord(task_id);
+    deleteUnstartedTask(task_id);
     // The backend may have dropped it already.
     cancelFollowUpRequest(project_id, task_id).catch(() => {});
   },

@@ -1,13 +1,13 @@
 import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { cloudDelete, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { requireAccepted } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getProjects } from '../neighbours.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { HISTORY_STATUS_ONGOING } from '../task/history-status.ts';
-import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
+import { changeTaskRecord, deleteTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 /** The requests of a task run one after the other: a change needs the record, and the last one counts. */
 const queues = new Map<string, Promise<unknown>>();
@@ -94,4 +94,22 @@ async function saveHistory(taskId: string): Promise<void> {
   requireAccepted(await cloudPut(path, change));
   const { unsaved: now } = getTaskRecord(taskId) ?? {};
   if (now?.change === change) void changeTaskRecord(taskId, { unsaved: undefined });
+}
+
+/** Forgets a task that never started its work, also in the cloud's history, which may have it already. */
+export function deleteUnstartedTask(taskId: string): void {
+  const { historyId } = getTaskRecord(taskId) ?? {};
+  void deleteTaskRecord(taskId);
+  if (!historyId) return;
+  deleteTaskHistory({ id: historyId }).catch((error) =>
+    console.error(`Failed to delete the history record of task ${taskId}:`, error),
+  );
+}
+
+export async function deleteTaskHistory({ id }: { id: string | number }): Promise<void> {
+  if (!id) return;
+  const path = at('/api/v1/chat/history/{historyId}', { historyId: id });
+  await cloudDelete(path)
+    .then((answer) => requireAccepted(answer))
+    .catch(ignoreGone);
 }
