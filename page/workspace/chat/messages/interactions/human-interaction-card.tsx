@@ -159,6 +159,7 @@ function Controls({ interaction, isLocked, isSubmitting, onDecide }: ControlsPro
   const submitting = t('chat.control-submitting');
   switch (interaction.interaction_type) {
     case 'choice':
+    case 'question':
       return (
         <div className="flex flex-wrap gap-2">
           {optionsOf(interaction).map(({ id, label, value }) => (

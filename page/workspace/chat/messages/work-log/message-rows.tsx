@@ -45,7 +45,9 @@ interface ReceiptProps {
 export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProps) {
   const { t } = useTranslation();
   const { question, response, interaction } = item;
-  if (interaction && interaction.interaction_type !== 'question' && !response) {
+  // Without anything to choose from, it is answered in words.
+  const isInWords = interaction?.interaction_type === 'question' && !interaction.options?.length;
+  if (interaction && !isInWords && !response) {
     return (
       <div className="py-1">
         <HumanInteractionCard
