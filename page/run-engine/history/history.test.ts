@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RunRecord } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import {
   type Journals,
@@ -8,6 +9,7 @@ import {
   startJournals,
 } from '#page/testing/journal.ts';
 import { disposeProjectEventStore, getProjectEventStore } from '../events/project-event-store.ts';
+import { readJournal } from '../events/run-journals.ts';
 import { hydrateProjectEvents } from './hydrate-project-events.ts';
 import { type HydrationState, ProjectHydration } from './project-hydration.ts';
 
@@ -37,6 +39,11 @@ test('of a long history the newest part of the first runs is loaded', async () =
   expect(hasHydratedSnapshot).toBe(true);
   expect(chat.nodes.filter(({ runId }) => runId === 'b')).toHaveLength(500);
   expect(sequences()).toEqual([1500, 1500, 1500]);
+
+  // The chat shows all of it.
+  await readJournal(PROJECT, { run_id: 'b', version: 1500 } as RunRecord);
+  const pages = server.requestsTo('GET /runs/b/events').map(({ query }) => query.after_sequence);
+  expect(pages).toEqual(['0', '500', '1000']);
 });
 
 test('large events shorten the history, and don’t prevent it', async () => {

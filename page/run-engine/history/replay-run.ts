@@ -2,7 +2,12 @@ import type { RunEventPage, RunRecord } from '#api/backend.ts';
 import { MAX_EVENT_BYTES } from '../events/project-event-store.ts';
 import { eventBytes } from '../events/project-projections.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
-import { JOURNAL_PAGE_SIZE, keepEvent, readJournalPage } from '../events/run-journals.ts';
+import {
+  completeJournal,
+  JOURNAL_PAGE_SIZE,
+  keepEvent,
+  readJournalPage,
+} from '../events/run-journals.ts';
 import { HydrationError } from './hydration-error.ts';
 import { findEventFault } from './journal-checks.ts';
 
@@ -76,13 +81,16 @@ export class ReplayBudget {
  * last sequence read.
  */
 export async function replayRun(
-  { run_id: runId, version }: RunRecord,
+  run: RunRecord,
   projectId: string,
   budget: ReplayBudget,
   signal: AbortSignal,
 ): Promise<number> {
+  const { run_id: runId, version } = run;
   const start = Math.max(0, version - budget.room);
   if (start > 0) budget.isTruncated = true;
+  // The chat needs the earlier events too. Read from the middle, these here would be read twice.
+  if (start > 0 && start < version) await completeJournal(projectId, run);
   let events: CanonicalRunEvent[] = [];
   let sequence = start;
   while (sequence < version) {
