@@ -23,8 +23,8 @@ export type StreamMessage = Pick<EventSourceMessage, 'event' | 'data' | 'id'>;
 
 const PIECE_BYTES = 32 * 1024;
 let openedStreams = 0;
-/** By the backend's address. */
-const namesAccepted = new Map<string, boolean>();
+/** The addresses of backends that answer by other names too. */
+const namesAccepted = new Set<string>();
 
 /** Reads server-sent events until the stream ends or is aborted. */
 export async function localEventStream(options: EventStreamOptions): Promise<void> {
@@ -70,18 +70,19 @@ async function findStreamBase(): Promise<string> {
 
 /** Backends that check the host's name may know only the plain one. */
 async function acceptsOwnNames(base: string, port: string): Promise<boolean> {
-  const known = namesAccepted.get(base);
-  if (known !== undefined) return known;
+  if (namesAccepted.has(base)) return true;
   const isHealthy = (address: string) =>
     fetch(`${address}/health`).then(
       ({ ok }) => ok,
       () => false,
     );
-  const isAccepted = await isHealthy(`http://s0.localhost${port}`);
-  // A backend that is away refuses nothing.
-  if (!isAccepted && !(await isHealthy(base))) return true;
-  namesAccepted.set(base, isAccepted);
-  return isAccepted;
+  if (await isHealthy(`http://s0.localhost${port}`)) {
+    namesAccepted.add(base);
+    return true;
+  }
+  // A backend that is away refuses nothing. One that seems to refuse may have come back just now, so the next
+  // stream asks again.
+  return !(await isHealthy(base));
 }
 
 /**
