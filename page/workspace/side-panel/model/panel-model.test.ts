@@ -116,6 +116,10 @@ test('progress follows plans, and lists that an agent has written itself', () =>
       mirrored('new_task_state', { task_id: 'r1', content: 'Report' }),
       list({ id: '0', content: 'Report', status: 'in_progress' }),
       mirrored('to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Read' }], summary_task: '' }),
+      mirrored('assign_task', {
+        ...{ assignee_id: 'a', task_id: '1', content: 'Read slowly' },
+        ...{ state: 'running', failure_count: 0 },
+      }),
       write,
       list({ id: '2', content: 'Old' }, { id: '3', content: 'Write', status: 'in_progress' }),
       mirrored('task_state', { task_id: '1', state: 'FAILED', result: '', failure_count: 1 }),
@@ -124,7 +128,7 @@ test('progress follows plans, and lists that an agent has written itself', () =>
     ],
   ]);
   expect(progress.map(({ task }) => task)).toEqual([
-    { content: 'Read', status: 'failed' },
+    { content: 'Read slowly', status: 'failed' },
     { content: 'Write', status: 'completed' },
   ]);
 });

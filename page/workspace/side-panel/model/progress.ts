@@ -49,7 +49,9 @@ function progressOfRun(run: SessionRun): SessionProgressItem[] {
     // The session's next task is announced in the same way as a subtask.
     if (node.kind === 'activity' && node.activityType === 'task' && node.taskId !== run.runId) {
       const key = node.taskId || node.eventId;
-      const content = items.get(key)?.task.content || node.detail || node.title;
+      // The user may have changed the plan before the agents were given their parts.
+      const given = node.legacyStep === 'assign_task' ? node.title : items.get(key)?.task.content;
+      const content = given || node.detail || node.title;
       put(key, node, { content, status: toSubtaskStatus(node.status) });
     }
   }
