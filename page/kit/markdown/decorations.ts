@@ -8,8 +8,9 @@ const SLICE_MS = 3;
 
 /** What the copy button of a paragraph or quotation copies: the text before it, with its line breaks. */
 export function textToCopy(button: HTMLElement): string {
+  // biome-ignore lint/performance/useDomNodeTextContent: only this one has the line breaks.
   const text = button.parentElement?.innerText ?? '';
-  return text.slice(0, text.lastIndexOf(button.innerText)).trim();
+  return text.slice(0, text.lastIndexOf(button.textContent ?? '')).trim();
 }
 
 /** Adds what a text needs only once it is complete. Stops early when `signal` is aborted. */
