@@ -90,6 +90,9 @@ test('the keyboard gets out of an agent’s terminal', async () => {
   await page.waitForSelector('footer :focus');
 });
 
+/** Until the page has done what it had planned for this time: its timers end in order, however slowly. */
+const planned = (ms: number) =>
+  page.evaluate((wait) => new Promise((resolve) => setTimeout(resolve, wait)), ms);
 const viewCalls = () => page.evaluate(() => desktop.viewCalls);
 const status = () => page.evaluate(() => team.task()?.status);
 
@@ -110,7 +113,7 @@ test('a browser is taken over and given back', async () => {
   await eventually(async () => expect(await status()).toBe('pause'));
   await page.keyboard.press('Escape');
   await eventually(async () => expect(await status()).toBe('running'));
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await planned(400);
   expect((await viewCalls()).at(-1)).toBe('hide');
 });
 
@@ -121,7 +124,7 @@ test("a browser isn't taken over if the agents can't be paused", async () => {
   await click(TAKE);
   await sees('Failed to pause the task.');
   await page.waitForSelector(TAKE);
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  await planned(400);
   expect(await viewCalls()).not.toContain('show 3');
   expect(await status()).toBe('running');
 });
@@ -131,7 +134,7 @@ test('a page is closed when its subtask has ended, unless the user works in it',
   await click('footer ::-p-aria(Browser Agent)');
   await click(TAKE);
   await page.evaluate(() => team.tell('task_state', { task_id: '1', state: 'DONE', result: '' }));
-  await new Promise((resolve) => setTimeout(resolve, 2500));
+  await planned(2000);
   expect(await viewCalls()).not.toContain('close 3');
   await click('::-p-text(Give back to Agent)');
   await eventually(async () => expect(await viewCalls()).toContain('close 3'));
