@@ -14,9 +14,9 @@ export function LoadFailure({ text, isRetrying = false, onRetry }: LoadFailurePr
   return (
     <div
       role="alert"
-      className="flex items-center justify-between gap-ds-16 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-8 text-ds-error-text text-ds-text-base"
+      className="flex flex-wrap items-center gap-x-ds-16 gap-y-ds-8 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-8 text-ds-error-text text-ds-text-base"
     >
-      <span className="wrap-anywhere min-w-0">{text}</span>
+      <span className="wrap-anywhere min-w-0 flex-[1_1_10rem]">{text}</span>
       <Button variant="outline" size="xs" isBusy={isRetrying} onClick={onRetry}>
         {t('layout.retry')}
       </Button>
