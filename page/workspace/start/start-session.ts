@@ -1,6 +1,8 @@
-import type { SessionMode } from '#api/backend.ts';
+import type { SessionMode, WorkdirMode } from '#api/backend.ts';
+import { probeLocalHealth } from '#page/foundation/requests/backend-health.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
+import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -34,14 +36,12 @@ export async function startSession(mode: SessionMode): Promise<void> {
       toast.error(translate('layout.spaces-legacy-readonly-hint'));
       return;
     }
-    // A new Space may not have its folder yet, and without one it wouldn't show the session's files.
-    const folder = await scratchSpaceWorkspace(space.id);
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
     const { projectId } = await createProjectInSpace({
       spaceId: space.id,
       name: question.slice(0, NAME_MAX),
       mode,
-      workdirMode: folder || isLocalFolderSpace(space) ? 'direct-write' : 'artifact-only',
+      workdirMode: await chooseWorkdirMode(space),
       metadata: {
         createdFrom: 'workspace_direct_chat',
         ...(thinkingEffort && { thinkingEffort }),
@@ -57,6 +57,14 @@ export async function startSession(mode: SessionMode): Promise<void> {
   } finally {
     changeStartDraft({ isStarting: false });
   }
+}
+
+async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
+  // A new Space may not have its folder yet, and without one it wouldn't show the session's files.
+  const folder = await scratchSpaceWorkspace(space.id);
+  if (folder || isLocalFolderSpace(space)) return 'direct-write';
+  // While the backend is away, nobody knows. The task asks again when it is back.
+  return (await probeLocalHealth()) ? 'artifact-only' : null;
 }
 
 /** Starts the session's first task. The draft stays until the session itself keeps the message. */
