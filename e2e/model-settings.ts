@@ -1,14 +1,14 @@
 import { expect, type Page } from '@playwright/test';
+import { SettingsScreen } from './settings-screen.ts';
 
 /** The settings of models and sub-agents, as the user deals with them. */
 export class ModelSettings {
   constructor(private readonly page: Page) {}
 
   async open(section: 'Models' | 'Sub Agents'): Promise<void> {
-    await this.page.getByRole('button', { name: 'Account', exact: true }).click();
-    await this.page.getByRole('menuitem', { name: 'Settings' }).click();
-    await this.page.getByRole('button', { name: section, exact: true }).click();
-    await this.expectOpen(section);
+    const screen = new SettingsScreen(this.page);
+    await screen.open();
+    await screen.openSection(section);
   }
 
   async expectOpen(section: string): Promise<void> {
@@ -26,7 +26,7 @@ export class ModelSettings {
     }
   }
 
-  async chooseModel(name: string): Promise<void> {
+  private async chooseModel(name: string): Promise<void> {
     const option = this.page.getByRole('option', { name });
     // The list closes when another window takes the focus.
     await expect(async () => {
@@ -35,6 +35,16 @@ export class ModelSettings {
       }
       await option.click({ timeout: 2000 });
     }).toPass();
+  }
+
+  /** One of this computer's, which a test plays. */
+  async chooseLocalModel(endpoint: string): Promise<void> {
+    await this.choosePanel('Ollama');
+    await this.fill({ 'Model Endpoint URL': endpoint });
+    await this.page.getByRole('button', { name: 'Refresh' }).click();
+    await this.chooseModel('recorded');
+    await this.save();
+    await this.expectDefault('Local model / Ollama (recorded)');
   }
 
   async save(): Promise<void> {
@@ -49,7 +59,8 @@ export class ModelSettings {
     await expect(this.page.getByRole('button', { name })).toBeVisible();
   }
 
+  /** Back to the workspace. */
   async leave(): Promise<void> {
-    await this.page.goto(new URL('/', this.page.url()).href);
+    await new SettingsScreen(this.page).leave();
   }
 }

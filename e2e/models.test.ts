@@ -36,12 +36,7 @@ inWindow(
 
     const settings = new ModelSettings(quelix.page);
     await settings.expectOpen('Models');
-    await settings.choosePanel('Ollama');
-    await settings.fill({ 'Model Endpoint URL': endpoint });
-    await quelix.page.getByRole('button', { name: 'Refresh' }).click();
-    await settings.chooseModel('recorded');
-    await settings.save();
-    await settings.expectDefault('Local model / Ollama (recorded)');
+    await settings.chooseLocalModel(endpoint);
     await settings.choosePanel('Codex Subscription');
     await quelix.page.getByRole('button', { name: 'Login' }).click();
     await settings.expectToSee(

@@ -1,5 +1,5 @@
-import { once } from 'node:events';
 import { createServer } from 'node:net';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { expect, test } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { SignIn } from './sign-in.ts';
@@ -53,8 +53,8 @@ test('a new user signs up, chooses, and is known at the next start', async ({ qu
 
 test("a program that was faster to take the cloud's port learns nothing", async ({ quelix }) => {
   let visits = 0;
-  const stranger = createServer(() => visits++).listen(quelix.cloudPort, '127.0.0.1');
-  await once(stranger, 'listening');
+  const stranger = createServer(() => visits++);
+  await listenOnLoopback(stranger, quelix.cloudPort);
   await quelix.start();
   await new SignIn(quelix.page).signUp('ann@example.test', 'long enough');
   await new FirstRun(quelix.page).expectStep('Choose your language');

@@ -61,7 +61,10 @@ inWindow('what one user publishes, another installs and works by', async ({ quel
     call('oven__unlock'),
     ({ result }) => say(`I wear an apron. ${result}`),
   ]);
-  await chooseModel(page, endpoint);
+  const settings = new ModelSettings(page);
+  await settings.open('Models');
+  await settings.chooseLocalModel(endpoint);
+  await page.goBack();
   const session = new Session(page);
   await session.begin();
   await session.say('Bake bread');
@@ -119,18 +122,6 @@ async function connect(page: Page, service: string): Promise<void> {
   await settings.getByRole('button', { name: service }).first().click();
   await settings.getByRole('button', { name: 'Install', exact: true }).click();
   await expect(page.getByText(`${service} installed`).first()).toBeVisible();
-}
-
-async function chooseModel(page: Page, endpoint: string): Promise<void> {
-  const settings = new ModelSettings(page);
-  await settings.open('Models');
-  await settings.choosePanel('Ollama');
-  await settings.fill({ 'Model Endpoint URL': endpoint });
-  await page.getByRole('button', { name: 'Refresh' }).click();
-  await settings.chooseModel('recorded');
-  await settings.save();
-  await settings.expectDefault('Local model / Ollama (recorded)');
-  await page.goBack();
 }
 
 async function filesWith(folder: string, text: string): Promise<string[]> {

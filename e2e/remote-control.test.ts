@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { LINK_TOKEN_HEADER } from '../api/remote-control.ts';
-import { Session, scriptNextRun, sentTo } from './session.ts';
+import { Session, scriptNextRun, sentTo, WORKER } from './session.ts';
 import { test as base, expect } from './web-application.ts';
 
-const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
 const ASK = {
   agent: 'single_agent',
   interaction_id: 'kind',
@@ -37,6 +36,14 @@ class Phone {
   }
 }
 
+/** By which others can follow the session that is open. */
+async function createLink(page: Page): Promise<string> {
+  await page.getByRole('button', { name: 'Dispatch' }).click();
+  await page.getByRole('button', { name: 'Start', exact: true }).click();
+  const notice = page.getByText(/\/remote-control\//);
+  return (await notice.first().textContent()) ?? '';
+}
+
 const test = base.extend<{ phone: Phone }>({
   phone: async ({ browser }, use) => {
     const screen = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true };
@@ -67,12 +74,7 @@ test('a phone follows a session by its link, answers, stops and goes on, until t
   await session.say('Write about tea');
   await session.expectToSee('Green or black tea?');
 
-  await quelix.page.getByRole('button', { name: 'Dispatch' }).click();
-  await quelix.page.getByRole('button', { name: 'Start', exact: true }).click();
-  const notice = quelix.page.getByText(/\/remote-control\//);
-  const link = (await notice.first().textContent()) ?? '';
-
-  await phone.page.goto(link);
+  await phone.page.goto(await createLink(quelix.page));
   await phone.expectToSee('Write about tea');
   await phone.expectToSee('I look for books on tea.');
   await phone.say('Green');
@@ -106,12 +108,7 @@ test('tasks that another service adds wait for the current one, unless it withdr
   const session = new Session(quelix.page);
   await session.begin();
   await session.say('Write about tea');
-  await quelix.page.getByRole('button', { name: 'Dispatch' }).click();
-  await quelix.page.getByRole('button', { name: 'Start', exact: true }).click();
-  const notice = quelix.page.getByText(/\/remote-control\//);
-  const [, id, token = ''] =
-    /([\w-]+)#t=(\S+)/.exec((await notice.first().textContent()) ?? '') ?? [];
-
+  const [, id, token = ''] = /([\w-]+)#t=(\S+)/.exec(await createLink(quelix.page)) ?? [];
   await quelix.page.getByRole('button', { name: 'Write about tea' }).click();
 
   async function send(type: string, payload: object): Promise<void> {

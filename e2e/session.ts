@@ -1,10 +1,16 @@
 import { expect, type Page } from '@playwright/test';
 import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
 
-const WORKER = { agent_id: 'w', agent_name: 'single_agent', process_task_id: 't', state: '' };
+/** An agent alone. */
+export const WORKER = {
+  agent_id: 'w',
+  agent_name: 'single_agent',
+  process_task_id: 't',
+  state: '',
+};
 const TODO = { id: 't', content: 'Look', active_form: 'Looking', status: 'in_progress' as const };
 
-/** An agent alone has begun to work. */
+/** It has begun to work. */
 export const AT_WORK: Script['steps'] = [
   { step: 'create_agent', data: { ...WORKER, tools: [] } },
   { step: 'todo_state', data: { agent_id: 'w', todos: [TODO] } },

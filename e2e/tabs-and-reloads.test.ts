@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import type { Ask } from '../api/run-stream.ts';
 import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
-import { AT_WORK, Session, scriptNextRun } from './session.ts';
+import { AT_WORK, Session, scriptNextRun, sentTo } from './session.ts';
 import { expect, test } from './web-application.ts';
 
 /** An agent alone that works until it is told to stop. */
@@ -16,20 +16,9 @@ test.beforeEach(async ({ quelix }) => {
   await quelix.enter();
 });
 
-interface SentRequest {
-  method: string;
-  path: string;
-  body?: { question?: string };
-}
-
-async function requestsTo(backend: string): Promise<SentRequest[]> {
-  return (await fetch(`${backend}/__control/requests`)).json();
-}
-
-async function sentQuestions(backend: string): Promise<(string | undefined)[]> {
-  return (await requestsTo(backend))
-    .filter(({ method, path }) => method === 'POST' && /^\/chat(\/[^/]+)?$/.test(path))
-    .map(({ body }) => body?.question);
+async function sentQuestions(backend: string): Promise<unknown[]> {
+  const messages = await sentTo(backend, /^POST \/chat(\/[^/]+)?$/);
+  return messages.map(({ body }) => body.question);
 }
 
 const countOf = (page: Page, text: string) => page.getByText(text, { exact: true }).count();
@@ -119,10 +108,9 @@ test('an edited plan outlasts a reload, saved or not, and is started once for al
   await otherSession.startPlan();
   await otherSession.expectToSee('All is read.');
   await session.expectToSee('All is read.');
-  const asked = await requestsTo(addresses.backend);
-  expect(asked.filter(({ path }) => path.endsWith('/start'))).toHaveLength(1);
-  const sent = asked.findLast(({ method, path }) => method === 'PUT' && path.startsWith('/task/'));
-  expect(sent?.body).toMatchObject({ task: [{ content: 'Read slowly' }] });
+  expect(await sentTo(addresses.backend, /\/start$/)).toHaveLength(1);
+  const edits = await sentTo(addresses.backend, /^PUT \/task\//);
+  expect(edits.at(-1)?.body).toMatchObject({ task: [{ content: 'Read slowly' }] });
 });
 
 test('what waits behind a withdrawn plan waits for the new request, in all tabs and after a reload', async ({

@@ -9,7 +9,6 @@ import { call, say } from '../standalone/agent-backend/trial-tasks/model/recordi
 import { test as base, expect } from './desktop-application.ts';
 import { ModelSettings } from './model-settings.ts';
 import { Session } from './session.ts';
-import { SettingsScreen } from './settings-screen.ts';
 
 const DESK = `<title>Desk</title>
   <textarea aria-label="Order" style="position: fixed; inset: 0; font-size: 40px"></textarea>`;
@@ -98,10 +97,8 @@ test("a user works in an agent's browser, and adds a worker to the team", {
     config_name: 'EXA_API_KEY',
     config_value: 'key',
   });
-  const screen = new SettingsScreen(page);
-  await screen.open();
-  await screen.openSection('Models');
   const settings = new ModelSettings(page);
+  await settings.open('Models');
   await settings.choosePanel('OpenAI Compatible');
   await settings.fill({
     'API Key Setting': 'sk-test',
@@ -110,7 +107,7 @@ test("a user works in an agent's browser, and adds a worker to the team", {
   });
   await settings.save();
   await settings.expectDefault('Custom model / OpenAI Compatible (large)');
-  await screen.leave();
+  await settings.leave();
 
   const order = { id: '1', content: 'Read the order at the desk', agent: 'browser_agent' };
   models.play('team', {
