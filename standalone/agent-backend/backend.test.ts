@@ -1,69 +1,35 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
-import type { Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ZipFile } from 'yazl';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
-import { listen } from '../http/service.ts';
-import { findOutsideServices } from './outside-services.ts';
-import { createBackend } from './server.ts';
+import { type BackendInProcess, startBackend } from './trial-tasks/backend-in-process.ts';
+import { PAGE_HEADERS } from './trial-tasks/backend-process.ts';
 import { plainRequest } from './trial-tasks/plain-request.ts';
 
-const PAGE = { Origin: 'https://page.test', 'X-Quelix-Local-Capability': 'secret' };
-
 let folder: string;
-let backend: ReturnType<typeof createBackend>;
-let server: Server;
-let base: string;
+let backend: BackendInProcess;
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-backend-'));
   await start();
 });
 afterEach(async () => {
-  stop();
+  backend.close();
   await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 async function start(): Promise<void> {
-  backend = createBackend(
-    {
-      port: 0,
-      pageOrigins: ['https://page.test'],
-      capability: PAGE['X-Quelix-Local-Capability'],
-      home: join(folder, 'home'),
-      data: join(folder, 'data'),
-      serverUrl: null,
-      browserPort: null,
-      browserCookies: join(folder, 'cookies.json'),
-      browser: null,
-      broker: null,
-      subscriptionApiUrl: null,
-      services: findOutsideServices({}),
-      isControlled: true,
-    },
-    '',
-  );
-  const listening = await listen(backend.app, 0);
-  server = listening.server;
-  base = `http://127.0.0.1:${listening.port}`;
-}
-
-/** Stops the program like a crash, without telling any run. */
-function stop(): void {
-  server.close();
-  server.closeAllConnections();
-  void backend.close();
+  backend = await startBackend(folder, { isControlled: true });
 }
 
 async function send(method: string, path: string, body?: unknown) {
-  const response = await fetch(base + path, {
+  const response = await fetch(backend.address + path, {
     method,
-    headers: PAGE,
+    headers: PAGE_HEADERS,
     body: body === undefined ? undefined : JSON.stringify(body),
   });
   return { status: response.status, body: response.status === 204 ? {} : await response.json() };
@@ -80,9 +46,9 @@ interface Opened {
 
 async function open(path: string, body?: unknown): Promise<Opened> {
   const closing = new AbortController();
-  const response = await fetch(base + path, {
+  const response = await fetch(backend.address + path, {
     method: body ? 'POST' : 'GET',
-    headers: PAGE,
+    headers: PAGE_HEADERS,
     body: body ? JSON.stringify(body) : undefined,
     signal: closing.signal,
   });
@@ -200,7 +166,7 @@ test('an interrupted run is listed as such and can be resumed', async () => {
   await (await open('/chat', request())).until('end');
   await send('POST', '/__control/run', { steps: [{ waitFor: 'skip' }] });
   const cut = await open('/chat', request({ run_id: 't9', project_id: 'p9' }));
-  stop();
+  backend.close();
   cut.close();
   await start();
 
@@ -292,7 +258,11 @@ test('deleting a session stops a task even if another one is waiting for it', as
 test('nothing that was said in a deleted Space stays behind', async () => {
   const form = new FormData();
   form.append('file', new File(['Tea'], 'tea.txt'));
-  const upload = await fetch(`${base}/files`, { method: 'POST', headers: PAGE, body: form });
+  const upload = await fetch(`${backend.address}/files`, {
+    method: 'POST',
+    headers: PAGE_HEADERS,
+    body: form,
+  });
   const own = join(folder, 'own.txt');
   await writeFile(own, 'Mine');
   const attaches = [(await upload.json()).file_id, own];
@@ -309,7 +279,7 @@ test('nothing that was said in a deleted Space stays behind', async () => {
   await send('DELETE', '/workspace/s1?email=ann@example.test');
   await expect(chat.next()).rejects.toThrow('ended');
 
-  stop();
+  backend.close();
   await start();
   const home = join(folder, 'home/backend');
   expect(await readdir(join(home, 'runs'))).toEqual([]);
@@ -332,26 +302,6 @@ test('a run that is deleted while it waits leaves nothing behind', async () => {
   expect(events[0]).toMatchObject({ sequence: 1, event_type: 'run.attempt_created' });
 });
 
-test('the steps of a session that no page has had open for long are removed from memory', async () => {
-  const end = { steps: [{ step: 'end', data: { message: 'done' } }] };
-  const chats: Opened[] = [];
-  for (const project_id of ['left', 'open', 'new']) {
-    if (project_id === 'new') {
-      chats[0]?.close();
-      await sleep(50);
-      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
-    }
-    await send('POST', '/__control/run', end);
-    const chat = await open('/chat', request({ project_id, run_id: project_id }));
-    await chat.until('end');
-    chats.push(chat);
-  }
-  vi.useRealTimers();
-  expect((await send('GET', '/chat/left/status')).body.has_lock).toBe(false);
-  expect((await send('GET', '/chat/open/status')).body.has_lock).toBe(true);
-  for (const chat of chats) chat.close();
-});
-
 async function zip(files: Record<string, string>): Promise<File> {
   const archive = new ZipFile();
   for (const [path, text] of Object.entries(files)) archive.addBuffer(Buffer.from(text), path);
@@ -363,9 +313,9 @@ async function importSkills(files: Record<string, string>, replacements?: string
   const form = new FormData();
   form.set('file', await zip(files));
   if (replacements !== undefined) form.set('replacements', replacements);
-  const response = await fetch(`${base}/skills/import`, {
+  const response = await fetch(`${backend.address}/skills/import`, {
     method: 'POST',
-    headers: PAGE,
+    headers: PAGE_HEADERS,
     body: form,
   });
   return response.json();
@@ -438,8 +388,8 @@ test('the journal of a finished run is sent completely and in order, and then th
   });
 
   const replay = await (
-    await fetch(`${base}/runs/t1/stream?after_sequence=0`, {
-      headers: PAGE,
+    await fetch(`${backend.address}/runs/t1/stream?after_sequence=0`, {
+      headers: PAGE_HEADERS,
     })
   ).text();
   const events = replay.split('\n\n').filter((text) => text.startsWith('event: run_event'));

@@ -1,6 +1,6 @@
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
-import { endOnSignal, listen } from '../http/service.ts';
+import { endOnSignal, endServer, listen } from '../http/service.ts';
 import { readEnvironment } from './environment.ts';
 import { routeThroughProxy } from './fetch-through-proxy.ts';
 import { createBackend } from './server.ts';
@@ -16,7 +16,10 @@ async function main(): Promise<void> {
   const { app, close } = createBackend(environment, launcher);
   const { server } = await listen(app, environment.port);
   // Runs in progress count as interrupted at the next start, and can then be resumed.
-  endOnSignal(server, close);
+  endOnSignal(() => {
+    endServer(server);
+    return close();
+  });
   console.log('Listening');
 }
 

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { appendFile, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -19,17 +19,12 @@ beforeEach(async () => {
   await start();
 });
 afterEach(async () => {
-  stop();
+  cloud.close();
   await rm(folder, { recursive: true });
 });
 
 async function start(): Promise<void> {
   cloud = await startCloud({ folder, port: 0, origins: [PAGE], controlled: true });
-}
-function stop(): void {
-  cloud.server.close();
-  cloud.server.closeAllConnections();
-  cloud.close();
 }
 
 async function send(method: string, path: string, body?: unknown, headers = {}) {
@@ -94,8 +89,7 @@ test('a Space and its sessions survive a crash, and only their owner can access 
     status: 'archived',
   });
   // Leaves the file as a killed program would, with an incomplete last line.
-  stop();
-  const { appendFile } = await import('node:fs/promises');
+  cloud.close();
   await appendFile(join(folder, 'records'), '["spaces","s2",{"id":"s');
   await start();
 

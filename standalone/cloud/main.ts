@@ -16,7 +16,7 @@ async function main(env: NodeJS.ProcessEnv): Promise<void> {
     origins: (env[CLOUD_ENVIRONMENT.pageOrigins] ?? '').split(/\s+/).filter(Boolean),
     controlled: env[TEST_CONTROL] === '1',
   });
-  endOnSignal(cloud.server, cloud.close);
+  endOnSignal(cloud.close);
   console.log('Listening');
 }
 

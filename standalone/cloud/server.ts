@@ -4,7 +4,7 @@ import type { Context } from 'hono';
 import type { CloudRequests } from '#api/cloud.ts';
 import { Records } from '#disk/records.ts';
 import { addRoutes, Refused } from '../http/routes.ts';
-import { createService, listen, takeConnections } from '../http/service.ts';
+import { createService, endServer, listen, takeConnections } from '../http/service.ts';
 import { say } from '../texts/index.ts';
 import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
 import { createAutomations } from './automations/automations.ts';
@@ -49,8 +49,8 @@ export async function startCloud({ port, ...options }: CloudOptions) {
   const sockets = openSockets(server, options.origins, cloud.sockets);
   return {
     port: openPort,
-    server,
     close() {
+      endServer(server);
       sockets.close();
       cloud.close();
     },

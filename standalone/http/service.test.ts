@@ -1,5 +1,4 @@
 import { spawnSync } from 'node:child_process';
-import { createServer } from 'node:http';
 import { expect, test, vi } from 'vitest';
 import { endOnSignal } from './service.ts';
 
@@ -7,7 +6,7 @@ test('ends when its parent is gone before the first check', async () => {
   const exit = vi.spyOn(process, 'exit').mockReturnValue(undefined as never);
   const close = vi.fn();
   const { pid: gone } = spawnSync(process.execPath, ['--version']);
-  endOnSignal(createServer(), close, gone);
+  endOnSignal(close, gone);
   await expect.poll(() => exit.mock.calls).toEqual([[0]]);
   expect(close).toHaveBeenCalledOnce();
   exit.mockRestore();

@@ -118,15 +118,15 @@ function findParent(): number {
   return Number(process.argv[2]) || process.ppid;
 }
 
-/** Ends the program, and every open response, on a signal or when its parent is gone. */
-export function endOnSignal(
-  server: Server,
-  close: () => void | Promise<void>,
-  parent = findParent(),
-): void {
+/** Ends the service with every open response. */
+export function endServer(server: Server): void {
+  server.close();
+  server.closeAllConnections();
+}
+
+/** Ends the program on a signal, or when its parent is gone. */
+export function endOnSignal(close: () => void | Promise<void>, parent = findParent()): void {
   async function end(): Promise<void> {
-    server.close();
-    server.closeAllConnections();
     await close();
     process.exit(0);
   }

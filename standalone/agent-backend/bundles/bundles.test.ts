@@ -6,18 +6,17 @@ import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { InstallProposalView } from '#api/bundle-installs.ts';
 import { Records } from '#disk/records.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { digestOfRecord } from '../../bundles/manifest.ts';
 import { startCloud } from '../../cloud/server.ts';
-import { listen } from '../../http/service.ts';
-import { findOutsideServices } from '../outside-services.ts';
-import { createBackend } from '../server.ts';
+import { startBackend } from '../trial-tasks/backend-in-process.ts';
+import { PAGE_HEADERS, PAGE_ORIGIN } from '../trial-tasks/backend-process.ts';
 import { kitchenFiles, withKitchen } from '../trial-tasks/kitchen/files.ts';
 import { startModelServer } from '../trial-tasks/model/model-server.ts';
 import { call, say } from '../trial-tasks/model/recording.ts';
 import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { Proposals, type StoredProposal } from './proposals.ts';
 
-const ORIGIN = 'https://page.test';
 const BUNDLES = '/api/v1/workspace-bundles';
 const INSTALLS = '/workspace-bundles/install-proposals';
 const KEY = 'open sesame';
@@ -41,13 +40,14 @@ beforeEach(async () => {
   const services = await startCloud({
     folder: join(folder, 'cloud'),
     port: 0,
-    origins: [ORIGIN],
+    origins: [PAGE_ORIGIN],
     controlled: true,
   });
-  endings.push(services.close, () => services.server.closeAllConnections());
-  endings.push(() => services.server.close());
   cloud = `http://127.0.0.1:${services.port}`;
-  backend = await startBackend(await startVault());
+  const broker = { url: await startVault(), capability: 'known' };
+  const started = await startBackend(folder, { serverUrl: cloud, broker });
+  backend = started.address;
+  endings.push(services.close, started.close);
 });
 afterEach(async () => {
   for (const end of endings) end();
@@ -69,36 +69,8 @@ async function startVault(): Promise<string> {
       : { value: secret?.value };
     response.writeHead(isRight ? 200 : 404).end(JSON.stringify(answer));
   });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const port = await listenOnLoopback(server);
   endings.push(() => server.close());
-  return `http://127.0.0.1:${(server.address() as { port: number }).port}`;
-}
-
-async function startBackend(url: string): Promise<string> {
-  const { app, close } = createBackend(
-    {
-      port: 0,
-      pageOrigins: [ORIGIN],
-      capability: 'secret',
-      home: join(folder, 'home'),
-      data: join(folder, 'data'),
-      serverUrl: cloud,
-      browserPort: null,
-      browserCookies: join(folder, 'cookies.json'),
-      browser: null,
-      broker: { url, capability: 'known' },
-      subscriptionApiUrl: null,
-      services: findOutsideServices({}),
-      isControlled: false,
-    },
-    '',
-  );
-  const { server, port } = await listen(app, 0);
-  endings.push(
-    () => server.close(),
-    () => server.closeAllConnections(),
-    () => void close(),
-  );
   return `http://127.0.0.1:${port}`;
 }
 
@@ -106,7 +78,7 @@ async function signUp(email: string) {
   const send = async (method: string, address: string, body?: unknown, headers = {}) => {
     const response = await fetch(address, {
       method,
-      headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret', ...headers },
+      headers: { ...PAGE_HEADERS, ...headers },
       body: body instanceof FormData ? body : body && JSON.stringify(body),
     } as RequestInit);
     const text = await response.text();
@@ -124,7 +96,7 @@ async function signUp(email: string) {
 }
 type User = Awaited<ReturnType<typeof signUp>>;
 
-/** Installs the bundle like the page does. */
+/** Publishes the bundle like the page does. Returns the handle for others. */
 async function publish(ann: User, visibility: string): Promise<string> {
   const user = { email: 'ann@example.test' };
   const profile = `${backend}/spaces/s1/workspace-configuration`;
@@ -292,7 +264,7 @@ async function runTask(
   const api_url = models.play('cook', recording);
   const response = await fetch(`${backend}/chat`, {
     method: 'POST',
-    headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' },
+    headers: PAGE_HEADERS,
     body: JSON.stringify(
       plainRequest({
         ...{ project_id: id, task_id: id, run_id: id, space_id, question: 'Bake', api_url },
@@ -313,15 +285,15 @@ async function runTask(
     steps += value;
     if (isTeam && !isStarted && steps.includes('"step":"to_sub_tasks"')) {
       isStarted = true;
-      const headers = { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' };
-      await fetch(`${backend}/task/${id}/start`, { method: 'POST', headers, body: '{}' });
+      const sent = { method: 'POST', headers: PAGE_HEADERS, body: '{}' };
+      await fetch(`${backend}/task/${id}/start`, sent);
     }
     for (const [, asked = ''] of steps.matchAll(/"interaction_id":"([^"]+)"/g)) {
       if (answered.has(asked)) continue;
       answered.add(asked);
       await fetch(`${backend}/runs/${id}/interactions/${asked}/decisions`, {
         method: 'POST',
-        headers: { Origin: ORIGIN, 'X-Quelix-Local-Capability': 'secret' },
+        headers: PAGE_HEADERS,
         body: JSON.stringify({
           decision_request_id: asked,
           decision: { decision: 'approved', scope: 'run' },

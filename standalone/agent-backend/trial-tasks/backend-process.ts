@@ -8,13 +8,13 @@ import { BACKEND_ENVIRONMENT, CAPABILITY_HEADER } from '#api/backend-environment
 import { freePort } from '../../../tools/services.mjs';
 
 const ROOT = fileURLToPath(new URL('../../..', import.meta.url));
-const START_LIMIT_MS = 60_000;
+const MOST_ATTEMPTS = 5;
 
-const PAGE_ORIGIN = 'https://page.test';
-const capability = 'known to the page';
+export const PAGE_ORIGIN = 'https://page.test';
+export const CAPABILITY = 'known to the page';
 
 /** The headers of every request from the page. */
-export const PAGE_HEADERS = { Origin: PAGE_ORIGIN, [CAPABILITY_HEADER]: capability };
+export const PAGE_HEADERS = { Origin: PAGE_ORIGIN, [CAPABILITY_HEADER]: CAPABILITY };
 
 export interface BackendProcess {
   address: string;
@@ -41,36 +41,42 @@ export async function bundleBackend() {
   });
 
   return {
-    /** Starts the backend with the data stored in `folder`, and waits until it answers. */
+    /** Starts the backend with the data stored in `folder`, and waits until it listens. */
     async start(stored: string): Promise<BackendProcess> {
-      const port = await freePort();
-      const child = spawn(process.execPath, [program, String(process.pid)], {
-        stdio: ['pipe', 'ignore', 'inherit'],
-        env: {
-          ...process.env,
-          [BACKEND_ENVIRONMENT.port]: String(port),
-          [BACKEND_ENVIRONMENT.pageOrigins]: PAGE_ORIGIN,
-          [BACKEND_ENVIRONMENT.home]: join(stored, 'home'),
-          [BACKEND_ENVIRONMENT.data]: join(stored, 'data'),
-        },
-      });
-      child.stdin.end(JSON.stringify({ capability }));
-      const ended = once(child, 'exit');
-      const backend = {
-        address: `http://127.0.0.1:${port}`,
-        async kill() {
-          child.kill('SIGKILL');
-          await ended;
-        },
-      };
-      const deadline = Date.now() + START_LIMIT_MS;
-      while (Date.now() < deadline && child.exitCode === null) {
-        if (await fetch(`${backend.address}/health`).catch(() => null)) return backend;
-        await new Promise((resolve) => setTimeout(resolve, 25));
+      for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt += 1) {
+        const backend = await start(program, stored);
+        if (backend) return backend;
       }
-      await backend.kill();
-      throw new Error('The agent backend does not answer');
+      throw new Error('The agent backend could not start');
     },
     remove: () => rm(folder, { recursive: true }),
+  };
+}
+
+/** Returns null if the backend ended at once, for example because another program took its port. */
+async function start(program: string, stored: string): Promise<BackendProcess | null> {
+  const port = await freePort();
+  const child = spawn(process.execPath, [program, String(process.pid)], {
+    stdio: ['pipe', 'pipe', 'inherit'],
+    env: {
+      ...process.env,
+      [BACKEND_ENVIRONMENT.port]: String(port),
+      [BACKEND_ENVIRONMENT.pageOrigins]: PAGE_ORIGIN,
+      [BACKEND_ENVIRONMENT.home]: join(stored, 'home'),
+      [BACKEND_ENVIRONMENT.data]: join(stored, 'data'),
+    },
+  });
+  child.stdin.end(JSON.stringify({ capability: CAPABILITY }));
+  const ended = once(child, 'exit');
+  const listening = once(child.stdout, 'data').then(() => true);
+  const isListening = await Promise.race([listening, ended.then(() => false)]);
+  if (!isListening) return null;
+  child.stdout.resume();
+  return {
+    address: `http://127.0.0.1:${port}`,
+    async kill() {
+      child.kill('SIGKILL');
+      await ended;
+    },
   };
 }

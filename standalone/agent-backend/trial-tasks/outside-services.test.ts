@@ -2,12 +2,9 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { startCloud } from '../../cloud/server.ts';
-import { listen } from '../../http/service.ts';
 import { findOutsideServices } from '../outside-services.ts';
-import { createBackend } from '../server.ts';
-import { PAGE_HEADERS } from './backend-process.ts';
+import { startBackend } from './backend-in-process.ts';
 import { Chat } from './chat.ts';
 import { textOf } from './model/conversation.ts';
 import { startModelServer } from './model/model-server.ts';
@@ -35,11 +32,7 @@ async function startAccount() {
     origins: [],
     controlled: false,
   });
-  endings.push(() => {
-    cloud.server.close();
-    cloud.server.closeAllConnections();
-    cloud.close();
-  });
+  endings.push(cloud.close);
   const base = `http://127.0.0.1:${cloud.port}/api/v1`;
   const user = { email: 'ann@example.test', password: 'long enough' };
   const signUp = await fetch(`${base}/user/sign-up`, {
@@ -56,34 +49,6 @@ async function startAccount() {
       expect((await fetch(base + path, sent)).ok).toBe(true);
     },
   };
-}
-
-async function startBackend(): Promise<string> {
-  const { app, close } = createBackend(
-    {
-      port: 0,
-      pageOrigins: [PAGE_HEADERS.Origin],
-      capability: PAGE_HEADERS[CAPABILITY_HEADER] ?? '',
-      home: join(folder, 'home'),
-      data: join(folder, 'data'),
-      serverUrl: null,
-      browserPort: null,
-      browserCookies: join(folder, 'cookies.json'),
-      browser: null,
-      broker: null,
-      subscriptionApiUrl: null,
-      services: findOutsideServices(outside.env),
-      isControlled: false,
-    },
-    '',
-  );
-  const { server, port } = await listen(app, 0);
-  endings.push(() => {
-    server.close();
-    server.closeAllConnections();
-    void close();
-  });
-  return `http://127.0.0.1:${port}`;
 }
 
 test("agents use the services that the user has connected, with the user's keys", async () => {
@@ -116,9 +81,11 @@ test("agents use the services that the user has connected, with the user's keys"
     GOOGLE_API_KEY: 'google-key',
     SEARCH_ENGINE_ID: 'engine',
   };
+  const backend = await startBackend(folder, { services: findOutsideServices(outside.env) });
+  endings.push(backend.close);
   const gateway = { url: `${cloud.base}/connectors/mcp`, headers: cloud.headers };
   const chat = new Chat(
-    await startBackend(),
+    backend.address,
     {
       api_url: models.play('model', recording),
       server_url: cloud.base,

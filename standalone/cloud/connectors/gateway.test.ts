@@ -15,8 +15,6 @@ beforeEach(async () => {
   base = `http://127.0.0.1:${cloud.port}`;
 });
 afterEach(async () => {
-  cloud.server.close();
-  cloud.server.closeAllConnections();
   cloud.close();
   await rm(folder, { recursive: true });
 });

@@ -1,3 +1,5 @@
+import { isRecord } from '#api/json.ts';
+
 interface ToolCall {
   id: string;
   type: string;
@@ -83,7 +85,7 @@ export function findFault({ messages, tools = [] }: CompletionRequest): string |
     if (!textOf(message) && !Array.isArray(message.content) && calls.length === 0) {
       return `A message of the ${message.role} is empty`;
     }
-    if (calls.some((call) => !isRecord(call.function.arguments))) {
+    if (calls.some((call) => !holdsRecord(call.function.arguments))) {
       return 'The arguments of a tool call are no JSON object';
     }
     open = new Set(calls.map(({ id }) => id));
@@ -91,10 +93,9 @@ export function findFault({ messages, tools = [] }: CompletionRequest): string |
   return open.size > 0 ? 'A tool call has no result' : null;
 }
 
-function isRecord(json: string): boolean {
+function holdsRecord(json: string): boolean {
   try {
-    const value = JSON.parse(json);
-    return typeof value === 'object' && value !== null && !Array.isArray(value);
+    return isRecord(JSON.parse(json));
   } catch {
     return false;
   }

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { json } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
