@@ -1,8 +1,9 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { PassThrough } from 'node:stream';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { checkWritable, writeWholeFile } from './whole-file.ts';
+import { checkWritable, removeDrafts, writeWholeFile } from './whole-file.ts';
 
 let folder: string;
 
@@ -47,4 +48,15 @@ test('a folder counts as writable if a file fits into it, and no file is left be
   expect(await readdir(join(folder, 'new'))).toEqual([]);
   await writeFile(join(folder, 'file'), '');
   await expect(checkWritable(join(folder, 'file'))).rejects.toThrow();
+});
+
+test('what a killed program has left of a file can be deleted', async () => {
+  await writeFile(join(folder, 'whole.tmp'), 'text');
+  const endless = new PassThrough();
+  const writing = writeWholeFile(join(folder, 'file'), endless);
+  await expect.poll(() => readdir(folder)).toHaveLength(2);
+  removeDrafts(folder);
+  expect(await readdir(folder)).toEqual(['whole.tmp']);
+  endless.destroy(new Error('killed'));
+  await expect(writing).rejects.toThrow('killed');
 });

@@ -1,9 +1,12 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { link, mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 
 const CHECKED_BYTES = 16 * 1024;
+/** The name of a file that is still being written. */
+const DRAFT = /^\.[\da-f-]{36}\.tmp$/;
 
 type Content = string | Uint8Array | Readable;
 
@@ -45,6 +48,12 @@ export async function checkWritable(folder: string): Promise<void> {
   const file = join(folder, `.${randomUUID()}`);
   // On a full disk, empty files can still be created.
   await writeWholeFile(file, 'x'.repeat(CHECKED_BYTES)).finally(() => rm(file, { force: true }));
+}
+
+/** Deletes the incomplete files that a killed program has left in a folder. */
+export function removeDrafts(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) if (DRAFT.test(name)) rmSync(join(folder, name));
 }
 
 async function placeWhole(

@@ -83,8 +83,9 @@ export class CloudFiles {
     this.snapshots.removeWhere((one) => one.owner === owner && one.api_task_id === id);
     for (const file of this.table.all()) {
       if (file.owner !== owner || file.stored_for !== id) continue;
-      this.table.remove(file.chat_file_id);
+      // First, so that the request can be repeated if the program ends in between.
       await rm(join(this.folder, file.key), { force: true });
+      this.table.remove(file.chat_file_id);
     }
   }
 

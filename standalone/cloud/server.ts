@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Context } from 'hono';
 import type { CloudRequests } from '#api/cloud.ts';
 import { Records } from '#disk/records.ts';
+import { removeDrafts } from '#disk/whole-file.ts';
 import { addRoutes, Refused } from '../http/routes.ts';
 import { createService, endServer, listen, takeConnections } from '../http/service.ts';
 import { say } from '../texts/index.ts';
@@ -66,6 +67,7 @@ export function createCloud(
   push: (name: SocketName, message: object) => void,
 ) {
   const records = new Records(join(folder, 'records'));
+  for (const part of ['files', 'steps', 'bundles']) removeDrafts(join(folder, part));
   const keys = records.table<string>('keys');
   const signingKey = keys.get('signing') ?? keys.put('signing', randomBytes(32).toString('hex'));
   const accounts = new Accounts(records, signingKey);
