@@ -189,6 +189,19 @@ test('an interrupted run is listed as such and can be resumed', async () => {
   expect((await open('/chat', { ...body, resume_request_id: 'r' })).status).toBe(409);
 });
 
+test("a run whose result the user has seen isn't repeated after a crash", async () => {
+  const steps = [{ step: 'end', data: { message: 'done' } }, { waitFor: 'skip' }];
+  await send('POST', '/__control/run', { steps });
+  const chat = await open('/chat', request());
+  await chat.until('end');
+  stop();
+  chat.close();
+  await start();
+  expect((await send('GET', '/runs')).body.runs).toMatchObject([{ status: 'completed' }]);
+  const { events } = (await send('GET', '/runs/t1/events')).body;
+  expect(events.at(-1)).toMatchObject({ event_type: 'run.completed' });
+});
+
 test('agents ask before they run a command, and each answer counts once', async () => {
   const question = 'Please run `echo hello > made.txt` in there';
   const chat = await open('/chat', request({ session_mode: 'single-agent', question }));

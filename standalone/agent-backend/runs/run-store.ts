@@ -44,17 +44,17 @@ export class RunStore {
     for (const run of this.table.all()) {
       if (!UNFINISHED.has(run.status)) continue;
       const journal = this.journal(run);
-      const worked = lastAttemptMs(journal);
-      journal.append({
-        event_type: 'run.interrupted',
-        payload: { reason: 'The application was closed' },
-      });
+      const { status, workedMs } = lastAttempt(journal);
+      if (status === 'interrupted') {
+        const payload = { reason: 'The application was closed' };
+        journal.append({ event_type: 'run.interrupted', payload });
+      } else {
+        if (status === 'completed') journal.append({ event_type: 'run.completed', payload: {} });
+        rmSync(this.workLogOf(run.run_id), { force: true });
+      }
       journal.close();
-      const before = run.total_attempt_elapsed_ms ?? 0;
-      this.update(run.run_id, {
-        status: 'interrupted',
-        total_attempt_elapsed_ms: before + worked,
-      });
+      const total_attempt_elapsed_ms = (run.total_attempt_elapsed_ms ?? 0) + workedMs;
+      this.update(run.run_id, { status, total_attempt_elapsed_ms });
     }
   }
 
@@ -210,10 +210,21 @@ export class RunStore {
   }
 }
 
-/** Measured up to the last event, because the attempt was interrupted. */
-function lastAttemptMs(journal: Journal): number {
+/**
+ * Describes an attempt during which the program ended. If the user already had its result, the run must
+ * not be resumed, because that would repeat its work.
+ */
+function lastAttempt(journal: Journal): { status: RunStatus; workedMs: number } {
   const events = journal.linesAfter(0).map((line) => JSON.parse(line) as RunEvent);
-  const begun = events.findLast(({ event_type }) => event_type === 'run.attempt_started');
-  const last = events.at(-1);
-  return begun && last ? Math.round((last.created_at - begun.created_at) * 1000) : 0;
+  const start = events.findLastIndex(({ event_type }) => event_type === 'run.attempt_started');
+  const attempt = start < 0 ? [] : events.slice(start);
+  const hasFailed = attempt.some(({ event_type }) => event_type === 'run.failed');
+  const hasEnded = attempt.some(({ legacy_step }) =>
+    /^(end|wait_confirm)$/.test(legacy_step ?? ''),
+  );
+  const [first, last] = [attempt[0]?.created_at ?? 0, attempt.at(-1)?.created_at ?? 0];
+  return {
+    status: hasFailed ? 'failed' : hasEnded ? 'completed' : 'interrupted',
+    workedMs: Math.round((last - first) * 1000),
+  };
 }
