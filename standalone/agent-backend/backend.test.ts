@@ -1,11 +1,10 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { ZipFile } from 'yazl';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
+import { pack } from '#documents/testing.ts';
 import { type BackendInProcess, startBackend } from './trial-tasks/backend-in-process.ts';
 import { PAGE_HEADERS } from './trial-tasks/backend-process.ts';
 import { plainRequest } from './trial-tasks/plain-request.ts';
@@ -315,16 +314,9 @@ test('a run that is deleted while it waits leaves nothing behind', async () => {
   expect(events[0]).toMatchObject({ sequence: 1, event_type: 'run.attempt_created' });
 });
 
-async function zip(files: Record<string, string>): Promise<File> {
-  const archive = new ZipFile();
-  for (const [path, text] of Object.entries(files)) archive.addBuffer(Buffer.from(text), path);
-  archive.end();
-  return new File([new Uint8Array(await buffer(archive.outputStream))], 'skill.zip');
-}
-
 async function importSkills(files: Record<string, string>, replacements?: string) {
   const form = new FormData();
-  form.set('file', await zip(files));
+  form.set('file', new File([new Uint8Array(await pack(files))], 'skill.zip'));
   if (replacements !== undefined) form.set('replacements', replacements);
   const response = await fetch(`${backend.address}/skills/import`, {
     method: 'POST',

@@ -7,7 +7,7 @@ import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { create } from 'tar';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { ZipFile } from 'yazl';
+import { pack } from '#documents/testing.ts';
 import { findFolders } from '#host/folders.ts';
 import { identify } from '#host/services/backend/index.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
@@ -50,10 +50,7 @@ async function publish() {
   await mkdir(source, { recursive: true });
   for (const name of ['uv', 'uvx']) await writeFile(join(source, name), UV, { mode: 0o755 });
   const uv = await buffer(create({ gzip: true, cwd: join(home, 'source') }, ['uv-any']));
-  const zip = new ZipFile();
-  zip.addBuffer(Buffer.from('#!/bin/sh\n'), 'bun-any/bun');
-  zip.end();
-  const bun = await buffer(zip.outputStream);
+  const bun = await pack({ 'bun-any/bun': '#!/bin/sh\n' });
 
   const site = { address: '', spoilt: false, downloads: [] as string[] };
   const bunFile = basename(findRelease('bun', 'http://any').archive);

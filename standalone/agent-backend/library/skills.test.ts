@@ -1,9 +1,8 @@
 import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { ZipFile } from 'yazl';
+import { pack } from '#documents/testing.ts';
 import { Skills } from './skills.ts';
 
 const TEA = '---\nname: Tea\ndescription: Makes tea\n---\nBoil water';
@@ -15,18 +14,6 @@ beforeEach(async () => {
   skills = new Skills(folder);
 });
 afterEach(() => rm(folder, { recursive: true }));
-
-async function zip(
-  files: Record<string, string | Buffer>,
-  modes: Record<string, number> = {},
-): Promise<Buffer> {
-  const archive = new ZipFile();
-  for (const [path, content] of Object.entries(files)) {
-    archive.addBuffer(Buffer.from(content), path, { mode: modes[path] ?? 0o100644 });
-  }
-  archive.end();
-  return buffer(archive.outputStream);
-}
 
 /** Changes the size of the first file in the archive's directory. */
 function claimSize(archive: Buffer, size: number): Buffer {
@@ -50,7 +37,7 @@ test('an imported skill has exactly the files of its folder', async () => {
     'pack-main/skills/coffee/skill.md': TEA.replace('Tea', 'Coffee'),
   };
   const modes = { 'pack-main/skills/tea/scripts/brew.sh': 0o100755 };
-  expect(await skills.import(await zip(files, modes), null)).toEqual({ success: true });
+  expect(await skills.import(await pack(files, modes), null)).toEqual({ success: true });
 
   const names = (await skills.all()).map(({ name, skillDirName }) => [skillDirName, name]);
   expect(names.sort()).toEqual([
@@ -74,41 +61,41 @@ test.each<[string, () => Promise<Buffer>, RegExp]>([
   ['text', async () => Buffer.from(TEA), /no ZIP archive/],
   [
     'an archive cut short',
-    async () => (await zip({ 'tea/SKILL.md': TEA })).subarray(0, -9),
+    async () => (await pack({ 'tea/SKILL.md': TEA })).subarray(0, -9),
     /no ZIP archive/,
   ],
   [
     'a path that leads out',
     async () => {
-      const archive = await zip({ 'tea/SKILL.md': TEA, 'xx/SKILL.md': TEA });
+      const archive = await pack({ 'tea/SKILL.md': TEA, 'xx/SKILL.md': TEA });
       return Buffer.from(archive.toString('latin1').replaceAll('xx/', '../'), 'latin1');
     },
     /relative path/,
   ],
   [
     'a link',
-    () => zip({ 'tea/SKILL.md': TEA, 'tea/keys': '/etc' }, { 'tea/keys': 0o120777 }),
+    () => pack({ 'tea/SKILL.md': TEA, 'tea/keys': '/etc' }, { 'tea/keys': 0o120777 }),
     /link: tea\/keys/,
   ],
-  ['a bomb', async () => claimSize(await zip({ 'tea/SKILL.md': TEA }), 2 ** 31), /200 MB/],
+  ['a bomb', async () => claimSize(await pack({ 'tea/SKILL.md': TEA }), 2 ** 31), /200 MB/],
   [
     'a bomb that hides its size',
-    async () => claimSize(await zip({ 'tea/big': 'x'.repeat(1e6), 'tea/SKILL.md': TEA }), 1),
+    async () => claimSize(await pack({ 'tea/big': 'x'.repeat(1e6), 'tea/SKILL.md': TEA }), 1),
     /too many bytes/,
   ],
   [
     'a flood of files',
-    async () => claimFiles(await zip({ 'tea/SKILL.md': TEA }), 60_000),
+    async () => claimFiles(await pack({ 'tea/SKILL.md': TEA }), 60_000),
     /more than 10,000 files/,
   ],
   [
     'names that differ in case only',
-    () => zip({ 'tea/SKILL.md': TEA, 'tea/a.md': '1', 'tea/A.md': '2' }),
+    () => pack({ 'tea/SKILL.md': TEA, 'tea/a.md': '1', 'tea/A.md': '2' }),
     /tell these two names apart: tea\/a.md and tea\/A.md/,
   ],
   [
     'two skills of one name',
-    () => zip({ 'a/tea/SKILL.md': TEA, 'b/Tea/SKILL.md': TEA }),
+    () => pack({ 'a/tea/SKILL.md': TEA, 'b/Tea/SKILL.md': TEA }),
     /tell these two names apart/,
   ],
 ])('%s is refused with a reason, and changes nothing', async (_, make, reason) => {

@@ -1,25 +1,9 @@
-import { buffer } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
-import { ZipFile } from 'yazl';
+import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { convertDocument } from './convert.ts';
 import { convertInWorker } from './index.ts';
 
 const OFFICE = 'http://schemas.openxmlformats.org';
-const RELATIONS = `xmlns:r="${OFFICE}/officeDocument/2006/relationships"`;
-
-async function pack(parts: Record<string, string | Buffer>): Promise<Buffer> {
-  const zip = new ZipFile();
-  for (const [name, content] of Object.entries(parts)) zip.addBuffer(Buffer.from(content), name);
-  zip.end();
-  return buffer(zip.outputStream);
-}
-
-function relations(targets: Record<string, string>): string {
-  const list = Object.entries(targets).map(
-    ([id, target]) => `<Relationship Id="${id}" Type="${OFFICE}/any" Target="${target}"/>`,
-  );
-  return `<Relationships>${list.join('')}</Relationships>`;
-}
 
 const workbook = (sheetData: string, more: Record<string, string> = {}) =>
   pack({

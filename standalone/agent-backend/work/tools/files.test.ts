@@ -1,9 +1,8 @@
 import { mkdir, mkdtemp, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { buffer } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { ZipFile } from 'yazl';
+import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { fileTools } from './files.ts';
 import type { Tool } from './tool.ts';
 
@@ -93,7 +92,7 @@ test('long texts are read in parts, pictures as pictures, and office documents a
 
   await put(
     'prices.xlsx',
-    await zip({
+    await pack({
       'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="Prices" r:id="b"/>
         <sheet name="Stock" r:id="a"/></sheets></workbook>`,
       'xl/_rels/workbook.xml.rels': relations({
@@ -115,7 +114,7 @@ test('long texts are read in parts, pictures as pictures, and office documents a
     `<p:txBody><a:p><a:r><a:t>${words}</a:t></a:r><a:r><a:t> time</a:t></a:r></a:p></p:txBody>`;
   await put(
     'talk.pptx',
-    await zip({
+    await pack({
       'ppt/presentation.xml': `<p:presentation ${RELATIONS}><p:sldIdLst><p:sldId r:id="a"/>
         </p:sldIdLst></p:presentation>`,
       'ppt/_rels/presentation.xml.rels': relations({ a: 'slides/slide4.xml' }),
@@ -128,19 +127,3 @@ test('long texts are read in parts, pictures as pictures, and office documents a
     '1\t--- Slide 1\n2\tTea time\n3\tTea time\tNap time',
   );
 });
-
-const RELATIONS = 'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"';
-
-function relations(targets: Record<string, string>): string {
-  const list = Object.entries(targets).map(
-    ([id, to]) => `<Relationship Id="${id}" Target="${to}"/>`,
-  );
-  return `<Relationships>${list.join('')}</Relationships>`;
-}
-
-async function zip(parts: Record<string, string>): Promise<Buffer> {
-  const archive = new ZipFile();
-  for (const [path, text] of Object.entries(parts)) archive.addBuffer(Buffer.from(text), path);
-  archive.end();
-  return buffer(archive.outputStream);
-}
