@@ -2,12 +2,11 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, launch } from 'puppeteer-core';
+import type { Browser } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
-import { browserSwitches } from './browser-process.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
-import { findBrowser } from './find-browser.ts';
+import { launchForTest } from './testing.ts';
 import { openPage } from './windowless-browser.ts';
 
 let profile: string;
@@ -33,12 +32,7 @@ test('every page uses a proxy that requires credentials, except for this compute
   profile = await mkdtemp(join(tmpdir(), 'quelix-proxy-'));
   const switches = proxySwitches(address);
   expect(switches.join()).not.toMatch(/work|a%3Ab/);
-  browser = await launch({
-    executablePath: findBrowser(),
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: [...browserSwitches(profile), ...switches, '--headless', 'data:text/html,first'],
-  });
+  browser = await launchForTest(profile, { switches, address: 'data:text/html,first' });
   const control = await browser.target().createCDPSession();
   await signInToProxy((await openPage(control, 'about:blank')).session, address);
 

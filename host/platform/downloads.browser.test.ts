@@ -1,11 +1,10 @@
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, launch } from 'puppeteer-core';
+import type { Browser } from 'puppeteer-core';
 import { afterEach, expect, test, vi } from 'vitest';
-import { browserSwitches } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
-import { findBrowser } from './find-browser.ts';
+import { launchForTest } from './testing.ts';
 
 let home: string;
 let browser: Browser;
@@ -16,12 +15,7 @@ afterEach(async () => {
 
 test('a downloaded file goes where the user says, or nowhere', async () => {
   home = await mkdtemp(join(tmpdir(), 'quelix-downloads-'));
-  browser = await launch({
-    executablePath: findBrowser(),
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: [...browserSwitches(join(home, 'profile')), '--headless', 'about:blank'],
-  });
+  browser = await launchForTest(join(home, 'profile'));
   const folder = join(home, 'waiting');
   const answers = [join(home, 'kept.txt'), null, join(home, 'missing', 'lost.txt')];
   const chooseSavePath = vi.fn(async () => answers.shift() ?? null);

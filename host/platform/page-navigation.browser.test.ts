@@ -1,11 +1,10 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, launch } from 'puppeteer-core';
+import type { Browser } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
-import { browserSwitches } from './browser-process.ts';
-import { findBrowser } from './find-browser.ts';
 import { guardNavigation } from './page-navigation.ts';
+import { launchForTest } from './testing.ts';
 
 const OBJECTING = `data:text/html,<script>
   addEventListener('beforeunload', (event) => event.preventDefault());
@@ -20,12 +19,7 @@ afterEach(async () => {
 
 test('a page that objected to being closed can be left at once', async () => {
   profile = await mkdtemp(join(tmpdir(), 'quelix-navigation-'));
-  browser = await launch({
-    executablePath: findBrowser(),
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: [...browserSwitches(profile), '--headless', OBJECTING],
-  });
+  browser = await launchForTest(profile, { address: OBJECTING });
   const [page] = await browser.pages();
   if (!page) throw new Error('There is no page');
   const session = await page.createCDPSession();

@@ -3,14 +3,13 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type CDPSession, launch, type Page } from 'puppeteer-core';
+import type { Browser, CDPSession, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { localFilePath, toLocalFileTwin, toLocalFileUrl } from '#bridge/local-file-address.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
-import { browserSwitches } from './browser-process.ts';
-import { findBrowser } from './find-browser.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 import { answerRequests } from './page-requests.ts';
+import { launchForTest } from './testing.ts';
 
 const SAMPLE_RATE = 8000;
 const FILES: Record<string, { type: string; body: Buffer }> = {
@@ -40,12 +39,7 @@ let outside: string[];
 beforeAll(async () => {
   profile = await mkdtemp(join(tmpdir(), 'quelix-requests-'));
   [browser, fileServer, otherServer] = await Promise.all([
-    launch({
-      executablePath: findBrowser(),
-      pipe: true,
-      ignoreDefaultArgs: true,
-      args: [...browserSwitches(profile), '--headless', 'about:blank'],
-    }),
+    launchForTest(profile),
     listen(sendFile),
     listen((request, response) => {
       response.setHeader('Content-Type', 'application/json');

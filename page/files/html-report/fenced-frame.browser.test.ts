@@ -4,11 +4,10 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, launch, type Page } from 'puppeteer-core';
+import type { Browser, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { quietBrowser } from '#host/platform/browser-preferences.ts';
-import { browserSwitches } from '#host/platform/browser-process.ts';
-import { findBrowser } from '#host/platform/find-browser.ts';
+import { launchForTest } from '#host/platform/testing.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
@@ -42,7 +41,7 @@ beforeAll(async () => {
   profile = await mkdtemp(join(tmpdir(), 'quelix-fence-'));
   await mkdir(join(profile, 'Default'));
   await quietBrowser(profile, 'light');
-  browser = await startBrowser(profile);
+  browser = await launchForTest(profile);
 });
 afterAll(async () => {
   await browser?.close();
@@ -57,15 +56,6 @@ beforeEach(async () => {
   page = await browser.newPage();
   await page.setContent('<title>The application</title>');
 });
-
-function startBrowser(of: string): Promise<Browser> {
-  return launch({
-    executablePath: findBrowser(),
-    pipe: true,
-    ignoreDefaultArgs: true,
-    args: [...browserSwitches(of), '--headless', 'about:blank'],
-  });
-}
 
 /** Returns what the report told the page. */
 function runReport(body: string): Promise<string[]> {
@@ -143,7 +133,7 @@ describe('in a plain browser', () => {
     });
     port = await listenOnLoopback(served);
     plainProfile = await mkdtemp(join(tmpdir(), 'quelix-plain-'));
-    plainBrowser = await startBrowser(plainProfile);
+    plainBrowser = await launchForTest(plainProfile);
   });
   afterAll(async () => {
     await plainBrowser?.close();
