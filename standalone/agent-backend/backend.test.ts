@@ -193,7 +193,7 @@ test("a run whose result the user has seen isn't repeated after a crash", async 
   await send('POST', '/__control/run', { steps });
   const chat = await open('/chat', request());
   await chat.until('end');
-  stop();
+  backend.close();
   chat.close();
   await start();
   expect((await send('GET', '/runs')).body.runs).toMatchObject([{ status: 'completed' }]);
