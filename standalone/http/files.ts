@@ -1,4 +1,3 @@
-import { createReadStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
@@ -21,8 +20,10 @@ export async function answerWithFile(
 ): Promise<Response> {
   const file = await open(path).catch(() => null);
   const stats = await file?.stat();
-  await file?.close();
-  if (!stats?.isFile()) throw new Refused(404, say('File not found'));
+  if (!file || !stats?.isFile()) {
+    await file?.close();
+    throw new Refused(404, say('File not found'));
+  }
 
   const contentType = type ?? mime.getType(name) ?? 'application/octet-stream';
   const headers = new Headers({
@@ -36,13 +37,19 @@ export async function answerWithFile(
   if (/html|xml/.test(contentType)) headers.set('Content-Security-Policy', 'sandbox allow-scripts');
   const range = readRange(request.headers.get('range') ?? undefined, stats.size);
   if (range === 'unsatisfiable') {
+    await file.close();
     headers.set('Content-Range', `bytes */${stats.size}`);
     return new Response('Range Not Satisfiable', { status: 416, headers });
   }
   const { start, end } = range ?? { start: 0, end: stats.size - 1 };
   if (range) headers.set('Content-Range', `bytes ${start}-${end}/${stats.size}`);
   headers.set('Content-Length', String(end - start + 1));
-  const isEmpty = request.method === 'HEAD' || stats.size === 0;
-  const body = isEmpty ? null : Readable.toWeb(createReadStream(path, { start, end }));
-  return new Response(body as ReadableStream | null, { status: range ? 206 : 200, headers });
+  const status = range ? 206 : 200;
+  if (request.method === 'HEAD' || stats.size === 0) {
+    await file.close();
+    return new Response(null, { status, headers });
+  }
+  // Another file may take its place meanwhile, which would have another length.
+  const body = Readable.toWeb(file.createReadStream({ start, end }));
+  return new Response(body as ReadableStream, { status, headers });
 }
