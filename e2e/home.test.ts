@@ -111,9 +111,7 @@ async function finishTask(quelix: WebApplication): Promise<Session> {
   const session = new Session(quelix.page);
   await quelix.enter();
   await session.begin();
-  await session.say('Run `echo hello`');
-  await session.approve();
-  await session.expectToSee(/No model was used/);
+  await session.runCommand('echo hello');
   await quelix.renameSpace('Plans');
   return session;
 }

@@ -11,9 +11,7 @@ test('a user works on with what an agent wrote, and keeps a version of it', {
   const { page } = quelix;
   const session = new Session(page);
   await session.begin();
-  await session.say('Run `echo green > tea.txt`');
-  await session.approve();
-  await session.expectToSee(/No model was used/);
+  await session.runCommand('echo green > tea.txt');
 
   const preview = new Preview(page);
   await page.getByRole('button', { name: 'tea.txt Generated' }).click();
@@ -56,11 +54,9 @@ async function followAnswer(page: Page, backend: string): Promise<void> {
   const session = new Session(page);
   const drawing = '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"/>';
   await session.begin();
-  await session.say(
-    `Run \`mkdir tea; echo '${drawing}' > tea/leaf.svg; echo '![A leaf](leaf.svg)' > tea/kinds.md\``,
+  await session.runCommand(
+    `mkdir tea; echo '${drawing}' > tea/leaf.svg; echo '![A leaf](leaf.svg)' > tea/kinds.md`,
   );
-  await session.approve();
-  await session.expectToSee(/No model was used/);
   const message =
     'Read [all about it](tea/kinds.md).\n\n![The leaf](tea/leaf.svg)\n\n![A cup](cup.png)';
   await scriptNextRun(backend, [

@@ -10,9 +10,7 @@ test('a user reviews what a run changed, and sends comments once', {
   const { page } = quelix;
   const session = new Session(page);
   await session.begin();
-  await session.say('Run `seq 1 60 > numbers.txt; echo tea > old.txt`');
-  await session.approve();
-  await session.expectToSee(/No model was used/);
+  await session.runCommand('seq 1 60 > numbers.txt; echo tea > old.txt');
   await turnOnVersions(page);
   await session.say(
     'Run `sed -i s/^30$/thirty/ numbers.txt; rm old.txt; mkdir new; echo a | tee new/a.md new/b.md`',

@@ -105,6 +105,13 @@ export class Session {
     await this.page.getByRole('button', { name: 'Approve once' }).click();
   }
 
+  /** The agents need no model for it. */
+  async runCommand(command: string): Promise<void> {
+    await this.say(`Run \`${command}\``);
+    await this.approve();
+    await this.expectToSee(/No model was used/);
+  }
+
   /** Right after a message the first try may be the end of a double click. */
   async pause(): Promise<void> {
     await expect(async () => {

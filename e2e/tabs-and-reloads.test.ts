@@ -192,9 +192,7 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
 }) => {
   const session = new Session(quelix.page);
   await session.begin();
-  await session.say('Run `echo hello`');
-  await session.approve();
-  await session.expectToSee(/No model was used/);
+  await session.runCommand('echo hello');
   await quelix.cloudIs('refusing');
   await quelix.page.reload();
   await session.expectToSee(/No model was used/);
@@ -207,9 +205,7 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
 test('whoever is about to begin another session still is after a reload', async ({ quelix }) => {
   const session = new Session(quelix.page);
   await session.begin();
-  await session.say('Run `echo hello`');
-  await session.approve();
-  await session.expectToSee(/No model was used/);
+  await session.runCommand('echo hello');
   await session.begin();
   await session.workWithTeam();
   await quelix.page.reload();
