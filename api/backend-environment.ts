@@ -1,7 +1,7 @@
 /**
- * The environment variables with which the agent backend is started. The agents' commands can look up the
- * backend's environment, so the one that comes with the application reads its secrets from its standard
- * input.
+ * The environment variables with which the agent backend is started. The agents' commands can look
+ * up the backend's environment, so the one that comes with the application reads its secrets from
+ * its standard input.
  */
 export const BACKEND_ENVIRONMENT = {
   port: 'QUELIX_BACKEND_PORT',

@@ -1,6 +1,8 @@
 import type { User } from './user.ts';
 
-/** Where an MCP server runs or answers, and what it gets. Only the digests of values are included. */
+/**
+ * Where an MCP server runs or answers, and what it gets. Only the digests of values are included.
+ */
 export interface McpDestination {
   mcp_id: string;
   /** "stdio" and "http" can be approved; every other kind says why not. */

@@ -1,6 +1,9 @@
 import { isRecord } from './json.ts';
 
-/** The same text for equal values, whatever the order of their keys, so that digests can be compared. */
+/**
+ * The same text for equal values, whatever the order of their keys, so that digests can be
+ * compared.
+ */
 export function canonicalJson(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(canonicalJson).join(',')}]`;
   if (!isRecord(value)) return JSON.stringify(value) ?? 'null';

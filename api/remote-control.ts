@@ -1,6 +1,8 @@
 import type { ChatStep, RunEvent } from './run-stream.ts';
 
-/** What the devices, the cloud and the agent backend say to each other when a link steers a desktop. */
+/**
+ * What the devices, the cloud and the agent backend say to each other when a link steers a desktop.
+ */
 
 /** In the order in which a desktop lists them. */
 export const REMOTE_COMMAND_TYPES = [
@@ -59,7 +61,10 @@ export type RemoteCommandStatus =
 /** The desktop can't know whether the command was carried out. */
 export const UNKNOWN_OUTCOME_CODES = ['COMMAND_OUTCOME_UNKNOWN_AFTER_RESTART', 'BRIDGE_TIMEOUT'];
 
-/** The cloud's requests. All but the first need the link's token in the header below, and no account. */
+/**
+ * The cloud's requests. All but the first need the link's token in the header below, and no
+ * account.
+ */
 export interface RemoteControlRequests {
   'POST /api/v1/remote-control/sessions': {
     body: NewRemoteControlSession;

@@ -2,8 +2,8 @@ import type { RunRecord } from './backend.ts';
 import type { RunEvent } from './run-stream.ts';
 
 /**
- * Where the standalone backend sends the standalone cloud the journals of sessions that are followed by a
- * link, and learns which sessions the user has deleted.
+ * Where the standalone backend sends the standalone cloud the journals of sessions that are
+ * followed by a link, and learns which sessions the user has deleted.
  */
 export const JOURNALS_PATH = '/api/v1/remote-control/journals/subscribe';
 

@@ -19,8 +19,8 @@ export function parseSkillMarkdown(text: string): SkillText | null {
 }
 
 /**
- * Returns the text in a form that backends can read. It stays as its author wrote it if it has a name
- * and a description; otherwise they are taken from the given ones.
+ * Returns the text in a form that backends can read. It stays as its author wrote it if it has a
+ * name and a description; otherwise they are taken from the given ones.
  */
 export function completeSkillMarkdown(
   text: string,

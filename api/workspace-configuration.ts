@@ -1,6 +1,9 @@
 import type { User } from './user.ts';
 
-/** What every task of a Space begins with. It names things, and holds neither secrets nor local paths. */
+/**
+ * What every task of a Space begins with. It names things, and holds neither secrets nor local
+ * paths.
+ */
 export interface WorkspaceConfiguration {
   metadata: {
     /** The slug under which it is published. */

@@ -3,7 +3,9 @@ import { ZipFile } from 'yazl';
 
 const REGULAR_FILE = 0o100644;
 
-/** Packs a ZIP archive, such as an office document. Files are not executable unless `modes` say so. */
+/**
+ * Packs a ZIP archive, such as an office document. Files are not executable unless `modes` say so.
+ */
 export function pack(
   files: Record<string, string | Buffer>,
   modes: Record<string, number> = {},

@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test';
 
 /**
- * Signs Ann up and stores her session in the browser, as if she had already been through the first-run steps.
- * `page` must not show the application, which would overwrite the session with its own state.
+ * Signs Ann up and stores her session in the browser, as if she had already been through the
+ * first-run steps. `page` must not show the application, which would overwrite the session with its
+ * own state.
  */
 export async function rememberAnn(page: Page, cloud: string): Promise<void> {
   const answer = await fetch(`${cloud}/api/v1/user/sign-up`, {

@@ -11,7 +11,9 @@ import { FirstRun } from './first-run.ts';
 
 const run = promisify(execFile);
 const HOST = join(import.meta.dirname, '../dist/host/main.js');
-/** A start is the work of several programs, so a busy machine takes longer for it than for all else. */
+/**
+ * A start is the work of several programs, so a busy machine takes longer for it than for all else.
+ */
 const START_LIMIT_MS = 90_000;
 
 type WindowPlace = {
@@ -83,7 +85,10 @@ export class DesktopApplication {
     await this.enter();
   }
 
-  /** Opens a page with the host's script but without the application, which would respond before the test. */
+  /**
+   * Opens a page with the host's script but without the application, which would respond before the
+   * test.
+   */
   async openEmptyPage(): Promise<void> {
     await this.page.goto(new URL('/stopped', this.page.url()).href);
   }

@@ -11,8 +11,8 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const dist = join(root, 'dist');
 
 /**
- * Without these the home page alone would ask for ninety small files, one screen's after the other's. Each
- * holds all that its modules import, unless an earlier one has it.
+ * Without these the home page alone would ask for ninety small files, one screen's after the
+ * other's. Each holds all that its modules import, unless an earlier one has it.
  */
 const loadedTogether = [
   { name: 'start', tags: /** @type {['$initial']} */ (['$initial']) },
@@ -26,7 +26,9 @@ const loadedTogether = [
   { name: 'workspace', test: /page\/workspace\/workspace-page\.tsx$/ },
 ].map((group, index, { length }) => ({ ...group, priority: length - index }));
 
-/** A failed build leaves the last good one; a running application is disturbed as little as can be. */
+/**
+ * A failed build leaves the last good one; a running application is disturbed as little as can be.
+ */
 async function build() {
   const startedAt = new Date();
   const nextHost = join(dist, 'host.next');

@@ -92,8 +92,8 @@ async function start(command, parameters, env) {
 }
 
 /**
- * The pointer stands in the middle of a new screen, where windows open under it. They would take it for
- * one that moves, and a list that a test has just opened would close again.
+ * The pointer stands in the middle of a new screen, where windows open under it. They would take it
+ * for one that moves, and a list that a test has just opened would close again.
  * @param {NodeJS.ProcessEnv} env
  */
 async function parkPointer(env) {

@@ -142,8 +142,8 @@ export function markOf(task: number, scene: number): string {
 }
 
 /**
- * What the agents of a task say, each time that they begin with it; the title is that of its session, which
- * no other one has.
+ * What the agents of a task say, each time that they begin with it; the title is that of its
+ * session, which no other one has.
  */
 export function scriptsOf(course: Course, index: number, title: string): Script['steps'][] {
   const { message, scenes, ending } = course.tasks[index] as Task;

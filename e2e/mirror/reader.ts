@@ -133,7 +133,8 @@ ${await rowOf(tab, title).ariaSnapshot()}`;
   }
 
   async suffer(mishap: Mishap, title: string): Promise<void> {
-    // A page that goes with the very click that it was given has written nothing down. No user is so quick.
+    // A page that goes with the very click that it was given has written nothing down. No user is
+    // so quick.
     await sleep(HANDS_MS);
     switch (mishap) {
       case 'reload':

@@ -41,7 +41,8 @@ export class Theatre {
     const connection = new WeakConnection(backend.address);
     this.connections.push(connection);
     await connection.begin();
-    // High enough for a whole session: what is out of sight is drawn later, and reads as one text until then.
+    // High enough for a whole session: what is out of sight is drawn later, and reads as one text
+    // until then.
     const context = await this.browser.newContext({ viewport: { width: 1280, height: 5000 } });
     this.contexts.push(context);
     // Else a button that never appears would be waited for until the time is over.

@@ -2,8 +2,9 @@ import type { CDPSession } from 'puppeteer-core';
 import type { EditCommand } from '../drawn-over-page/editing.ts';
 
 /**
- * What a headless browser doesn't report about a page: a new title, the cursor's shape, copied text, and where a
- * context menu should open. A script in an isolated world of the page watches for it.
+ * What a headless browser doesn't report about a page: a new title, the cursor's shape, copied
+ * text, and where a context menu should open. A script in an isolated world of the page watches for
+ * it.
  */
 export type PageReport =
   { title: string } | { cursor: string } | { copied: string } | { menu: EditCommand[] };

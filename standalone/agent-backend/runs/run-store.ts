@@ -211,8 +211,8 @@ export class RunStore {
 }
 
 /**
- * Describes an attempt during which the program ended. If the user already had its result, the run must
- * not be resumed, because that would repeat its work.
+ * Describes an attempt during which the program ended. If the user already had its result, the run
+ * must not be resumed, because that would repeat its work.
  */
 function lastAttempt(journal: Journal): { status: RunStatus; workedMs: number } {
   const events = journal.linesAfter(0).map((line) => JSON.parse(line) as RunEvent);

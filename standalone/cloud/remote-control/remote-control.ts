@@ -279,7 +279,10 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
       addRoutes<CloudRequests, Link>(app, linkOf, linkRoutes);
     },
     sockets: { 'remote-control': bridge, 'remote-session': follower, journals: backend },
-    /** Call this when sessions were deleted, so that devices stop showing them and backends forget them. */
+    /**
+     * Call this when sessions were deleted, so that devices stop showing them and backends forget
+     * them.
+     */
     sessionsDeleted(): void {
       logs.sessionsDeleted();
       for (const link of links.all()) if (!hasSession(link)) links.end(link);
