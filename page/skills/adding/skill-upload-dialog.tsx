@@ -27,7 +27,11 @@ export default function SkillUploadDialog({
   return (
     <>
       <Dialog open={mode !== null} onOpenChange={(isOpen) => isOpen || onClose()}>
-        <DialogContent size={isCreating ? 'md' : 'sm'} overlayVariant="dimmed">
+        <DialogContent
+          size={isCreating ? 'md' : 'sm'}
+          overlayVariant="dimmed"
+          keepsInput={isCreating}
+        >
           <DialogHeader title={t(isCreating ? 'agents.create-skill' : 'agents.add-skill')} />
           {isCreating ? <SkillTextForm {...form} /> : <SkillFileForm {...form} onWrite={onWrite} />}
         </DialogContent>
