@@ -48,6 +48,7 @@ export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
           {t('agents.compose-skill-hint')}
         </p>
         <Textarea
+          autoFocus
           aria-label={t('agents.create-skill')}
           value={text}
           onChange={({ target }) => setText(target.value)}
