@@ -94,6 +94,7 @@ function HandleForm({ install }: { install: BundleInstall }) {
       }}
     >
       <Input
+        autoFocus
         title={t('layout.workspace-bundle-import-by-handle')}
         aria-label={t('layout.workspace-bundle-share-handle')}
         dir="ltr"

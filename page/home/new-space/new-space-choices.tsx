@@ -97,13 +97,15 @@ export function NewSpaceChoices({
       )}
       className="grid gap-2"
     >
-      {shown.map((id) => {
+      {shown.map((id, index) => {
         const { Icon, name, about } = CHOICES[id];
         const isOffered = id !== 'folder' || canPickFolders;
         return (
           <button
             key={id}
             type="button"
+            // biome-ignore lint/a11y/noAutofocus: the choices came because the user asked for them.
+            autoFocus={index === 0}
             aria-disabled={running !== null || !isOffered}
             aria-busy={running === id}
             onClick={() => isOffered && running === null && act[id]()}
