@@ -1,5 +1,7 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useLocation } from 'react-router';
+import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useActiveTask } from './use-active-task.ts';
@@ -8,8 +10,10 @@ import { useActiveTask } from './use-active-task.ts';
 export function useFullContextNotice(): void {
   const { t } = useTranslation();
   const { current, max } = useActiveTask((task) => task?.contextLengths) ?? {};
+  // The workspace stays mounted behind the home page.
+  const isHidden = isHomeOrSettingsPath(useLocation().pathname);
   useEffect(() => {
-    if (current === undefined || max === undefined) return;
+    if (isHidden || current === undefined || max === undefined) return;
     toast.dismiss();
     const notice = toast.error(
       t('chat.context-limit-exceeded', {
@@ -19,5 +23,5 @@ export function useFullContextNotice(): void {
       { duration: Number.POSITIVE_INFINITY, closeButton: true },
     );
     return () => void toast.dismiss(notice);
-  }, [current, max, t]);
+  }, [isHidden, current, max, t]);
 }
