@@ -1,41 +1,43 @@
 import type { Archive } from './archive.ts';
+import { createNumberWriter, type NumberLook } from './numbers.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 /** Stands for cells, rows and texts that were left out. */
 const MORE = '…';
+/** Longer gaps between rows are shortened. */
+const LONGEST_GAP = 100;
 
 export interface Sheet {
   name: string;
-  /** The cells as the user sees them. */
   rows: string[][];
+}
+
+interface Reading extends NumberLook {
+  /** In all sheets together. */
+  mostCells?: number;
 }
 
 interface Workbook {
   /** Shared texts that cells refer to by number. */
   strings: string[];
-  /** Whether each cell style shows dates, by style number. */
-  dateStyles: boolean[];
-  /** Day 0 of the workbook's calendar, in milliseconds. */
-  dayZero: number;
+  writeNumber(value: number, style: number): string;
 }
 
-/** Reads the sheets of a workbook in their order, up to `mostCells` in all. */
+/** Reads the sheets of a workbook in their order. */
 export async function readSheets(
   archive: Archive,
-  mostCells = Number.POSITIVE_INFINITY,
+  { mostCells = Number.POSITIVE_INFINITY, ...look }: Reading = {},
 ): Promise<Sheet[]> {
   const { root } = await archive.readXml('xl/workbook.xml');
   const relations = await archive.relations('xl/workbook.xml');
   const readPart = async (name: string) =>
     archive.has(name) ? (await archive.readXml(name)).root : undefined;
   const strings = await readPart('xl/sharedStrings.xml');
-  const usesLateCalendar = ['1', 'true'].includes(
-    findInside(root, 'workbookPr')?.attributes.date1904 ?? '',
-  );
+  const styles = await readPart('xl/styles.xml');
+  const { date1904 } = findInside(root, 'workbookPr')?.attributes ?? {};
   const workbook: Workbook = {
     strings: childrenOf(strings, 'si').map(readText),
-    dateStyles: readDateStyles(await readPart('xl/styles.xml')),
-    dayZero: usesLateCalendar ? Date.UTC(1904, 0, 1) : Date.UTC(1899, 11, 30),
+    writeNumber: await createNumberWriter(styles, ['1', 'true'].includes(date1904 ?? ''), look),
   };
 
   const sheets: Sheet[] = [];
@@ -47,19 +49,29 @@ export async function readSheets(
     const { root: content, isWhole } = await archive.readXml(name);
     const rows: string[][] = [];
     let hasMore = !isWhole;
+    let last = 0;
     for (const row of childrenOf(findInside(content, 'sheetData'), 'row')) {
       const cells = readRow(row, workbook);
-      cellsLeft -= cells.length;
+      const number = Number(row.attributes.r) || last + 1;
+      const gap = fillGap(number - last - 1);
+      last = number;
+      cellsLeft -= gap.length + cells.length;
       if (cellsLeft < 0) {
         hasMore = true;
         break;
       }
-      rows.push(cells);
+      rows.push(...gap, cells.length > 0 ? cells : ['']);
     }
     if (hasMore) rows.push([MORE]);
     sheets.push({ name: sheet.attributes.name ?? '', rows });
   }
   return sheets;
+}
+
+/** Returns rows in place of the empty ones that were left out of the file. */
+function fillGap(length: number): string[][] {
+  if (length > LONGEST_GAP) return [[MORE]];
+  return Array.from({ length: Math.max(length, 0) }, () => ['']);
 }
 
 function readRow(row: XmlElement, workbook: Workbook): string[] {
@@ -81,45 +93,21 @@ function columnOf(place = ''): number | null {
   return number - 1;
 }
 
-function readCell(cell: XmlElement, { strings, dateStyles, dayZero }: Workbook): string {
+function readCell(cell: XmlElement, workbook: Workbook): string {
   const { t: type = 'n', s: style } = cell.attributes;
   if (type === 'inlineStr') return readText(findInside(cell, 'is'));
   const value = childrenOf(cell, 'v')[0]?.text ?? '';
-  if (type === 's') return strings[Number(value)] ?? MORE;
+  if (type === 's') return workbook.strings[Number(value)] ?? MORE;
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
-  if (type !== 'n' || value === '') return value;
-  const date = dateStyles[Number(style)] ? readDate(Number(value), dayZero) : null;
-  // Spreadsheets show 15 digits; the rest is rounding noise.
-  return date ?? String(Number(Number(value).toPrecision(15)));
-}
-
-/** `days` counts from the start of the calendar. Its fraction is the time of day. */
-function readDate(days: number, dayZero: number): string | null {
-  const date = new Date(dayZero + Math.round(days * 86_400) * 1000);
-  if (days < 0 || Number.isNaN(date.getTime())) return null;
-  const [day = '', time = ''] = date.toISOString().split(/T|\.000Z/);
-  if (days < 1) return time;
-  return time === '00:00:00' ? day : `${day} ${time}`;
+  if (type !== 'n') return value;
+  if (value !== '') return workbook.writeNumber(Number(value), Number(style));
+  // Only a spreadsheet program can calculate what no other has yet.
+  const formula = childrenOf(cell, 'f')[0]?.text;
+  return formula ? `=${formula}` : '';
 }
 
 /** Joins a text's formatted runs. Leaves out phonetic guides, which aren't part of it. */
 function readText(element: XmlElement | undefined): string {
   const runs = element?.children.filter(({ name }) => name === 't' || name === 'r') ?? [];
   return runs.map((run) => (run.name === 't' ? run.text : readText(run))).join('');
-}
-
-function readDateStyles(styles: XmlElement | undefined): boolean[] {
-  const formats = new Map(
-    childrenOf(findInside(styles, 'numFmts'), 'numFmt').map(({ attributes }) => [
-      Number(attributes.numFmtId),
-      attributes.formatCode ?? '',
-    ]),
-  );
-  return childrenOf(findInside(styles, 'cellXfs'), 'xf').map(({ attributes }) => {
-    const id = Number(attributes.numFmtId);
-    const format = formats.get(id);
-    if (format === undefined) return (id >= 14 && id <= 22) || (id >= 45 && id <= 47);
-    // Quoted or bracketed text, such as a colour, isn't part of the pattern.
-    return /[dmyhs]/i.test(format.replace(/"[^"]*"|\[[^\]]*\]|\\./g, ''));
-  });
 }

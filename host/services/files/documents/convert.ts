@@ -14,11 +14,15 @@ const SHOWN_PICTURES = /^image\/(png|jpeg|gif|webp|bmp|svg\+xml)$/;
 
 /**
  * Converts an office document to HTML. Fails for the older binary formats, unless the file is
- * really a newer document.
+ * really a newer document. Numbers and dates are shown as usual in the locale.
  */
-export async function convertDocument(type: string, content: Buffer): Promise<string> {
+export async function convertDocument(
+  type: string,
+  content: Buffer,
+  locale = 'en-US',
+): Promise<string> {
   const archive = await openArchive(content, MAXIMUM_XML_BYTES);
-  if (type.startsWith('xls')) return convertSheets(archive);
+  if (type.startsWith('xls')) return convertSheets(archive, locale);
   if (type.startsWith('ppt')) return convertSlides(archive);
   await archive.verify();
   // Only text documents need this package, the largest of all.
@@ -26,8 +30,8 @@ export async function convertDocument(type: string, content: Buffer): Promise<st
   return (await convertToHtml({ buffer: content })).value;
 }
 
-async function convertSheets(archive: Archive): Promise<string> {
-  const sheets = await readSheets(archive, MAXIMUM_CELLS);
+async function convertSheets(archive: Archive, locale: string): Promise<string> {
+  const sheets = await readSheets(archive, { mostCells: MAXIMUM_CELLS, locale });
   return sheets.map(({ name, rows }) => `<h2>${toHtml(name)}</h2>\n${toTable(rows)}`).join('\n');
 }
 

@@ -14,7 +14,7 @@ const workbook = (sheetData: string, more: Record<string, string> = {}) =>
     ...more,
   });
 
-test('a workbook becomes one table per sheet, with cells formatted as usual', async () => {
+test('a workbook becomes one table per sheet, with cells formatted as in it', async () => {
   const content = await workbook(
     `<row><c r="A1" t="s"><v>0</v></c><c r="D1"><v>0.30000000000000004</v></c></row>
      <row><c r="A2" t="inlineStr"><is><t>&lt;i&gt;
@@ -30,9 +30,26 @@ b</t></is></c><c r="B2" s="1"><v>45292</v></c>
   expect(await convertDocument('xlsx', content)).toBe(
     '<h2>Q1 &lt;b&gt;</h2>\n<table><tbody>' +
       '<tr><td>Sales &amp; more</td><td></td><td></td><td>0.3</td></tr>' +
-      '<tr><td>&lt;i&gt;<br>b</td><td>2024-01-01</td><td>2024-01-01 18:00:00</td><td>TRUE</td></tr>' +
+      '<tr><td>&lt;i&gt;<br>b</td><td>1/1/2024</td><td>01.01.24 18:00</td><td>TRUE</td></tr>' +
       '</tbody></table>',
   );
+});
+
+test.each([
+  ['0.0%', 0.256, '25.6%', '25,6%'],
+  ['#,##0.00 "€"', 1234.5, '1,234.50 €', '1.234,50 €'],
+  ['[h]:mm', 1.5, '36:00', '36:00'],
+  ['General', 4006381333931, '4006381333931', '4006381333931'],
+  ['[[[', 5, '5', '5'],
+])('a cell of the format %s shows %d as usual in each country', async (format, value, ...shown) => {
+  const styles = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="${format.replaceAll('"', '&quot;')}"/>
+    </numFmts><cellXfs><xf numFmtId="164"/></cellXfs></styleSheet>`;
+  const cell = `<row r="1"><c r="A1" s="0"><v>${value}</v></c></row>`;
+  const content = await workbook(cell, { 'xl/styles.xml': styles });
+  const cells = ['en-US', 'de-AT'].map(async (locale) =>
+    /<td>(.*)<\/td>/.exec(await convertDocument('xlsx', content, locale))?.at(1),
+  );
+  expect(await Promise.all(cells)).toEqual(shown);
 });
 
 test('a huge sheet is shortened to what a page can show, with a note', async () => {

@@ -104,11 +104,12 @@ test('long texts are read in parts, pictures as pictures, and office documents a
       'xl/styles.xml': '<styleSheet><cellXfs><xf/><xf numFmtId="14"/></cellXfs></styleSheet>',
       'xl/worksheets/sheet1.xml': '<worksheet><sheetData/></worksheet>',
       'xl/worksheets/sheet2.xml': `<worksheet><sheetData><row><c r="A1" t="s"><v>0</v></c>
-        <c r="C1"><v>12.5</v></c><c r="D1" s="1"><v>45292</v></c></row></sheetData></worksheet>`,
+        <c r="C1"><v>12.5</v></c><c r="D1" s="1"><v>45292</v></c></row>
+        <row r="3"><c r="C3"><f>C1*2</f><v/></c></row></sheetData></worksheet>`,
     }),
   );
   expect(await use('read_file', { path: 'prices.xlsx' })).toBe(
-    '1\t--- Sheet Prices\n2\tGreen tea & milk\t\t12.5\t2024-01-01\n3\t--- Sheet Stock',
+    '1\t--- Sheet Prices\n2\tGreen tea & milk\t\t12.5\t2024-01-01\n3\t\n4\t\t\t=C1*2\n5\t--- Sheet Stock',
   );
   const text = (words: string) =>
     `<p:txBody><a:p><a:r><a:t>${words}</a:t></a:r><a:r><a:t> time</a:t></a:r></a:p></p:txBody>`;
