@@ -1,4 +1,5 @@
 import type { FileHandle } from 'node:fs/promises';
+import { decodeText } from '#api/decode-text.ts';
 import type { HostOperations } from '#bridge/contract.ts';
 import { parseCsvPreview } from '#bridge/csv-preview.ts';
 import {
@@ -44,7 +45,7 @@ export function previewOperations({
     } catch (error) {
       log.warn(`[PREVIEW] Could not convert a document of type ${type}: ${error}`);
       // It may be a text file with an office document's extension.
-      if (!content.includes(0)) return decode(content);
+      if (!content.includes(0)) return decodeText(content);
       throw new Error('Document preview conversion failed');
     }
   }
@@ -97,7 +98,7 @@ export function previewOperations({
       return withFile(path, async ({ handle, size }) => {
         const content = await readStart(handle, Math.min(size, PreviewLimits.csvScanBytes));
         const bytesRead = content.length;
-        return parseCsvPreview(decode(content), { bytesRead, totalBytes: size });
+        return parseCsvPreview(decodeText(content), { bytesRead, totalBytes: size });
       });
     },
 
@@ -107,7 +108,7 @@ export function previewOperations({
       return withFile(path, async ({ handle, size }) => {
         const content = await readStart(handle, Math.min(size, asked));
         const bytesRead = content.length;
-        return { content: decode(content), bytesRead, totalBytes: size };
+        return { content: decodeText(content), bytesRead, totalBytes: size };
       });
     },
 
@@ -123,7 +124,7 @@ export function previewOperations({
         }
         const content = await readStart(handle, size);
         const key = normalizePreviewType(type);
-        return PREVIEW_OFFICE_EXTENSIONS.has(key) ? convert(key, content) : decode(content);
+        return PREVIEW_OFFICE_EXTENSIONS.has(key) ? convert(key, content) : decodeText(content);
       });
     },
   };
@@ -139,9 +140,4 @@ async function readStart(handle: FileHandle, length: number): Promise<Buffer> {
     filled += bytesRead;
   }
   return content.subarray(0, filled);
-}
-
-/** Drops a character that was cut in two at the end. */
-function decode(content: Buffer): string {
-  return new TextDecoder().decode(content, { stream: true });
 }

@@ -6,11 +6,12 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { loadFilePreview } from './load-preview.ts';
 
-const FILES: Record<string, string> = {
+const FILES: Record<string, string | Buffer> = {
   '/small.md': '# Grüße',
   '/small.unknown': 'short',
   '/long.log': 'x'.repeat(PreviewLimits.textBytes + 5),
   '/table.csv': `a;b\n${'1;2\n'.repeat(600_000)}`,
+  '/old-table.csv': Buffer.from('Stra\xdfe;Nr\nM\xfchlweg;7\n', 'latin1'),
   '/empty.txt': '',
   '/paper.pdf': '%PDF',
   '/letter.docx': 'PK',
@@ -25,7 +26,8 @@ let sentBytes = 0;
 
 beforeAll(async () => {
   server = createServer((request, response) => {
-    const body = Buffer.from(FILES[request.url ?? ''] ?? '');
+    const file = FILES[request.url ?? ''] ?? '';
+    const body = typeof file === 'string' ? Buffer.from(file) : file;
     const [, first, last] = /^bytes=(\d+)-(\d+)$/.exec(request.headers.range ?? '') ?? [];
     if (!(request.url && request.url in FILES)) return response.writeHead(404).end();
     if (servesRanges) response.setHeader('Accept-Ranges', 'bytes');
@@ -64,6 +66,10 @@ describe.each([true, false])('a served file, in parts: %s', (inParts) => {
     expect(file).toMatchObject({ content: '# Grüße', size: 9 });
     expect(file.preview).toBeUndefined();
     expect((await load('/empty.txt')).content).toBe('');
+    expect((await load('/old-table.csv')).preview).toMatchObject({
+      columns: ['Straße', 'Nr'],
+      rows: [['Mühlweg', '7']],
+    });
     const range = { kind: 'truncated-text', bytesRead: 5, totalBytes: 5 };
     expect(await load('/small.unknown')).toMatchObject({ content: 'short', preview: range });
   });

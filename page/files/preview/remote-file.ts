@@ -1,3 +1,4 @@
+import { decodeText } from '#api/decode-text.ts';
 import type { PreviewMetadata } from '#bridge/records.ts';
 
 export interface FileStart {
@@ -46,19 +47,19 @@ export async function readStart(
   if (response.status === 416 && totalBytes === 0) return { text: '', bytesRead: 0, totalBytes };
   if (!response.ok) throw new Error(`Failed to preview file: HTTP ${response.status}`);
 
-  const decoder = new TextDecoder();
   const reader = response.body?.getReader();
-  let text = '';
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
   let bytesRead = 0;
   while (reader && bytesRead < limit) {
     const { done, value } = await reader.read();
     if (done) break;
     const kept = value.subarray(0, limit - bytesRead);
     bytesRead += kept.length;
-    text += decoder.decode(kept, { stream: true });
+    pieces.push(kept);
   }
   void reader?.cancel();
-  return { text: text + decoder.decode(), bytesRead, totalBytes };
+  const bytes = new Uint8Array(await new Blob(pieces).arrayBuffer());
+  return { text: decodeText(bytes), bytesRead, totalBytes };
 }
 
 export async function fetchAsDataUrl(address: string): Promise<string> {

@@ -3,6 +3,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { runInNewContext } from 'node:vm';
 import mime from 'mime';
+import { decodeText } from '#api/decode-text.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
@@ -240,13 +241,10 @@ async function readText(path: string): Promise<string | null> {
 
 /** Returns null if the file isn't text. */
 function decode(bytes: Buffer): string | null {
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
-  if (bytes.includes(0)) return null;
-  try {
-    return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes);
-  }
+  // Only texts in UTF-16 have zeros, and a mark before them.
+  if (bytes[0] !== 0xff && bytes.includes(0)) return null;
+  const text = decodeText(bytes, { ignoreBOM: true });
+  return text.includes('\0') ? null : text;
 }
 
 /** Says how much it leaves out, so that the user knows that there is more to approve. */
