@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { Input } from '#page/kit/components/input.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
+import { NumberInput } from '../number-input.tsx';
 import { boundsOf, configText, isCredential, labelOf } from './config-checks.ts';
 import { CredentialField } from './credential-field.tsx';
 import { type ConfigFieldProps, fieldLook } from './field-look.ts';
@@ -39,29 +40,14 @@ function TextField(props: ConfigFieldProps) {
 function NumberField(props: ConfigFieldProps) {
   const { property, value, onChange, onTouch } = props;
   const { minimum, maximum } = boundsOf(property);
-  const number = typeof value === 'number' ? value : null;
-
-  function take(text: string): void {
-    const typed = Number.parseInt(text, 10);
-    if (!text) onChange(null);
-    else if (!Number.isNaN(typed)) onChange(typed);
-  }
-  /** Only once the user leaves the field, because a number begins smaller than it becomes. */
-  function keepInBounds(): void {
-    if (number !== null) {
-      onChange(Math.min(maximum ?? Infinity, Math.max(minimum ?? -Infinity, number)));
-    }
-    onTouch();
-  }
   return (
-    <Input
+    <NumberInput
       {...fieldLook(props)}
-      type="number"
       min={minimum}
       max={maximum}
-      value={number ?? ''}
-      onChange={({ target }) => take(target.value)}
-      onBlur={keepInBounds}
+      value={typeof value === 'number' ? value : null}
+      onChange={onChange}
+      onBlur={onTouch}
     />
   );
 }

@@ -17,6 +17,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import type { ConfigFault } from '../config-form/config-checks.ts';
 import { FoldedSection } from '../folded-section.tsx';
+import { NumberInput } from '../number-input.tsx';
 import { SchedulePicker } from '../schedule/schedule-picker.tsx';
 import { useTriggerConfig } from '../trigger-queries.ts';
 import { TriggerType } from '../trigger-records.ts';
@@ -232,25 +233,22 @@ interface RunLimitsProps {
 
 function RunLimits({ form, onChange }: RunLimitsProps) {
   const { t } = useTranslation();
-  const read = (text: string) => (text ? Math.max(0, Number.parseInt(text, 10)) : null);
   return (
     <FoldedSection title={t('triggers.execution-settings')}>
       <div className="flex gap-ds-12">
-        <Input
-          type="number"
+        <NumberInput
           min={0}
           title={t('triggers.max-per-hour')}
           placeholder={t('triggers.max-per-hour-placeholder')}
-          value={form.maxPerHour || ''}
-          onChange={({ target }) => onChange({ maxPerHour: read(target.value) })}
+          value={form.maxPerHour || null}
+          onChange={(maxPerHour) => onChange({ maxPerHour })}
         />
-        <Input
-          type="number"
+        <NumberInput
           min={0}
           title={t('triggers.max-per-day')}
           placeholder={t('triggers.max-per-day-placeholder')}
-          value={form.maxPerDay || ''}
-          onChange={({ target }) => onChange({ maxPerDay: read(target.value) })}
+          value={form.maxPerDay || null}
+          onChange={(maxPerDay) => onChange({ maxPerDay })}
         />
       </div>
     </FoldedSection>

@@ -2,10 +2,10 @@ import { Clock } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
-import { Input } from '#page/kit/components/input.tsx';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
 import { FoldedSection } from '../folded-section.tsx';
+import { NumberInput } from '../number-input.tsx';
 import { DateInput } from './date-input.tsx';
 import { InputSelect } from './input-select.tsx';
 import {
@@ -91,19 +91,14 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
           onChange={(expirationDate) => change({ expirationDate })}
         />
       )}
-      <Input
-        type="number"
+      <NumberInput
         min={1}
         optional
         title={t('triggers.base.max_failure_count.label')}
         placeholder={t('triggers.base.max_failure_count.placeholder')}
         note={t('triggers.base.max_failure_count.notice')}
-        value={maxFailures ?? ''}
-        onChange={({ target }) =>
-          change({
-            maxFailures: target.value ? Math.max(1, Number.parseInt(target.value, 10)) : null,
-          })
-        }
+        value={maxFailures}
+        onChange={(changed) => change({ maxFailures: changed })}
       />
       <NextRuns schedule={schedule} />
     </div>
