@@ -337,6 +337,13 @@ test('a run that the backend stopped is shown as stopped', async () => {
   expect(services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body?.status).toBe(1);
 });
 
+test('an answer with folded parts is shown whole', async () => {
+  const stream = await start();
+  const answer = 'Tea.\n\n<details open>\n<summary>More</summary>\n\nGreen.\n\n</details>';
+  await stream.send('end', { message: answer });
+  expect(services.task().messages.at(-1)?.content).toBe(answer);
+});
+
 test('a task stopped on this page ignores later steps of its run', async () => {
   const stream = await start();
   const id = String(services.chat.getState().activeTaskId);

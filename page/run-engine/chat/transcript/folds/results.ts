@@ -141,7 +141,8 @@ export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
 /** The summary, else the whole answer, else what the agents reported. */
 function composeEndMessage(text: string, agents: TaskAgent[]): string {
   if (isStoppedSummary(text)) return translate('chat.task-stopped');
-  const summary = text.match(/<summary>(.*?)<\/summary>/s)?.[1];
+  // That of "details" is only the heading of something folded.
+  const summary = text.match(/(?<!<details[^>]*>\s*)<summary>(.*?)<\/summary>/s)?.[1];
   if (summary !== undefined) return summary;
   return text.trim() ? text : formatSubtaskReports(agents);
 }
