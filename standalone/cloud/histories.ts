@@ -183,7 +183,8 @@ export function createHistories(records: Records, steps: RunSteps, files: CloudF
       if (!ownHistories(caller).some((history) => history.task_id === taskId)) {
         throw new Refused(404, say('Task not found'));
       }
-      const token = randomBytes(24).toString('base64url');
+      // In a link, the first two underscores end it.
+      const token = randomBytes(24).toString('hex');
       shares.put(token, { task_id: taskId, owner: caller.id });
       return { share_token: token };
     },

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { settle } from '#page/testing/services.ts';
+import { refusal, settle } from '#page/testing/services.ts';
 import { replaySharedTask } from './replay-shared-task.ts';
 
 let services: RunServices;
@@ -23,6 +23,15 @@ test("a shared task is played under its own id, and its link can't lead to anoth
     type: 'share',
     messages: [{ role: 'user', content: 'Compare apps' }],
   });
+});
+
+test('a shared task is played even if the cloud does not tell its question', async () => {
+  services.answer('GET /api/v1/chat/share/info/token', () => refusal('Not now', 500));
+  await replaySharedTask(PROJECT, 'token__task-1');
+  await settle();
+  const stream = services.lastStream('/api/v1/chat/share/playback/token');
+  await stream.send('confirmed', { question: 'Compare apps' });
+  expect(services.task().messages).toMatchObject([{ role: 'user', content: 'Compare apps' }]);
 });
 
 test.each(['', 'token', 'token__', '__task', '..__task'])(

@@ -16,13 +16,13 @@ export async function replaySharedTask(projectId: string, link: string): Promise
     if (!taskId) throw new Error(translate('chat.replay-data-unavailable'));
     // Throws if the token would lead to another address.
     const info = at('/api/v1/chat/share/info/{shareToken}', { shareToken });
-    const question = await cloudGet(info).then(
+    const asked = await cloudGet(info).then(
       (answer) => answer.question,
+      // The recording tells it too, or why there is none.
       () => '',
     );
-    if (!question) return;
-    const [shown = ''] = question.split('|');
-    void playSharedTask(chat, { projectId, taskId, question: shown }, shareToken);
+    const [question = ''] = (asked ?? '').split('|');
+    void playSharedTask(chat, { projectId, taskId, question }, shareToken);
   } catch (error) {
     console.error('Failed to start shared task:', error);
     showError(error, translate('layout.failed-to-start-task'));

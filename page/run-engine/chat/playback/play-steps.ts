@@ -11,8 +11,9 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { stepTimestampMs } from '../../events/run-event.ts';
 import { asRecord, firstText } from '../../json-value.ts';
 import type { ChatStore } from '../chat-state.ts';
+import { getNotices } from '../neighbours.ts';
 import { requireEventStream } from '../stream/admission-error.ts';
-import { openRecorded, type RecordedTask, showRecorded, showTask } from '../task/recorded-tasks.ts';
+import { openRecorded, showTask } from '../task/recorded-tasks.ts';
 import type { DurableRunStatus } from '../task/task-types.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { withRecordedViews } from './recorded-views.ts';
@@ -58,8 +59,7 @@ export async function playSharedTask(
     );
     player.end('completed');
   } catch (error) {
-    const text = reasonOf(error, translate('chat.replay-data-unavailable'));
-    showRecorded(chat, { ...record, notice: { text, isFailure: true } });
+    player.fail(reasonOf(error, translate('chat.replay-data-unavailable')));
   }
 }
 
@@ -102,28 +102,41 @@ async function play(
 
 /** One recording may hold several tasks, each begun by a confirmed message. */
 function createPlayer(chat: ChatStore, first: TaskRecord) {
-  let task = openRecorded(chat, first);
+  let record = first;
+  let task = openRecorded(chat, record);
   let lastAt = first.createdAt;
   let confirmations = 0;
 
-  function end(status: DurableRunStatus, ended: RecordedTask = task): void {
-    ended.transcript.takeJournaled('attempt:ended', { status }, lastAt);
-    showTask(ended);
+  function change(fields: Partial<TaskRecord>): void {
+    record = { ...record, ...fields };
+    task = openRecorded(chat, record);
+  }
+  function end(status: DurableRunStatus): void {
+    task.transcript.takeJournaled('attempt:ended', { status }, lastAt);
+    showTask(task);
+  }
+  function fail(text: string): void {
+    change({ notice: { text, isFailure: true } });
+    showTask(task);
+    // The chat leaves out a task in which nothing was asked.
+    if (!record.question) getNotices().error(text);
   }
   const take: TakeStep = (step, data, time) => {
-    if (step === 'confirmed') confirmations += 1;
-    if (step === 'confirmed' && confirmations > 1) {
-      end('completed');
-      task = openRecorded(chat, {
-        ...first,
-        taskId: `${first.taskId}:${confirmations}`,
-        createdAt: first.createdAt + confirmations,
-        question: firstText(asRecord(data).question),
-        attaches: [],
-      });
+    if (step === 'confirmed') {
+      confirmations += 1;
+      const question = firstText(asRecord(data).question);
+      if (confirmations > 1) {
+        end('completed');
+        change({
+          taskId: `${first.taskId}:${confirmations}`,
+          createdAt: first.createdAt + confirmations,
+          question,
+          attaches: [],
+        });
+      } else if (!record.question) change({ question });
     }
     lastAt = time;
     task.transcript.takeJournaled(step, data, time);
   };
-  return { take, end, show: () => showTask(task) };
+  return { take, end, fail, show: () => showTask(task) };
 }
