@@ -20,7 +20,7 @@ function Files() {
   return null;
 }
 
-test('a backend that keeps refusing is told as a failure until it lists the files', async () => {
+test('files are listed once the backend allows it, and again when the user returns to the window', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
@@ -37,6 +37,12 @@ test('a backend that keeps refusing is told as a failure until it lists the file
   answer('GET /files', []);
   await next();
   expect(listing).toMatchObject({ files: [], hasFailed: false });
+
+  // Meanwhile, the user has saved a file in another program.
+  answer('GET /files', [{ filename: 'tea.txt', url: '/tea.txt' }]);
+  act(() => void window.dispatchEvent(new Event('focus')));
+  await next();
+  expect(listing.files).toMatchObject([{ name: 'tea.txt' }]);
 
   await act(() => root.unmount());
   vi.useRealTimers();

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -12,7 +12,7 @@ const PAUSE_MS = 120;
 /** By then, a backend that has ended is usually back. */
 const RETRY_MS = 3000;
 
-/** Lists the files again whenever the active task has written some. */
+/** Lists the files again whenever the active task has written some, and when the user returns to the window. */
 export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
   const { desktopIpc } = useHost();
   const email = useAuthStore((state) => state.email);
@@ -22,11 +22,16 @@ export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
   const [isListing, setIsListing] = useState(true);
   const [hasFailed, setHasFailed] = useState(false);
   const [attempt, setAttempt] = useState(0);
+  const listAgain = useCallback(() => setAttempt((attempt) => attempt + 1), []);
+  useEffect(() => {
+    window.addEventListener('focus', listAgain);
+    return () => window.removeEventListener('focus', listAgain);
+  }, [listAgain]);
   const rootPath = space?.rootPath;
   const targetsKey = JSON.stringify(targets);
   const wanted = useMemo<ListingTarget[]>(() => JSON.parse(targetsKey), [targetsKey]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: written files, and a user's retry, cause another listing.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: written files, and what asks for it, cause another listing.
   useEffect(() => {
     if (!email || wanted.length === 0) return setIsListing(false);
     const listing = new AbortController();
@@ -61,5 +66,5 @@ export function useListing({ space, spaceId, targets, taskId }: FolderPlace) {
     };
   }, [wanted, email, userId, spaceId, rootPath, desktopIpc, written, attempt]);
 
-  return { files, isListing, hasFailed, retry: () => setAttempt(attempt + 1) };
+  return { files, isListing, hasFailed, retry: listAgain };
 }
