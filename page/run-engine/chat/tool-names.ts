@@ -30,6 +30,7 @@ const ACTIONS = {
   'load skill': 'chat.tool-load-skill',
   remember: 'chat.tool-remember',
   'search notes': 'chat.tool-search-notes',
+  'ask human via gui': 'chat.tool-ask-human',
   'hand over task': 'chat.tool-hand-over-task',
   'list chats': 'chat.tool-list-chats',
   'send message': 'chat.tool-send-message',

@@ -155,6 +155,11 @@ export class Toolbox {
 
   askTool(agent: string): Tool {
     return createTool('ask_user', {
+      label: ({ question }) => ({
+        kit: 'Human Toolkit',
+        method: 'ask human via gui',
+        input: question,
+      }),
       use: async ({ question }) => {
         const { reply } = await this.parts.run.ask({
           interaction_type: 'question',

@@ -94,7 +94,7 @@ test.each<[string, AgentLogEntry[], string[]]>([
       ),
       entry('deactivate_toolkit', call('Human Toolkit', 'ask human via gui', 'hunter2')),
     ],
-    ['Human Toolkit · Ask human via gui [>] done'],
+    ['Human Toolkit · Ask a question [>] done'],
   ],
   [
     'joins the title and the text of a notice',
@@ -181,8 +181,8 @@ test.each<[string, ChatMessage[], string[][]]>([
     'at the call of the agent that asked',
     [ask, message('answer', { role: 'user', content: 'skip' })],
     [
-      ['Human Toolkit · Ask human via gui [>] running'],
-      ['Human Toolkit · Ask human via gui [>] running (asked Which? > Skipped)'],
+      ['Human Toolkit · Ask a question [>] running'],
+      ['Human Toolkit · Ask a question [>] running (asked Which? > Skipped)'],
     ],
   ],
   [
@@ -193,16 +193,16 @@ test.each<[string, ChatMessage[], string[][]]>([
       message('answer', { role: 'user', content: 'key: 123', interactionResponseTo: 'i1' }),
     ],
     [
-      ['Human Toolkit · Ask human via gui [>] running'],
-      ['Human Toolkit · Ask human via gui [>] running (asked Which? > Response submitted)'],
+      ['Human Toolkit · Ask a question [>] running'],
+      ['Human Toolkit · Ask a question [>] running (asked Which? > Response submitted)'],
     ],
   ],
   [
     'unless it is an approval',
     [{ ...ask, interaction: interaction('i1', 'approval') }],
     [
-      ['Human Toolkit · Ask human via gui [>] running'],
-      ['Human Toolkit · Ask human via gui [>] running'],
+      ['Human Toolkit · Ask a question [>] running'],
+      ['Human Toolkit · Ask a question [>] running'],
     ],
   ],
 ])('shows a question %s', (_, messages, items) => {
