@@ -177,8 +177,12 @@ test('a failed upload reports the reason without the token, and leaves no archiv
       success: false,
       error: expect.stringContaining(error),
     });
-    expect(log.error.mock.lastCall?.[0]).toMatch(/^Failed to upload log:/);
   }
+  // That there are no logs is no news to anybody.
+  const logged = cases.filter(([, error]) => error !== 'Log folder not found');
+  expect(log.error.mock.calls.map(([line]) => line)).toEqual(
+    logged.map(([, error]) => expect.stringContaining(error)),
+  );
   cloud.close();
   expect(JSON.stringify(log.error.mock.calls)).not.toContain('hunter2');
   expect(await readdir(dirname(folder))).toEqual(['task_one']);

@@ -10,6 +10,7 @@ import { entriesOf, zip } from './archive.ts';
 import { maskSecrets } from './mask-secrets.ts';
 
 const UPLOAD_LIMIT_MS = 60_000;
+const NO_LOGS = 'Log folder not found';
 
 /** Uploads a task's logs to the cloud service. */
 export function createTaskLogUpload(
@@ -24,7 +25,7 @@ export function createTaskLogUpload(
     if (!/[\w-]/.test(taskId)) throw new Error('Invalid task ID');
     const folder = folders.taskLog(email, taskId);
     const found = await lstat(folder).catch(() => null);
-    if (!found?.isDirectory()) throw new Error('Log folder not found');
+    if (!found?.isDirectory()) throw new Error(NO_LOGS);
 
     const archive = `${folder}.zip`;
     try {
@@ -60,7 +61,8 @@ export function createTaskLogUpload(
     } catch (cause) {
       // The message of a failed request may quote the token.
       const message = maskSecrets((cause as Error).message.replaceAll(token || '\0', '***'));
-      log.error(`Failed to upload log: ${message}`);
+      // The backend that comes with the application writes none.
+      if (message !== NO_LOGS) log.error(`Failed to upload log: ${message}`);
       return { success: false, error: message || 'Upload failed' };
     }
   };
