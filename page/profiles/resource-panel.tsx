@@ -50,6 +50,8 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
   const isPresent = useIsPresent();
   const panel = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
+  /** What was typed into a new entry is nowhere else. */
+  const hasInput = useRef(false);
   const { kind, index, step } = editor;
   const isNew = index === null;
   const resourceName = t(KIND_TEXTS[kind]);
@@ -75,8 +77,9 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
 
   useEffect(() => {
     const closeByKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.isComposing || hasInput.current) return;
       // Open lists handle the key themselves.
-      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) editing.close();
+      if (!event.defaultPrevented) editing.close();
     };
     window.addEventListener('keydown', closeByKey);
     return () => window.removeEventListener('keydown', closeByKey);
@@ -126,6 +129,9 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
       </header>
       <form
         className="flex min-h-0 flex-1 flex-col"
+        onInput={() => {
+          hasInput.current = isNew;
+        }}
         onSubmit={(event) => {
           event.preventDefault();
           editing.save();
