@@ -14,11 +14,15 @@ function recorded(project_id: string, space_id: string | null, latest_task_date:
   return { project_id, space_id, latest_task_date, task_count: 2, total_triggers: 1, tasks: [] };
 }
 
-/** "moved" was in the other Space when its tasks ran; "old" is no longer listed, but has some left. */
+/**
+ * "moved" was in the other Space when its tasks ran; "old" is no longer listed, but has some left;
+ * "unused" came with its Space, and nothing was said in it.
+ */
 const projectsBySpaceId = {
   a: {
     new: listed('new', 'New one', day(3)),
     moved: listed('moved', ' Renamed '),
+    unused: listed('unused', 'new project'),
     gone: { ...listed('gone', 'Gone'), status: 'archived' },
   },
 } as unknown as Record<string, Record<string, ProjectMeta>>;

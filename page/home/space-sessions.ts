@@ -1,7 +1,7 @@
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { SpaceState } from '#page/foundation/spaces/space-state.ts';
-import { listVisibleSpaceProjects } from '#page/foundation/spaces/visible-projects.ts';
+import { listUsedSpaceProjects } from '#page/foundation/spaces/visible-projects.ts';
 import { toTimestamp } from './list-order.ts';
 
 type KnownSessions = Pick<SpaceState, 'projectsBySpaceId' | 'projectIdIndex'>;
@@ -16,7 +16,7 @@ export function listSpaceSessions(
   history: readonly GroupedHistoryProject[],
 ): GroupedHistoryProject[] {
   const recorded = new Map(history.map((session) => [session.project_id, session]));
-  const listed = listVisibleSpaceProjects(projectsBySpaceId, spaceId).map((project) =>
+  const listed = listUsedSpaceProjects(projectsBySpaceId, spaceId).map((project) =>
     withListedName(recorded.get(project.id) ?? withoutHistory(project), project),
   );
   const others = history.filter(
@@ -69,7 +69,7 @@ export function countBySpace(
     return known;
   };
   for (const spaceId of Object.keys(projectsBySpaceId)) {
-    figuresOf(spaceId).sessions = listVisibleSpaceProjects(projectsBySpaceId, spaceId).length;
+    figuresOf(spaceId).sessions = listUsedSpaceProjects(projectsBySpaceId, spaceId).length;
   }
   for (const { project_id, space_id, task_count, total_triggers } of history) {
     const holder = projectIdIndex[project_id];

@@ -5,7 +5,7 @@ import { listActiveSpaces } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import {
-  listVisibleSpaceProjects,
+  listUsedSpaceProjects,
   type ProjectsBySpaceId,
 } from '#page/foundation/spaces/visible-projects.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
@@ -37,7 +37,7 @@ export function listMemoryScopes(
 ): MemoryPlace[] {
   const { projectsBySpaceId } = stored;
   return listActiveSpaces(stored).flatMap(({ id: spaceId, name, updatedAt }): MemoryPlace[] => {
-    const sessions = listVisibleSpaceProjects(projectsBySpaceId, spaceId);
+    const sessions = listUsedSpaceProjects(projectsBySpaceId, spaceId);
     if (type === 'space') {
       return [{ scopeId: spaceId, spaceId, name, updatedAt, sessionCount: sessions.length }];
     }

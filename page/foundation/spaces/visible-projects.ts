@@ -45,6 +45,16 @@ export function listVisibleSpaceProjects(
   );
 }
 
+/** Without the sessions that were left before their first message. */
+export function listUsedSpaceProjects(
+  projectsBySpaceId: ProjectsBySpaceId,
+  spaceId: string,
+): ProjectMeta[] {
+  return listVisibleSpaceProjects(projectsBySpaceId, spaceId).filter(
+    ({ id, name, metadata }) => metadata?.historyId || !isPlaceholderProjectName(name, id),
+  );
+}
+
 /** Lists the sessions of all Spaces, under their stored names. */
 export function listVisibleProjects(projectsBySpaceId: ProjectsBySpaceId): ProjectMeta[] {
   return remembered(projectsBySpaceId, () =>
