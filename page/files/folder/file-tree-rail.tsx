@@ -73,7 +73,7 @@ export function FileTreeRail({ id, files, isListing, onRetry, selectedFile, ...t
           />
         ) : onRetry && !files?.length ? (
           <LoadFailure text={t('setting.load-failed')} isRetrying={isListing} onRetry={onRetry} />
-        ) : isListing && !files?.length ? (
+        ) : isListing && !files ? (
           <PlaceholderLines count={7} label={t('folder.loading-files')} />
         ) : (
           <p className="px-2 py-4 text-ds-ink-muted-default text-ds-text-base">

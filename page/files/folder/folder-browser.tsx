@@ -83,7 +83,7 @@ function Browser({ place }: { place: FolderPlace }) {
     return { ...surroundings, openFile };
   }, [surroundings, files, select]);
 
-  const isWaiting = isListing && !hasFailed && !files?.length;
+  const isWaiting = isListing && !hasFailed && !files;
   return (
     <div className="flex min-h-0 min-w-0 flex-1">
       <MarkdownContext value={links}>
