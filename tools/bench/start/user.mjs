@@ -90,6 +90,10 @@ async function type(page, text) {
     { polling: 'raf' },
     COMPOSER,
   );
+  // The composer keeps what was typed before a restart.
+  await page.keyboard.down('Control');
+  await page.keyboard.press('a');
+  await page.keyboard.up('Control');
   await page.keyboard.type(text);
   await page.waitForFunction(
     (selector, typed) => document.querySelector(selector)?.textContent === typed,
