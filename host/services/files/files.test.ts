@@ -20,6 +20,7 @@ const shell = vi.hoisted(() => ({
   openAddress: vi.fn(async () => {}),
   openPath: vi.fn(async () => {}),
   showInFolder: vi.fn(async () => {}),
+  systemLocale: () => 'en-US',
 }));
 vi.mock('#host/platform/index.ts', () => shell);
 

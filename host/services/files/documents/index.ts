@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
+import { systemLocale } from '#host/platform/index.ts';
 
 const MAXIMUM_HEAP_MEGABYTES = 1024;
 const PATIENCE_MS = 60_000;
@@ -10,7 +11,7 @@ const PATIENCE_MS = 60_000;
  */
 export async function convertInWorker(script: URL, type: string, content: Buffer): Promise<string> {
   const worker = new Worker(script, {
-    workerData: { type, content },
+    workerData: { type, content, locale: systemLocale() },
     resourceLimits: { maxOldGenerationSizeMb: MAXIMUM_HEAP_MEGABYTES },
   });
   try {
