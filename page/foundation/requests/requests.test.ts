@@ -141,6 +141,21 @@ test.each([
   expect(asked.at(-1)?.url).toBe(`${address}/runs`);
 });
 
+test('a backend that seemed to refuse such a name is asked again', async () => {
+  vi.stubGlobal('window', globalThis);
+  vi.stubGlobal('document', { addEventListener() {}, removeEventListener() {} });
+  setConnectionConfig({ backendEndpoint: 'http://localhost:5006' });
+  const open = () => localEventStream({ url: '/runs', onmessage() {}, onerror: () => 1 });
+  replies = [{ status: 400 }];
+  await open();
+  await open();
+  const streams = asked.map(({ url }) => url).filter((url) => url.endsWith('/runs'));
+  expect(streams).toEqual([
+    'http://localhost:5006/runs',
+    expect.stringMatching(/^http:\/\/s\d+\.localhost:5006\/runs$/),
+  ]);
+});
+
 test('a field that is null counts as absent', async () => {
   replies = [{ body: { runs: [{ run_id: 'r1', status: null }, null], text: null } }];
   expect(await localGet('/runs')).toEqual({ runs: [{ run_id: 'r1' }] });
