@@ -1,27 +1,34 @@
+import { readFileSync } from 'node:fs';
 import { configDefaults, defineConfig } from 'vitest/config';
+import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 const browserTests = '**/*.browser.test.ts';
-const pageTests = 'page/**/*.test.{ts,tsx}';
+
+/** Puts the files together that can share a process: only those that follow each other do. */
+class SharedProcesses extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const groups = new Map<string, TestSpecification[]>();
+    for (const file of await super.sort(files)) {
+      const [environment] =
+        readFileSync(file.moduleId, 'utf8').match(/@vitest-environment \w+/) ?? [];
+      const group = `${file.project.name} ${environment}`;
+      groups.set(group, [...(groups.get(group) ?? []), file]);
+    }
+    return [...groups.values()].flat();
+  }
+}
 
 export default defineConfig({
   test: {
     exclude: [...configDefaults.exclude, 'e2e/**', 'dist/**'],
-    setupFiles: ['tools/patient-tests.ts'],
+    isolate: false,
+    setupFiles: ['tools/as-in-new-process.ts', 'tools/patient-tests.ts'],
     testTimeout: 180_000,
     hookTimeout: 180_000,
     expect: { poll: { timeout: 30_000 } },
+    sequence: { sequencer: SharedProcesses },
     projects: [
-      { extends: true, test: { name: 'unit', exclude: [browserTests, pageTests] } },
-      {
-        extends: true,
-        test: {
-          name: 'page',
-          include: [pageTests],
-          exclude: [browserTests],
-          isolate: false,
-          setupFiles: ['page/testing/as-in-new-process.ts'],
-        },
-      },
+      { extends: true, test: { name: 'unit', exclude: [browserTests] } },
       // Each of them starts a browser.
       {
         extends: true,

@@ -1,6 +1,9 @@
-import { vi } from 'vitest';
+import { afterAll, vi } from 'vitest';
 
 // What a test waits for comes late on a machine that is busy with something else. Vitest has no
 // setting for this limit.
 const { waitFor } = vi;
 vi.waitFor = (check, options = 30_000) => waitFor(check, options);
+afterAll(() => {
+  vi.waitFor = waitFor;
+});

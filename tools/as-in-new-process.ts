@@ -1,6 +1,6 @@
 import { afterAll, vi } from 'vitest';
 
-// The page's tests share processes, as starting one takes longer than most of them do. Nothing that a file
+// The tests share processes, as starting one takes longer than most of them do. Nothing that a file
 // has changed or begun reaches the next one.
 
 vi.resetModules();
@@ -19,6 +19,7 @@ Object.assign(globalThis, { setTimeout: noted(setTimeout), setInterval: noted(se
 
 afterAll(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
   for (const timer of timers) clearTimeout(timer);
