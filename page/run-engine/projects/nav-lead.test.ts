@@ -67,6 +67,11 @@ test.each<[string, Partial<ChatTask>, NavLead]>([
   ['a blocked subtask', { taskInfo: [subtask('blocked')], status: 'running' }, { kind: 'blocked' }],
   ['a plan being made', { messages: [reply] }, { kind: 'splitting' }],
   ['a pause', { status: 'pause', sessionMode: 'single-agent' }, { kind: 'running' }],
+  [
+    'an answer without a plan',
+    { hasWaitConfirm: true, messages: [reply, said({ step: 'wait_confirm' })] },
+    { kind: 'finished' },
+  ],
   ['an end', { status: 'finished' }, { kind: 'finished' }],
   ['a stop', { status: 'finished', durableRunStatus: 'stopped' }, { kind: 'idle' }],
 ])('%s shows as it should', (_, task, lead) => {

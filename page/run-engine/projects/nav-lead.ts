@@ -48,7 +48,9 @@ function kindOfTask(task: ChatTask): NavLeadKind {
   if (hasSubtask('blocked')) return 'blocked';
   const phase = getTaskActivityPhase(task);
   if (phase !== 'default') return phase;
-  return status === 'finished' && task.durableRunStatus !== 'stopped' ? 'finished' : 'idle';
+  // The agents can also answer without a plan. The task then stays open for the next message.
+  const isAnswered = status === 'finished' || task.messages.at(-1)?.step === 'wait_confirm';
+  return isAnswered && task.durableRunStatus !== 'stopped' ? 'finished' : 'idle';
 }
 
 function needsUserAttention(task: ChatTask): boolean {
@@ -57,7 +59,7 @@ function needsUserAttention(task: ChatTask): boolean {
   if (runStatus === 'interrupted' && task.status === 'finished') return true;
   if (isPassive(task)) return false;
   if (task.isPending && runStatus === 'running') return false;
-  if (runStatus === 'waiting_for_user' || task.hasWaitConfirm) return true;
+  if (runStatus === 'waiting_for_user') return true;
   if (task.activeAsk || task.askList.length > 0 || getTaskPhase(task) === 'confirm') return true;
   const answered = collectAnsweredInteractionIds(messages);
   return messages.some(({ step, interaction }) => {
