@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { settings } from '#page/foundation/settings.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { focusIfFree } from '#page/kit/focus-at-end.ts';
+import { focusIfFree, MENU_CLOSED_MS } from '#page/kit/focus-at-end.ts';
 import { markScrolling, QUIET_SCROLLBAR_CLASS } from '#page/kit/quiet-scrollbar.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import {
@@ -30,7 +30,6 @@ import { useTaskAction } from './use-task-action.ts';
 
 const MIN_BOTTOM_INSET_PX = 128;
 const BOTTOM_INSET_GAP_PX = 8;
-const FOCUS_DELAY_MS = 180;
 
 /** Shows either the chat's own messages, or the story told by the journals of the session's runs. */
 const Messages = settings.eventNativeTimelineEnabled
@@ -175,10 +174,11 @@ function useWritingRequests(projectId: string, field: RefObject<HTMLElement | nu
   const focusRequestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
   useEffect(() => {
     if (focusRequestId === handledFocusRequestId) return;
+    focusIfFree(field.current);
     const timer = setTimeout(() => {
       handledFocusRequestId = focusRequestId;
       focusIfFree(field.current);
-    }, FOCUS_DELAY_MS);
+    }, MENU_CLOSED_MS);
     return () => clearTimeout(timer);
   }, [focusRequestId, field]);
 }

@@ -5,7 +5,7 @@ import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { focusIfFree } from '#page/kit/focus-at-end.ts';
+import { focusIfFree, MENU_CLOSED_MS } from '#page/kit/focus-at-end.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { BottomBox } from '../chat/composer/bottom-box.tsx';
@@ -19,8 +19,6 @@ import {
 } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
 import { WorkforceStrip } from './workforce-strip.tsx';
-
-const FOCUS_DELAY_MS = 180;
 
 interface Props {
   /** "new-project": shown inside an empty session. */
@@ -97,7 +95,8 @@ function useFocusRequests(field: RefObject<HTMLElement | null>): void {
   const tab = usePageTabStore((state) => state.activeWorkspaceTab);
   useEffect(() => {
     if (requestId === 0 || (tab !== 'workforce' && tab !== 'new-project')) return;
-    const timer = setTimeout(() => focusIfFree(field.current), FOCUS_DELAY_MS);
+    focusIfFree(field.current);
+    const timer = setTimeout(() => focusIfFree(field.current), MENU_CLOSED_MS);
     return () => clearTimeout(timer);
   }, [requestId, tab, field]);
 }
