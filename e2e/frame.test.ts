@@ -212,6 +212,7 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
   await page.keyboard.press('Escape');
   await expect(account).toBeFocused();
   await page.getByRole('button', { name: 'Home' }).press('Enter');
+  await expect(page.getByRole('heading', { name: 'Spaces' })).toBeFocused();
   const back = page
     .getByRole('banner')
     .getByRole('button', { name: 'Untitled Space', exact: true });

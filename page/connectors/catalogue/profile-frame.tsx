@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
+import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
 
 interface ProfileFrameProps {
   icon: ReactNode;
@@ -19,8 +20,7 @@ export function ProfileFrame({
   action,
   children,
 }: ProfileFrameProps) {
-  const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  const heading = useFocusedHeading();
   return (
     <div className="flex flex-col gap-6 py-6">
       <div className="flex flex-wrap items-start gap-ds-16">

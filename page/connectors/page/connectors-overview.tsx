@@ -1,5 +1,4 @@
 import { Plus, RefreshCw } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
@@ -9,6 +8,7 @@ import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
 import { useAddressFilters } from '#page/kit/use-address-filters.ts';
+import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
 import { type ConnectorKind, kindLabel } from '../display/source-badge.tsx';
 import { filterRows } from './connector-rows.ts';
 import { ConnectorTable } from './connector-table.tsx';
@@ -35,8 +35,7 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
   const status = STATUSES.find((one) => one === query.get('connectorStatus')) ?? 'all';
   const found = filterRows(rows, { search: text, kind, status }, t);
   const isWaiting = isLoading || isRefreshing;
-  const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  const heading = useFocusedHeading();
 
   return (
     <div className="flex min-h-0 w-full flex-1 flex-col">

@@ -5,7 +5,6 @@ import {
   LayoutGrid,
   List,
 } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
@@ -19,6 +18,7 @@ import {
 import { IconPillToggle } from '#page/kit/components/icon-pill-toggle.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { chooseSortKey } from '../list-order.ts';
 import type { ViewMode } from './view-mode.ts';
@@ -40,9 +40,7 @@ export function HubToolbar({
 }: HubToolbarProps) {
   const { t } = useTranslation();
   const { dialogs } = useHomeHub();
-  const heading = useRef<HTMLHeadingElement>(null);
-  // Users who come back from a Space continue here.
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  const heading = useFocusedHeading();
   return (
     <CollectionToolbar
       headingRef={heading}

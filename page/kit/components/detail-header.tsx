@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
 import { Breadcrumb, type BreadcrumbProps } from './breadcrumb.tsx';
 import { RowHeader } from './row-header.tsx';
 
@@ -15,9 +16,7 @@ interface DetailHeaderProps extends Pick<BreadcrumbProps, 'currentAsHeading'> {
 /** The header of one entry of a collection, with the way back. */
 export function DetailHeader({ onHome, segments, itemId, actions, ...look }: DetailHeaderProps) {
   const { t } = useTranslation();
-  const heading = useRef<HTMLHeadingElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each entry.
-  useEffect(() => heading.current?.focus({ preventScroll: true }), [itemId]);
+  const heading = useFocusedHeading(itemId);
   return (
     <RowHeader
       titleAsChild

@@ -1,5 +1,5 @@
 import { ArrowLeft } from 'lucide-react';
-import { createContext, type ReactNode, useContext, useEffect, useRef, useState } from 'react';
+import { createContext, type ReactNode, useContext, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
@@ -7,6 +7,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { PAGE_HEADER_CLASS, PAGE_TITLE_CLASS } from '#page/kit/components/collection-toolbar.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
+import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
 import { findSettingsNavItem } from './navigation.ts';
 
 /** Replaces parts of a section's header while the section shows one of its details. */
@@ -76,10 +77,8 @@ export function SettingsHeaderActions({ children }: { children?: ReactNode }) {
 export function SettingsSectionHeader({ activeSection }: { activeSection: SettingsSectionId }) {
   const { t } = useTranslation();
   const { headerOverride, setHeaderActionsElement } = useSettingsHeader();
-  const heading = useRef<HTMLHeadingElement>(null);
+  const heading = useFocusedHeading();
   const onBack = headerOverride?.onBack;
-
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
 
   return (
     <RowHeader inset="none">

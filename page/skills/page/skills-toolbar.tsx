@@ -1,5 +1,4 @@
 import { Bell, Plus, RefreshCw } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -8,6 +7,7 @@ import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
 import { useSkills } from '../library/skills-context.ts';
 import type { LibraryFilter } from './use-library-filter.ts';
 
@@ -25,8 +25,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
   const { t } = useTranslation();
   const nameOf = spaceNamer(t);
   const { spaces, refresh, openUpload } = useSkills();
-  const heading = useRef<HTMLHeadingElement>(null);
-  useEffect(() => heading.current?.focus({ preventScroll: true }), []);
+  const heading = useFocusedHeading();
 
   return (
     <CollectionToolbar
