@@ -5,11 +5,14 @@ import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';
 import { getFileType } from './file-kinds.ts';
-import { loadFilePreview } from './load-preview.ts';
+import { isRemoteFile, loadFilePreview } from './load-preview.ts';
 import type { LoadedFile } from './loaded-file.ts';
 import { toServedFile } from './served-file.ts';
 
-/** Loads one file at a time; a newer choice ends the loading of the last one. */
+/**
+ * Loads one file at a time; a newer choice ends the loading of the last one. A file of this computer that has
+ * changed is loaded again when the user returns to the window.
+ */
 export function useFilePreview() {
   const { desktopIpc } = useHost();
   const [selectedFile, setSelectedFile] = useState<LoadedFile | null>(null);
@@ -49,6 +52,23 @@ export function useFilePreview() {
     },
     [desktopIpc],
   );
+
+  useEffect(() => {
+    if (!desktopIpc || !selectedFile?.modifiedAt || isRemoteFile(selectedFile)) return;
+    let isShown = true;
+    const showChange = async () => {
+      const found = await desktopIpc
+        .invoke('get-preview-metadata', selectedFile.path)
+        .catch(() => selectedFile);
+      if (isShown && found.modifiedAt !== selectedFile.modifiedAt) void showFile(selectedFile);
+    };
+    window.addEventListener('focus', showChange);
+    return () => {
+      isShown = false;
+      window.removeEventListener('focus', showChange);
+    };
+  }, [selectedFile, desktopIpc, showFile]);
+
   const onToggleSourceCode = useCallback(() => setIsShowSourceCode((isShown) => !isShown), []);
   return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
 }

@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, test, vi } from 'vitest';
+import { type Host, HostProvider } from '#page/foundation/host.tsx';
+import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
+import { useFilePreview } from './use-file-preview.ts';
+
+let preview: ReturnType<typeof useFilePreview> | undefined;
+
+function Viewer() {
+  preview = useFilePreview();
+  return null;
+}
+
+test('a file that has changed meanwhile is shown anew when the user returns to the window', async () => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  let onDisk = { content: 'Sencha', modifiedAt: 1 };
+  const invoke = vi.fn(async (operation: string) =>
+    operation === 'get-preview-metadata'
+      ? { size: 6, modifiedAt: onDisk.modifiedAt }
+      : { content: onDisk.content, bytesRead: 6, totalBytes: 6 },
+  );
+  const host = { desktopIpc: { invoke } } as unknown as Host;
+  const root = createRoot(document.createElement('div'));
+  await act(async () =>
+    root.render(
+      <HostProvider host={host}>
+        <Viewer />
+      </HostProvider>,
+    ),
+  );
+  const comeBack = () => act(async () => void window.dispatchEvent(new Event('focus')));
+
+  await act(async () => preview?.showFile(previewFileAt('/shop/tea.txt')));
+  const first = preview?.selectedFile;
+  expect(first?.content).toBe('Sencha');
+  await comeBack();
+  expect(preview?.selectedFile).toBe(first);
+
+  onDisk = { content: 'Oolong', modifiedAt: 2 };
+  await comeBack();
+  await vi.waitFor(() => expect(preview?.selectedFile?.content).toBe('Oolong'));
+  await act(async () => root.unmount());
+});
