@@ -20,6 +20,8 @@ export function canRun(command: EditCommand): boolean {
   }
 }
 
+export const isWriting = () => isEditable(focusedElement());
+
 function focusedElement(): Element | null {
   let focused = document.activeElement;
   while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;

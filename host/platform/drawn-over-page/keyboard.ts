@@ -1,4 +1,5 @@
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
+import { isWriting } from './editing.ts';
 import { isBrowserKey, matchesKeys } from './key-combinations.ts';
 import type { Menus } from './menus.ts';
 import { afterPage } from './page-turn.ts';
@@ -19,10 +20,15 @@ export function watchKeyboard(options: KeyboardOptions): void {
   let altAlone = false;
 
   function boundItem(event: KeyboardEvent, { menus, hiddenItems }: MenuLayout) {
+    // The page answers some keys itself, unless the user is writing. It doesn't hear those of its frames.
+    const isUnheard = self !== top && !isWriting();
     return [...menus.flatMap(({ items }) => items), ...hiddenItems].find(
       // Chromium handles the edit commands' shortcuts itself.
       ({ keys, bindsKeys, edit }) =>
-        keys && bindsKeys !== false && !edit && matchesKeys(event, keys, host.platform),
+        keys &&
+        (bindsKeys !== false || isUnheard) &&
+        !edit &&
+        matchesKeys(event, keys, host.platform),
     );
   }
 

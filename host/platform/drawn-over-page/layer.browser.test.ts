@@ -354,6 +354,12 @@ describe('keys', () => {
       ]),
     );
 
+    // The page doesn't hear what is pressed in a frame.
+    await press('Control', 'n');
+    await (await opened.page.frames()[1]?.waitForSelector('#there'))?.click();
+    await press('Control', 'n');
+    await vi.waitFor(() => expect(opened.told.slice(2)).toEqual([['chooseMenuItem', 'new']]));
+
     await opened.page.click('#field');
     await inPage('keys = []');
     for (const key of ['n', 'w', 't', 'r', 'f'] as const) await press('Control', key);
