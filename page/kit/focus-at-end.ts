@@ -9,8 +9,9 @@ export function focusAtEnd(field: HTMLElement | null | undefined): void {
 /** By then, a menu that was closing has given the focus back to its button, and a field needs it again. */
 export const MENU_CLOSED_MS = 180;
 
-/** The same on behalf of another screen, unless the user has opened a menu or dialog since. */
+/** The same on behalf of another screen, unless the user has opened a menu or dialog since, or writes already. */
 export function focusIfFree(field: HTMLElement | null | undefined): void {
+  if (document.activeElement === field) return;
   if (document.activeElement?.closest('[role=dialog], [role=menu]')?.matches('[data-state=open]')) {
     return;
   }
