@@ -18,6 +18,8 @@ export function createProfileEditing(draft: ProfileDraft) {
   const documentNow = () => draft.store.getState().document;
   const open = (editor: ResourceEditor | null) => store.setState({ editor });
   const close = () => open(null);
+  /** New entries that were begun, by their kinds. The user may look at others before saving them. */
+  const begun = new Map<ResourceKind, ResourceEditor>();
 
   draft.store.subscribe((state, before) => {
     const { editor } = store.getState();
@@ -34,15 +36,24 @@ export function createProfileEditing(draft: ProfileDraft) {
     draft.change(edit);
   }
 
+  /** Closes the open entry. A new one is forgotten. */
+  function finish(): void {
+    const { editor } = store.getState();
+    if (editor?.index === null) begun.delete(editor.kind);
+    close();
+  }
+
   return {
     draft,
     store,
+    /** Closes the open entry. A new one appears again when the user adds one of its kind. */
     close,
+    finish,
     change,
 
     add(kind: ResourceKind): void {
       const document = documentNow();
-      if (document) open(addResource(document, kind));
+      if (document) open(begun.get(kind) ?? addResource(document, kind));
     },
     edit(kind: ResourceKind, index: number): void {
       const document = documentNow();
@@ -56,14 +67,15 @@ export function createProfileEditing(draft: ProfileDraft) {
     /** Applies each keystroke to an existing entry. A new one is only added by `save`. */
     type(editor: ResourceEditor): void {
       open(editor);
-      if (editor.index !== null) draft.change((document) => applyEditor(document, editor));
+      if (editor.index === null) begun.set(editor.kind, editor);
+      else draft.change((document) => applyEditor(document, editor));
     },
     save(): void {
       const { editor } = store.getState();
       const document = documentNow();
       if (!editor || !document || !isResourceEditorValid(editor, document)) return;
       if (editor.index === null) draft.change((latest) => applyEditor(latest, editor));
-      close();
+      finish();
     },
     reload(): void {
       close();

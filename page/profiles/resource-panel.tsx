@@ -50,8 +50,6 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
   const isPresent = useIsPresent();
   const panel = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLDivElement>(null);
-  /** What was typed into a new entry is nowhere else. */
-  const hasInput = useRef(false);
   const { kind, index, step } = editor;
   const isNew = index === null;
   const resourceName = t(KIND_TEXTS[kind]);
@@ -77,9 +75,8 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
 
   useEffect(() => {
     const closeByKey = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.isComposing || hasInput.current) return;
       // Open lists handle the key themselves.
-      if (!event.defaultPrevented) editing.close();
+      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) editing.close();
     };
     window.addEventListener('keydown', closeByKey);
     return () => window.removeEventListener('keydown', closeByKey);
@@ -123,15 +120,12 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
               )}
           </p>
         </div>
-        <IconButton label={t('layout.workspace-resource-close-editor')} onClick={editing.close}>
+        <IconButton label={t('layout.workspace-resource-close-editor')} onClick={editing.finish}>
           <X aria-hidden />
         </IconButton>
       </header>
       <form
         className="flex min-h-0 flex-1 flex-col"
-        onInput={() => {
-          hasInput.current = isNew;
-        }}
         onSubmit={(event) => {
           event.preventDefault();
           editing.save();
@@ -183,7 +177,13 @@ function PanelFooter({ editor, editing, resourceName }: OpenPanelProps & { resou
           {t('layout.delete')}
         </Button>
       )}
-      <Button type="button" variant="outline" size="sm" className="ms-auto" onClick={editing.close}>
+      <Button
+        type="button"
+        variant="outline"
+        size="sm"
+        className="ms-auto"
+        onClick={editing.finish}
+      >
         {t('layout.cancel')}
       </Button>
       <Button type="submit" size="sm" disabled={!isValid}>
