@@ -16,14 +16,23 @@ export function compareJson(original: string, modified: string): JsonRow[] {
 
 function leavesOf(text: string): Map<string, string> {
   const leaves = new Map<string, string>();
-  if (text.trim()) addLeaves(leaves, JSON.parse(text), '$');
+  if (text.trim()) addLeaves(leaves, JSON.parse(text, keepDigits), '$');
   return leaves;
+}
+
+/** Numbers lose digits when they are large. Whole ones are shown as they are written. */
+function keepDigits(_key: string, value: unknown, context?: { source?: string }): unknown {
+  if (typeof value !== 'number' || Math.abs(value) <= Number.MAX_SAFE_INTEGER) return value;
+  const { source = '' } = context ?? {};
+  return /^-?\d+$/.test(source) ? BigInt(source) : value;
 }
 
 function addLeaves(leaves: Map<string, string>, value: unknown, path: string): void {
   const entries = typeof value === 'object' && value !== null ? Object.entries(value) : [];
   // An empty list or record is a value, too.
-  if (entries.length === 0) leaves.set(path, JSON.stringify(value));
+  if (entries.length === 0) {
+    leaves.set(path, typeof value === 'bigint' ? String(value) : JSON.stringify(value));
+  }
   for (const [key, inner] of entries) {
     addLeaves(leaves, inner, path + (Array.isArray(value) ? `[${key}]` : memberPath(key)));
   }

@@ -3,6 +3,8 @@ import { withVisibleLineEndings } from './line-endings.ts';
 import type { ReviewSides } from './review-file.ts';
 import { openDiff } from './source-panes.ts';
 
+export { compareJson } from './json-leaves.ts';
+
 /** The changes that the editor marks: for each, the first line and the number of lines on both sides. */
 export async function shownChanges(sides: ReviewSides): Promise<number[][]> {
   const container = document.createElement('div');

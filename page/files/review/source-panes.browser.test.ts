@@ -60,3 +60,10 @@ function gitChanges(sides: ReviewSides): number[][] {
       [oldStart, oldCount, newStart, newCount].map(Number),
   );
 }
+
+test('large whole numbers in JSON are compared digit by digit', async () => {
+  const rows = await page.evaluate(() =>
+    tested.compareJson('{"id": 9007199254740993}', '{"id": 9007199254740992}'),
+  );
+  expect(rows).toEqual([{ path: '$.id', before: '9007199254740993', after: '9007199254740992' }]);
+});
