@@ -26,6 +26,10 @@ export class ModelSettings {
     }
   }
 
+  async expectToBeAt(field: string): Promise<void> {
+    await expect(this.page.getByLabel(field, { exact: true })).toBeFocused();
+  }
+
   private async chooseModel(name: string): Promise<void> {
     const option = this.page.getByRole('option', { name });
     // The list closes when another window takes the focus.

@@ -71,6 +71,7 @@ test('a provider and a remote agent are tried out, saved and used', async ({
   await settings.choosePanel('OpenAI Compatible');
   await settings.save();
   await settings.expectToSee('API Key can not be empty!');
+  await settings.expectToBeAt('API Key Setting');
   await settings.fill({
     'API Key Setting': 'sk-wrong',
     'API Host Setting': apiHost,

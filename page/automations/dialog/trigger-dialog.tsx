@@ -14,6 +14,7 @@ import { Input } from '#page/kit/components/input.tsx';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { focusFirstFault } from '#page/kit/focus-first-fault.ts';
 import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import type { ConfigFault } from '../config-form/config-checks.ts';
 import { FoldedSection } from '../folded-section.tsx';
@@ -77,8 +78,7 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
   const [fault, setFault] = useState<FormFault | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const configFaults = useRef<ConfigFault[]>([]);
-  const nameField = useRef<HTMLInputElement>(null);
-  const promptField = useRef<HTMLTextAreaElement>(null);
+  const fields = useRef<HTMLDivElement>(null);
   const { data: schema } = useTriggerConfig(form.type);
   const getLeavingSignal = useLeavingSignal();
 
@@ -93,11 +93,8 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
     if (isSaving) return;
     const found = findFormFault(form);
     setFault(found);
-    if (found === 'name') nameField.current?.focus();
-    if (found === 'prompt') {
-      promptField.current?.focus();
-      toast.error(t('triggers.task-prompt-required'));
-    }
+    if (found) focusFirstFault(fields.current);
+    if (found === 'prompt') toast.error(t('triggers.task-prompt-required'));
     if (found === 'app') {
       const field = t('triggers.app-trigger');
       toast.error(t('triggers.dynamic.validation.required', { field }));
@@ -120,9 +117,8 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
 
   return (
     <>
-      <DialogContentSection className="flex flex-col gap-ds-16">
+      <DialogContentSection ref={fields} className="flex flex-col gap-ds-16">
         <Input
-          ref={nameField}
           title={t('triggers.name')}
           placeholder={t('triggers.name-placeholder')}
           required
@@ -137,7 +133,6 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
           }}
         />
         <Textarea
-          ref={promptField}
           variant="enhanced"
           title={t('triggers.task-prompt')}
           placeholder={t('triggers.task-prompt-placeholder')}

@@ -1,5 +1,5 @@
 import { Link, LoaderCircle } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PoolBrowser } from '#api/backend.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
@@ -50,13 +50,19 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
   const { t } = useTranslation();
   const [text, setText] = useState('');
   const [error, setError] = useState('');
+  const field = useRef<HTMLInputElement>(null);
+
+  function refuse(reason: string): void {
+    setError(reason);
+    field.current?.focus();
+  }
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
     const port = /^\d+$/.test(text.trim()) ? Number(text) : 0;
-    if (port < 1 || port > 65_535) return setError(t('layout.invalid-port'));
+    if (port < 1 || port > 65_535) return refuse(t('layout.invalid-port'));
     if (browsers.some((browser) => browser.port === port)) {
-      return setError(t('layout.port-already-in-use'));
+      return refuse(t('layout.port-already-in-use'));
     }
     setIsChecking(true);
     setError('');
@@ -65,7 +71,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
       toast.success(t('layout.connected-browser', { port }));
       onClose();
     } catch (failure) {
-      setError(
+      refuse(
         failure instanceof NoBrowser
           ? t('layout.no-browser-on-port', { port })
           : reasonOf(failure, t('layout.failed-to-add-browser')),
@@ -78,6 +84,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
     <form onSubmit={submit}>
       <DialogContentSection>
         <Input
+          ref={field}
           dir="ltr"
           inputMode="numeric"
           aria-label={t('layout.enter-port-number')}

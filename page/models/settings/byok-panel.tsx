@@ -31,14 +31,17 @@ interface Props {
 export function ByokPanel({ entry, record }: Props) {
   const { t } = useTranslation();
   const { id, name, websiteUrl, externalConfig = [] } = entry;
-  const { form, errors, isSaving, change } = useProviderForm(id, readProviderForm(entry, record));
+  const { panel, form, errors, isSaving, change, submit } = useProviderForm(
+    id,
+    readProviderForm(entry, record),
+  );
   const isDefault = useIsDefault(record);
-  const save = useModelSettings((state) => state.saveCloudProvider);
+  const saveCloud = useModelSettings((state) => state.saveCloudProvider);
   const reset = useModelSettings((state) => state.resetCloudProvider);
   const [openPart, setOpenPart] = useState('');
-  const onEnter = () => void (isSaving || save(id, form));
+  const save = () => void submit(() => saveCloud(id, form));
   return (
-    <div className="flex flex-col gap-ds-16 p-ds-16">
+    <div ref={panel} className="flex flex-col gap-ds-16 p-ds-16">
       <div className="flex flex-col gap-1">
         <PanelHeader
           name={name}
@@ -64,7 +67,7 @@ export function ByokPanel({ entry, record }: Props) {
         value={form.apiKey}
         onChange={(event) => change({ apiKey: event.target.value })}
         {...errorOf(errors.apiKey)}
-        onEnter={onEnter}
+        onEnter={save}
       />
       <Input
         title={t('setting.api-host-setting')}
@@ -73,7 +76,7 @@ export function ByokPanel({ entry, record }: Props) {
         onChange={(event) => change({ apiHost: event.target.value })}
         {...errorOf(errors.apiHost)}
         spellCheck={false}
-        onEnter={onEnter}
+        onEnter={save}
       />
       {entry.modelsEndpoint ? (
         <ListedModels {...{ entry, form, error: errors.model_type, change }} />
@@ -85,7 +88,7 @@ export function ByokPanel({ entry, record }: Props) {
           onChange={(event) => change({ model_type: event.target.value })}
           {...errorOf(errors.model_type)}
           spellCheck={false}
-          onEnter={onEnter}
+          onEnter={save}
         />
       )}
       <Accordion value={errors.modelConfigJson ? PARAMETERS : openPart} onValueChange={setOpenPart}>
@@ -122,15 +125,11 @@ export function ByokPanel({ entry, record }: Props) {
               change({ externalConfig: { ...form.externalConfig, [key]: event.target.value } })
             }
             spellCheck={false}
-            onEnter={onEnter}
+            onEnter={save}
           />
         );
       })}
-      <FormButtons
-        isSaving={isSaving}
-        onReset={() => void reset(entry, record)}
-        onSave={() => void save(id, form)}
-      />
+      <FormButtons isSaving={isSaving} onReset={() => void reset(entry, record)} onSave={save} />
     </div>
   );
 }

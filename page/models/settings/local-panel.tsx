@@ -24,7 +24,7 @@ export function LocalPanel({ platform, record }: Props) {
   const { t } = useTranslation();
   const { id, name, defaultEndpoint } = platform;
   const saved = readLocalForm(platform, record);
-  const { form, errors, isSaving, change } = useProviderForm(id, saved);
+  const { panel, form, errors, isSaving, change, submit } = useProviderForm(id, saved);
   const { apiHost, model_type } = form;
   const isDefault = useIsDefault(record);
   const list = useLocalModels(platform, apiHost);
@@ -33,9 +33,7 @@ export function LocalPanel({ platform, record }: Props) {
   const reset = useModelSettings((state) => state.resetLocalProvider);
 
   async function save() {
-    if (isSaving) return;
-    await saveLocal(id, form);
-    list.refresh();
+    if (await submit(() => saveLocal(id, form))) list.refresh();
   }
   function leaveEndpoint() {
     if (completeEndpoint(id, form) === form) return;
@@ -45,7 +43,7 @@ export function LocalPanel({ platform, record }: Props) {
     });
   }
   return (
-    <div className="flex flex-col gap-ds-16 p-ds-16">
+    <div ref={panel} className="flex flex-col gap-ds-16 p-ds-16">
       <PanelHeader
         name={name}
         isDefault={isDefault}

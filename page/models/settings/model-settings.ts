@@ -48,8 +48,9 @@ export interface ModelSettingsState {
   edit(entryId: string, change: Partial<ProviderForm>): void;
   /** Completes an address that names only the server. Returns the form as it is then. */
   completeEndpoint(platformId: string, form: ProviderForm): ProviderForm;
-  saveCloudProvider(entryId: string, form: ProviderForm): Promise<void>;
-  saveLocalProvider(platformId: string, form: ProviderForm): Promise<void>;
+  /** Returns whether it was saved. */
+  saveCloudProvider(entryId: string, form: ProviderForm): Promise<boolean>;
+  saveLocalProvider(platformId: string, form: ProviderForm): Promise<boolean>;
   resetCloudProvider(entry: CloudProviderEntry, record: ModelProvider | undefined): Promise<void>;
   resetLocalProvider(platformId: string, record: ModelProvider | undefined): Promise<void>;
   dispose(): void;
@@ -78,7 +79,16 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       set(({ fieldErrors }) => ({ fieldErrors: { ...fieldErrors, [entryId]: errors } }));
     }
 
-    async function save(entryId: string, { validate, record, errorField }: Saving): Promise<void> {
+    function refuse(entryId: string, errors: FieldErrors): false {
+      setErrors(entryId, errors);
+      setConfigCardStatus('error');
+      return false;
+    }
+
+    async function save(
+      entryId: string,
+      { validate, record, errorField }: Saving,
+    ): Promise<boolean> {
       const { sessionNumber } = getAuthStore();
       const draft = get().drafts[entryId];
       setErrors(entryId, {});
@@ -87,20 +97,17 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       try {
         const errors = await validate();
         // The key must not end up in the account of someone who has signed in since.
-        if (getAuthStore().sessionNumber !== sessionNumber) return;
-        if (errors) {
-          setErrors(entryId, errors);
-          return setConfigCardStatus('error');
-        }
+        if (getAuthStore().sessionNumber !== sessionNumber) return false;
+        if (errors) return refuse(entryId, errors);
         const stored = await storeProvider(record);
         // Keeps what was typed in the meantime.
         if (get().drafts[entryId] === draft) dropDraft(entryId);
         setConfigCardStatus((await makeDefault(stored)) ? 'success' : 'error');
+        return true;
       } catch (error) {
         console.error('Error saving provider:', error);
         const reason = reasonOf(error, translate('setting.failed-to-save-configuration'));
-        setErrors(entryId, { [errorField]: { reason } });
-        setConfigCardStatus('error');
+        return refuse(entryId, { [errorField]: { reason } });
       } finally {
         set(({ saving }) => ({ saving: { ...saving, [entryId]: false } }));
       }
@@ -155,11 +162,8 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
 
       async saveCloudProvider(entryId, form) {
         const problems = checkProviderForm(entryId, form);
-        if (Object.keys(problems).length > 0) {
-          setErrors(entryId, problems);
-          return setConfigCardStatus('error');
-        }
-        await save(entryId, {
+        if (Object.keys(problems).length > 0) return refuse(entryId, problems);
+        return save(entryId, {
           async validate() {
             const reason = await tryModel(toTrial(entryId, form));
             return reason === null ? null : { apiKey: { reason } };
@@ -172,11 +176,8 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       async saveLocalProvider(platformId, entered) {
         const form = get().completeEndpoint(platformId, entered);
         const problems = checkLocalForm(form);
-        if (Object.keys(problems).length > 0) {
-          setErrors(platformId, problems);
-          return setConfigCardStatus('error');
-        }
-        await save(platformId, {
+        if (Object.keys(problems).length > 0) return refuse(platformId, problems);
+        return save(platformId, {
           async validate() {
             if (platformId === LLAMA_CPP_ID) {
               await checkLlamaCppHealth(form.apiHost);

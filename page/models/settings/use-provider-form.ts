@@ -1,4 +1,6 @@
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { focusFirstFault } from '#page/kit/focus-first-fault.ts';
 import { type FieldErrors, useModelSettings } from './model-settings.ts';
 import type { ProviderForm } from './provider-form.ts';
 
@@ -12,10 +14,24 @@ export function useProviderForm(entryId: string, saved: ProviderForm) {
   const texts = Object.entries<FieldErrors[keyof FieldErrors]>(errors ?? {}).map(
     ([field, error]) => [field, typeof error === 'string' ? t(error) : error?.reason],
   );
+  const panel = useRef<HTMLDivElement>(null);
+
+  /** Returns whether it was saved. */
+  async function submit(save: () => Promise<boolean>): Promise<boolean> {
+    if (isSaving) return false;
+    const { activeElement } = document;
+    const isSaved = await save();
+    // The user may have gone on elsewhere.
+    if (!isSaved && document.activeElement === activeElement) focusFirstFault(panel.current);
+    return isSaved;
+  }
+
   return {
+    panel,
     form: { ...saved, ...draft },
     errors: Object.fromEntries(texts) as Partial<Record<keyof ProviderForm, string>>,
     isSaving,
+    submit,
     change: (change: Partial<ProviderForm>) => edit(entryId, change),
   };
 }

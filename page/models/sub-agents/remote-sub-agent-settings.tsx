@@ -1,4 +1,5 @@
 import { LoaderCircle } from 'lucide-react';
+import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { settings } from '#page/foundation/settings.ts';
 import { Input } from '#page/kit/components/input.tsx';
@@ -6,6 +7,7 @@ import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
+import { focusFirstFault } from '#page/kit/focus-first-fault.ts';
 import { isRemoteSubAgentReady } from '#page/run-engine/models/remote-sub-agent.ts';
 import { FormButtons } from '../form-buttons.tsx';
 import { ProviderLogo } from '../provider-logo.tsx';
@@ -16,10 +18,14 @@ import { useRemoteSubAgent } from './use-remote-sub-agent.ts';
 export default function RemoteSubAgentSettings() {
   const { t } = useTranslation();
   const agent = useRemoteSubAgent();
+  const panel = useRef<HTMLDivElement>(null);
   const { form, isLoading, hasLoadFailed, isSaving, error, change } = agent;
   const isUnknown = isLoading || hasLoadFailed;
   const isReady = isRemoteSubAgentReady(form);
   const field = { disabled: isUnknown, state: error ? ('error' as const) : undefined };
+  async function save(): Promise<void> {
+    if (!(await agent.save())) focusFirstFault(panel.current);
+  }
   return (
     <SettingsSectionPage>
       {hasLoadFailed && <LoadFailure text={t('setting.load-failed')} onRetry={agent.reload} />}
@@ -42,7 +48,10 @@ export default function RemoteSubAgentSettings() {
             )}
           </div>
         </div>
-        <div className="flex min-w-0 flex-1 flex-col gap-ds-16 rounded-card bg-ds-neutral-subtle-default p-ds-16">
+        <div
+          ref={panel}
+          className="flex min-w-0 flex-1 flex-col gap-ds-16 rounded-card bg-ds-neutral-subtle-default p-ds-16"
+        >
           <div className="flex flex-col gap-1">
             <div className="flex items-center gap-ds-8">
               <h3 className="min-w-0 truncate font-bold text-ds-text-base">
@@ -114,7 +123,7 @@ export default function RemoteSubAgentSettings() {
             {...{ isSaving }}
             disabled={isUnknown}
             onReset={() => void agent.reset()}
-            onSave={() => void agent.save()}
+            onSave={() => void save()}
           />
         </div>
       </SettingsSection>
