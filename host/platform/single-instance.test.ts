@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { build } from 'esbuild';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { takeInstanceLock } from './single-instance.ts';
 
 const program = `
@@ -109,11 +109,17 @@ test('a released lock is free at once, even in a folder whose path is too long f
   await next?.release();
 });
 
-test('an instance started while the first one is ending takes over', async () => {
-  const ending = await takeInstanceLock(folder, () => false);
-  const next = takeInstanceLock(folder, () => true);
-  setTimeout(() => ending?.release(), 300);
-  const lock = await next;
+test('an instance started while the first one is ending takes over, however long that takes', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  let asked = 0;
+  const ending = await takeInstanceLock(folder, () => {
+    vi.setSystemTime(Date.now() + 15_000);
+    asked += 1;
+    if (asked === 4) void ending?.release();
+    return false;
+  });
+  const lock = await takeInstanceLock(folder, () => true);
+  vi.useRealTimers();
   expect(lock).not.toBeNull();
   await lock?.release();
 });

@@ -22,8 +22,8 @@ interface InstanceLock {
 }
 
 const answerLimitMs = 5000;
-/** An instance that is shutting down may be waiting for other processes. */
-const endLimitMs = 20_000;
+/** For how long there may be neither an answer nor a free place. */
+const deadlockLimitMs = 20_000;
 const retryMs = 50;
 const longestMessage = 1024 * 1024;
 /** Systems truncate or reject longer socket paths (104 bytes on macOS, 108 on Linux). */
@@ -42,7 +42,7 @@ export async function takeInstanceLock(
   const server = createServer((socket) =>
     receiveArguments(socket, (argv) => server.listening && takeArguments(argv)),
   );
-  const deadline = Date.now() + endLimitMs;
+  let deadline = Date.now() + deadlockLimitMs;
 
   while (Date.now() < deadline) {
     const holder = place.findHolder();
@@ -61,7 +61,9 @@ export async function takeInstanceLock(
         },
       };
     }
-    // Another instance is just starting or shutting down.
+    // Another instance is just starting or shutting down. The latter takes as long as the browsers
+    // that it waits for.
+    if (answer === 'refused') deadline = Date.now() + deadlockLimitMs;
     await sleep(retryMs);
   }
   server.close();
@@ -195,17 +197,22 @@ function listen(server: Server, address: string): Promise<void> {
   });
 }
 
-function handOver(address: string): Promise<'taken' | 'refused' | 'gone' | 'none'> {
+type Answer = 'taken' | 'refused' | 'gone' | 'failed' | 'none';
+
+function handOver(address: string): Promise<Answer> {
   return new Promise((resolve) => {
     const socket = connect(address);
     let answer = '';
-    let outcome: 'taken' | 'refused' | 'gone' | 'none' = 'refused';
+    let outcome: Answer = 'failed';
     const timer = setTimeout(() => {
       outcome = 'none';
       socket.destroy();
     }, answerLimitMs);
     socket.setEncoding('utf8');
-    socket.on('connect', () => socket.write(`${JSON.stringify(process.argv.slice(2))}\n`));
+    socket.on('connect', () => {
+      outcome = 'refused';
+      socket.write(`${JSON.stringify(process.argv.slice(2))}\n`);
+    });
     socket.on('data', (text) => {
       answer += text;
       if (answer === 'taken\n') outcome = 'taken';
