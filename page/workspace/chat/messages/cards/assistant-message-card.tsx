@@ -56,13 +56,14 @@ function Card({ id, content, typewriter = true, attaches = [], deferredFooter }:
 
 function AttachmentRow({ fileName, filePath }: ChatAttachment) {
   const { openFile } = useFileOpening();
-  const [name, kind] = fileName.split('.');
+  const type = extensionOf(fileName);
+  const name = type ? fileName.slice(0, fileName.lastIndexOf('.')) : fileName;
   return (
     <button
       type="button"
       onClick={(event) => {
         event.stopPropagation();
-        openFile({ name: fileName, path: filePath, type: extensionOf(fileName) });
+        openFile({ name: fileName, path: filePath, type });
       }}
       className={joinClassNames(
         'flex w-full cursor-pointer items-center gap-2.5 rounded-card border border-ds-hairline-subtle-default px-3 py-2 text-start hover:bg-ds-neutral-default-default',
@@ -74,7 +75,7 @@ function AttachmentRow({ fileName, filePath }: ChatAttachment) {
         <span dir="auto" className="block truncate font-semibold text-ds-text-base">
           {name}
         </span>
-        <span className="block text-ds-ink-subtle-default text-ds-text-meta">{kind}</span>
+        <span className="block text-ds-ink-subtle-default text-ds-text-meta">{type}</span>
       </span>
     </button>
   );
