@@ -7,7 +7,7 @@ import type {
   PublicValue,
   SkippedItem,
 } from '#api/agent-plugins.ts';
-import { formatByteSize, joinList } from '#page/foundation/texts/formats.ts';
+import { formatByteSize, formatNumber, joinList } from '#page/foundation/texts/formats.ts';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { escapeControlCharacters, pluginAuthorLabel } from './plugin-texts.ts';
@@ -114,7 +114,9 @@ function Summary({ review }: { review: AgentPluginReview }) {
         {counts.map(([label, count]) => (
           <div key={label} className="rounded-field bg-ds-neutral-subtle-default p-ds-8">
             <dt className="truncate text-ds-text-meta">{label}</dt>
-            <dd className="font-semibold text-ds-ink-default-default tabular-nums">{count}</dd>
+            <dd className="font-semibold text-ds-ink-default-default tabular-nums">
+              {formatNumber(count)}
+            </dd>
           </div>
         ))}
       </dl>

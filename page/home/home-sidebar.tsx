@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useConnectorCount } from '#page/connectors/index.ts';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import {
   SidebarGroup,
@@ -82,7 +83,7 @@ function CountPill({ count }: { count?: number | null }): ReactNode {
   if (count === undefined || count === null) return null;
   return (
     <span className="shrink-0 rounded-full bg-ds-neutral-muted-default px-1.5 font-medium text-ds-ink-muted-default text-ds-text-meta tabular-nums">
-      {count}
+      {formatNumber(count)}
     </span>
   );
 }

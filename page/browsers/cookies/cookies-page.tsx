@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { websitePage } from '#page/foundation/settings.ts';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -47,7 +48,7 @@ export default function CookiesSettingsPage() {
               {t('layout.saved-cookies')}
               {groups.length > 0 && (
                 <Badge variant="secondary" size="xs">
-                  {groups.length}
+                  {formatNumber(groups.length)}
                 </Badge>
               )}
             </span>

@@ -1,5 +1,6 @@
 import { PanelRightClose, PanelRightOpen, RefreshCw, WrapText } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
@@ -20,7 +21,7 @@ export function ReviewHeader({ treeId, ...review }: Review & { treeId: string })
         // Where there is no room, the least important part disappears first.
         <div className="flex min-w-0 items-center gap-3 whitespace-nowrap text-ds-ink-muted-default text-ds-text-meta">
           <span className="text-ds-ink-default-default tabular-nums">
-            {files.position}/{total}
+            {formatNumber(files.position)}/{formatNumber(total)}
           </span>
           {changes.totals && (
             <span className="@max-xs:hidden">

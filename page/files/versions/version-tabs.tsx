@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import type { GitBranch, GitHistory } from '#api/git.ts';
 import { buildVersionTimeline, formatCommitTime } from '#page/foundation/spaces/git-history.ts';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { AdvancedGit } from './advanced-git.tsx';
@@ -148,7 +149,9 @@ function Tab({ value, count, children }: TabProps) {
     <TabsTrigger value={value} className="px-3">
       {children}
       {count !== undefined && (
-        <span className="font-normal text-ds-ink-muted-default tabular-nums">{count}</span>
+        <span className="font-normal text-ds-ink-muted-default tabular-nums">
+          {formatNumber(count)}
+        </span>
       )}
     </TabsTrigger>
   );

@@ -105,11 +105,13 @@ describe('a text', () => {
     expect([21, 22, 5, 1.5].map(edited)).toEqual(['one', 'few', 'many', 'other']);
   });
 
-  test('writes large counts as the language does, and other numbers as they are', async () => {
+  test('writes large amounts as the language does, and other numbers as they are', async () => {
     const { i18n, translate } = await startPage('de');
     const port = 8080;
-    speak(i18n, { chat: { 'files-edited_other': '{{count}} Dateien ({{port}})' } });
-    expect(translate('chat.files-edited', { count: 1234, port })).toBe('1.234 Dateien (8080)');
+    speak(i18n, { chat: { 'files-edited_other': '{{count}} von {{total}} Dateien ({{port}})' } });
+    expect(translate('chat.files-edited', { count: 1234, total: 20_002, port })).toBe(
+      '1.234 von 20.002 Dateien (8080)',
+    );
   });
 
   test('holds values exactly as given', async () => {

@@ -51,14 +51,17 @@ async function loadTexts(language: string): Promise<object> {
   return locale ? loadTranslations(locale) : {};
 }
 
-/** Writes the counts in texts as the language does: "1,234 files". */
+/** Placeholders for how many there are. Other numbers, such as ports, are names. */
+const AMOUNTS = ['count', 'total', 'visible', 'reviewed', 'done', 'completed', 'current'];
+
+/** Writes the amounts in texts as the language does: "1,234 files". */
 const counts: FormatterModule = {
   type: 'formatter',
   init() {},
   add() {},
   addCached() {},
   format: (value, _format, language, options) =>
-    options?.interpolationkey === 'count' && typeof value === 'number'
+    typeof value === 'number' && AMOUNTS.includes(options?.interpolationkey)
       ? value.toLocaleString(language)
       : value,
 };

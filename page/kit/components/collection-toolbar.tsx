@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode, Ref } from 'react';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { Badge } from './badge.tsx';
 import { joinClassNames } from './class-names.ts';
 import { RowHeader } from './row-header.tsx';
@@ -69,7 +70,7 @@ export function CollectionToolbar({
               size="xs"
               className="bg-ds-neutral-muted-default px-2 tabular-nums"
             >
-              {count}
+              {formatNumber(count)}
             </Badge>
           )}
           {notice}

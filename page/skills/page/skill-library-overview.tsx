@@ -1,5 +1,6 @@
 import { Blocks, Bot, FolderOpen, type LucideIcon, ToggleRight } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { type SkillLibraryEntry, skillLibraryStats } from '../library/library-entries.ts';
 
@@ -48,7 +49,7 @@ function SkillOverviewStat({ icon, label, value }: SkillOverviewStatProps) {
       <dt className="min-w-0 flex-1 truncate text-ds-ink-muted-default text-ds-text-meta">
         {label}
       </dt>
-      <dd className="font-semibold text-ds-text-title tabular-nums">{value}</dd>
+      <dd className="font-semibold text-ds-text-title tabular-nums">{formatNumber(value)}</dd>
     </div>
   );
 }

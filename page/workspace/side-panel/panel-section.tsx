@@ -1,6 +1,7 @@
 import { History } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
@@ -65,7 +66,7 @@ export function PanelSection({
           <span className="truncate">{title}</span>
           {count !== undefined && (
             <span className="rounded-full bg-ds-neutral-muted-default px-1.5 font-bold text-ds-ink-muted-default text-ds-text-meta tabular-nums">
-              {count}
+              {formatNumber(count)}
             </span>
           )}
           <FoldChevron

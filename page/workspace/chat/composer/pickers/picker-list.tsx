@@ -1,5 +1,6 @@
 import { Check, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
@@ -57,7 +58,7 @@ export function PickerList({
     <div className="flex flex-col gap-1 p-1.5">
       <div className={joinClassNames(HEADING_CLASS, 'flex justify-between px-2 py-1')}>
         <span>{title}</span>
-        {total > 0 && <span className="tabular-nums">{total}</span>}
+        {total > 0 && <span className="tabular-nums">{formatNumber(total)}</span>}
       </div>
       <div className="max-h-60 overflow-y-auto">
         {loading && <LoadingRows />}
