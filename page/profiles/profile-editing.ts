@@ -12,14 +12,16 @@ import {
 
 export type ProfileEditing = ReturnType<typeof createProfileEditing>;
 
+/** New entries that aren't saved yet. The user may look elsewhere before going on with them. */
+const begun = new Map<string, ResourceEditor>();
+
 /** The user's actions on a profile. At most one of its entries is open. */
 export function createProfileEditing(draft: ProfileDraft) {
   const store = createStore<{ editor: ResourceEditor | null }>(() => ({ editor: null }));
   const documentNow = () => draft.store.getState().document;
   const open = (editor: ResourceEditor | null) => store.setState({ editor });
   const close = () => open(null);
-  /** New entries that were begun, by their kinds. The user may look at others before saving them. */
-  const begun = new Map<ResourceKind, ResourceEditor>();
+  const keyOf = (kind: ResourceKind) => `${draft.user.email} ${draft.spaceId} ${kind}`;
 
   draft.store.subscribe((state, before) => {
     const { editor } = store.getState();
@@ -39,7 +41,7 @@ export function createProfileEditing(draft: ProfileDraft) {
   /** Closes the open entry. A new one is forgotten. */
   function finish(): void {
     const { editor } = store.getState();
-    if (editor?.index === null) begun.delete(editor.kind);
+    if (editor?.index === null) begun.delete(keyOf(editor.kind));
     close();
   }
 
@@ -53,7 +55,7 @@ export function createProfileEditing(draft: ProfileDraft) {
 
     add(kind: ResourceKind): void {
       const document = documentNow();
-      if (document) open(begun.get(kind) ?? addResource(document, kind));
+      if (document) open(begun.get(keyOf(kind)) ?? addResource(document, kind));
     },
     edit(kind: ResourceKind, index: number): void {
       const document = documentNow();
@@ -67,7 +69,7 @@ export function createProfileEditing(draft: ProfileDraft) {
     /** Applies each keystroke to an existing entry. A new one is only added by `save`. */
     type(editor: ResourceEditor): void {
       open(editor);
-      if (editor.index === null) begun.set(editor.kind, editor);
+      if (editor.index === null) begun.set(keyOf(editor.kind), editor);
       else draft.change((document) => applyEditor(document, editor));
     },
     save(): void {
