@@ -75,6 +75,7 @@ export async function develop(parameters) {
     const watched = await context({
       ...options,
       plugins: [
+        ...(options.plugins ?? []),
         {
           name: 'restart-host',
           setup: (build) =>

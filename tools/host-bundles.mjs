@@ -2,8 +2,20 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Packages with programs of their own. */
-const NATIVE = ['@lydell/node-pty', '@napi-rs/keyring'];
+/**
+ * Programs start in half the time with their packages inside. Those that they load only for some
+ * tasks would make the others slower again, and stay outside.
+ * @type {import('esbuild').Plugin}
+ */
+const packagesOfTheStart = {
+  name: 'packages-of-the-start',
+  setup(build) {
+    build.onResolve({ filter: /^[^.#/]/ }, ({ kind, path, importer }) => {
+      const isOurs = !importer.includes('node_modules');
+      return isOurs && kind === 'dynamic-import' ? { path, external: true } : undefined;
+    });
+  },
+};
 
 /** Some packages are still written for `require`. */
 const PROVIDE_REQUIRE = `import { createRequire as requireFrom } from 'node:module';
@@ -18,32 +30,26 @@ const require = requireFrom(import.meta.url);`;
 export function hostBundles(folder) {
   /** @type {import('esbuild').BuildOptions} */
   const shared = { absWorkingDir: root, bundle: true, logLevel: 'warning' };
-  /** @type {import('esbuild').BuildOptions} */
-  const program = {
-    ...shared,
-    outdir: folder,
-    platform: 'node',
-    format: 'esm',
-    target: 'node20',
-    sourcemap: true,
-  };
   return [
     {
-      ...program,
-      // The window waits for these two. With their packages inside they start in half the time.
-      entryPoints: { main: 'host/main.ts', cloud: 'standalone/cloud/main.ts' },
-      external: NATIVE,
-      banner: { js: PROVIDE_REQUIRE },
-    },
-    {
-      ...program,
+      ...shared,
       entryPoints: {
+        main: 'host/main.ts',
+        cloud: 'standalone/cloud/main.ts',
         'agent-backend': 'standalone/agent-backend/main.ts',
         'connection-owner': 'loopback/connection-owner.ts',
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
       },
-      packages: 'external',
+      outdir: folder,
+      platform: 'node',
+      format: 'esm',
+      target: 'node20',
+      sourcemap: true,
+      plugins: [packagesOfTheStart],
+      // It has programs of its own.
+      external: ['@napi-rs/keyring'],
+      banner: { js: PROVIDE_REQUIRE },
     },
     {
       ...shared,

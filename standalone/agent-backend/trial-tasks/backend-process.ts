@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { BACKEND_ENVIRONMENT, CAPABILITY_HEADER } from '#api/backend-environment.ts';
+import { hostBundles } from '../../../tools/host-bundles.mjs';
 import { freePort } from '../../../tools/services.mjs';
 
 const ROOT = fileURLToPath(new URL('../../..', import.meta.url));
@@ -28,16 +29,11 @@ export async function bundleBackend() {
   await mkdir(join(ROOT, 'dist'), { recursive: true });
   const folder = await mkdtemp(join(ROOT, 'dist/tasks-'));
   const program = join(folder, 'agent-backend.js');
+  const [programs] = hostBundles(folder);
   await build({
-    absWorkingDir: ROOT,
-    entryPoints: ['standalone/agent-backend/main.ts'],
-    outfile: program,
-    bundle: true,
-    platform: 'node',
-    format: 'esm',
-    target: 'node20',
-    packages: 'external',
-    logLevel: 'warning',
+    ...programs,
+    entryPoints: { 'agent-backend': 'standalone/agent-backend/main.ts' },
+    sourcemap: false,
   });
 
   return {
