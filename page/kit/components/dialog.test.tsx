@@ -22,3 +22,27 @@ test('Escape closes a form only while nothing was typed into it', async () => {
   await pressEscape();
   expect(onOpenChange).toHaveBeenCalledTimes(1);
 });
+
+test('the next row gets the focus when the row that opened a dialog is deleted', async () => {
+  const { render, run } = showComponents();
+  const show = (names: string[], isOpen: boolean) =>
+    render(
+      <>
+        <ul>
+          {names.map((name) => (
+            <li key={name}>
+              <button type="button">{name}</button>
+            </li>
+          ))}
+        </ul>
+        <Dialog open={isOpen}>
+          <DialogContent aria-describedby={undefined} />
+        </Dialog>
+      </>,
+    );
+  await show(['One', 'Two', 'Three'], false);
+  await run(() => document.querySelectorAll('button')[1]?.focus());
+  await show(['One', 'Two', 'Three'], true);
+  await show(['One', 'Three'], false);
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Three'));
+});

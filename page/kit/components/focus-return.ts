@@ -10,10 +10,10 @@ const openSurfaces: HTMLElement[][] = [];
  * place. It names an open menu in `aria-controls`, and a menu that is closing still names the button.
  */
 export function useFocusReturn(): () => void {
-  const [openers] = useState(() => [
-    ...openersFrom(document.activeElement),
-    ...(openSurfaces.at(-1) ?? []),
-  ]);
+  const [openers] = useState(() => {
+    const found = [...openersFrom(document.activeElement)];
+    return [...found, ...neighboursOf(found.at(-1)), ...(openSurfaces.at(-1) ?? [])];
+  });
   useEffect(() => {
     openSurfaces.push(openers);
     return () => void openSurfaces.splice(openSurfaces.indexOf(openers), 1);
@@ -42,6 +42,14 @@ function* openersFrom(focused: Element | null): Generator<HTMLElement> {
     yield element;
     element = openerOf(element.closest('[role="menu"], [role="dialog"]'));
   }
+}
+
+/** In the rows beside its own, which may be deleted. */
+function neighboursOf(opener: HTMLElement | undefined): HTMLElement[] {
+  const row = opener?.closest('li, tr');
+  return [row?.nextElementSibling, row?.previousElementSibling].flatMap(
+    (neighbour) => neighbour?.querySelector('button') ?? [],
+  );
 }
 
 function openerOf(surface: Element | null): Element | null {
