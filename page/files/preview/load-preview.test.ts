@@ -119,3 +119,18 @@ test("without the host, a file on the computer isn't requested from the network"
   const file = await loadFilePreview(previewFileAt('/notes/a.md'), {});
   expect(file.preview).toMatchObject({ kind: 'blocked', reason: 'unsupported' });
 });
+
+test.each(['chart.png', 'letter.pdf'])(
+  '%s gets another address once it has changed',
+  async (name) => {
+    const load = async (modifiedAt: number) => {
+      const metadata = { size: 4, modifiedAt, supportsRanges: true };
+      const desktopIpc = { invoke: async () => metadata } as unknown as DesktopIpc;
+      return (await loadFilePreview(previewFileAt(`/shop/${name}`), { desktopIpc })).content;
+    };
+    const content = await load(1);
+    expect(content).toContain(name);
+    expect(await load(1)).toBe(content);
+    expect(await load(2)).not.toBe(content);
+  },
+);

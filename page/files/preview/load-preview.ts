@@ -23,7 +23,7 @@ interface LoadOptions {
 interface Source {
   metadata(): Promise<PreviewMetadata>;
   /** The address for players, pictures and PDF frames. */
-  address: string;
+  address(modifiedAt: number | undefined): string;
   readStart(limit: number): Promise<FileStart>;
   readTable(): Promise<CsvPreview>;
   /** Documents come as HTML. Absent where nothing converts them. */
@@ -64,7 +64,7 @@ export async function loadFilePreview(
   // Let the player try formats that it may not support: showing a film's bytes as text would be useless.
   const isPlayed = ['audio', 'video', 'image'].includes(fileKind(file) ?? '');
   if (choice.mode === 'stream-media' || (isPlayed && choice.mode === 'bounded-text')) {
-    return { ...loaded, content: source.address };
+    return { ...loaded, content: source.address(loaded.modifiedAt) };
   }
   switch (choice.mode) {
     case 'blocked':
@@ -73,7 +73,11 @@ export async function loadFilePreview(
         preview: { kind: 'blocked', reason: choice.reason, size, limit: choice.limit },
       };
     case 'range-pdf':
-      return { ...loaded, content: source.address, preview: { kind: 'range-pdf', size } };
+      return {
+        ...loaded,
+        content: source.address(loaded.modifiedAt),
+        preview: { kind: 'range-pdf', size },
+      };
   }
 
   const { mode, limit } = choice;
@@ -115,7 +119,7 @@ function sourceOf(file: PreviewFile, { desktopIpc, signal }: LoadOptions): Sourc
   if (isRemoteFile(file)) {
     return {
       metadata: () => remoteMetadata(file, signal),
-      address: path,
+      address: () => path,
       readStart: (limit) => readStart(path, limit, signal),
       async readTable() {
         const { text, ...range } = await readStart(path, PreviewLimits.csvScanBytes, signal);
@@ -129,8 +133,12 @@ function sourceOf(file: PreviewFile, { desktopIpc, signal }: LoadOptions): Sourc
   if (!desktopIpc) return undefined;
   return {
     metadata: () => desktopIpc.invoke('get-preview-metadata', path),
-    // Players need the twin to seek, frames to load at all.
-    address: fileKind(file) === 'image' ? toLocalFileUrl(path) : toLocalFileTwin(path),
+    address(modifiedAt) {
+      // Players need the twin to seek, frames to load at all.
+      const address = fileKind(file) === 'image' ? toLocalFileUrl(path) : toLocalFileTwin(path);
+      // At the same address, a file that has changed would look as before.
+      return `${address}&modified=${modifiedAt}`;
+    },
     async readStart(limit) {
       const start = await desktopIpc.invoke('read-text-preview', path, limit);
       return { ...start, text: start.content };

@@ -38,5 +38,7 @@ export function PdfPreview({ file }: { file: LoadedFile }) {
   const address = mustFetch ? fetched : content;
   if (address === null) return <UnshowableNotice />;
   if (!address) return <PaneNotice icon={LoaderCircle} isSpinning role="status" />;
-  return <iframe src={address} title={name} className="size-full min-h-0 flex-1" />;
+  // Beside the thumbnails, which can still be opened, there would be little room for the page.
+  const opened = `${address}#navpanes=0`;
+  return <iframe src={opened} title={name} className="size-full min-h-0 flex-1" />;
 }
