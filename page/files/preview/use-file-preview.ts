@@ -3,6 +3,8 @@ import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { taskFilesSignature } from '../task-files.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';
 import { getFileType } from './file-kinds.ts';
 import { isRemoteFile, loadFilePreview } from './load-preview.ts';
@@ -10,8 +12,8 @@ import type { LoadedFile } from './loaded-file.ts';
 import { toServedFile } from './served-file.ts';
 
 /**
- * Loads one file at a time; a newer choice ends the loading of the last one. A file of this computer that has
- * changed is loaded again when the user returns to the window.
+ * Loads one file at a time; a newer choice ends the loading of the last one. A file of this computer is
+ * loaded again when the agents have changed it, or the user has and returns to the window.
  */
 export function useFilePreview() {
   const { desktopIpc } = useHost();
@@ -53,8 +55,10 @@ export function useFilePreview() {
     [desktopIpc],
   );
 
+  const written = useActiveChat((chat) => taskFilesSignature(chat?.tasks[chat.activeTaskId ?? '']));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the agents have written may be this file.
   useEffect(() => {
-    if (!desktopIpc || !selectedFile?.modifiedAt || isRemoteFile(selectedFile)) return;
+    if (loading || !desktopIpc || !selectedFile?.modifiedAt || isRemoteFile(selectedFile)) return;
     let isShown = true;
     const showChange = async () => {
       const found = await desktopIpc
@@ -62,12 +66,13 @@ export function useFilePreview() {
         .catch(() => selectedFile);
       if (isShown && found.modifiedAt !== selectedFile.modifiedAt) void showFile(selectedFile);
     };
+    void showChange();
     window.addEventListener('focus', showChange);
     return () => {
       isShown = false;
       window.removeEventListener('focus', showChange);
     };
-  }, [selectedFile, desktopIpc, showFile]);
+  }, [selectedFile, loading, desktopIpc, showFile, written]);
 
   const onToggleSourceCode = useCallback(() => setIsShowSourceCode((isShown) => !isShown), []);
   return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
@@ -77,5 +82,5 @@ export function useFilePreview() {
 function unreadable(file: PreviewFile): LoadedFile {
   const limit = PreviewLimits.defaultBytes;
   const preview = { kind: 'blocked', reason: 'metadata-unavailable', size: null, limit } as const;
-  return { ...file, preview };
+  return { ...file, modifiedAt: undefined, preview };
 }
