@@ -113,6 +113,8 @@ test('a workforce plans, waits for the user, works and hands over its files', as
     { url: 'https://example.test', processTaskId: 's1' },
   ]);
 
+  // A file that is written again counts once.
+  await stream.send('write_file', { ...writing, file_path: 'C:\\notes\\report.final.pdf' });
   await stream.send('artifact_manifest', {
     artifacts: [
       { artifact_id: 'a1', relativePath: 'report.final.pdf', path: 'C:/notes/report.final.pdf' },

@@ -161,11 +161,11 @@ function formatSubtaskReports(agents: TaskAgent[]): string {
     .join('\n\n');
 }
 
-/** The files that the agents reported, and those that the backend found. */
+/** The files that the agents reported, perhaps at every change, and those that the backend found. */
 function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) {
   const subtasks = taskAssigning.flatMap(({ tasks }) => tasks);
   const written = subtasks.flatMap(({ fileList = [] }): TaskFileEntry[] => fileList);
-  return mergeTaskFileLists(written, artifactManifestFiles);
+  return mergeTaskFileLists([], [...written, ...artifactManifestFiles]);
 }
 
 /** Files may be looked up, and uploaded, after the answer that lists them. */
