@@ -71,13 +71,19 @@ export async function startChromium(
   return {
     browser,
     ended,
-    async end(ask = () => browser.close()) {
+    async end(ask = () => quit(browser)) {
       ask().catch(() => {});
       await Promise.race([ended, delay(END_LIMIT_MS, undefined, { ref: false })]);
       browser.process()?.kill('SIGKILL');
       await ended;
     },
   };
+}
+
+/** Puppeteer's `close` kills a browser that is already quitting, which then loses what it's saving. */
+async function quit(browser: Browser): Promise<void> {
+  const control = await browser.target().createCDPSession();
+  await control.send('Browser.close');
 }
 
 interface BrowserProcess extends StartedBrowser {
@@ -117,7 +123,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
     const { windowId } = await control.send('Browser.getWindowForTarget', { targetId });
     // On macOS, and in headless mode, the browser keeps running without a window.
     browser.on('targetdestroyed', (gone) => {
-      if (gone === target) browser.close().catch(() => {});
+      if (gone === target) quit(browser).catch(() => {});
     });
     return { ...started, control, windowId, session, targetId };
   } catch (error) {

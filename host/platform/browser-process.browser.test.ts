@@ -1,0 +1,18 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { findBrowser } from './find-browser.ts';
+import { startWindowless } from './windowless-browser.ts';
+
+test('a browser that is quitting already is left to save what it has', async () => {
+  const profileFolder = mkdtempSync(join(tmpdir(), 'quelix-quitting-'));
+  const { browser, end } = await startWindowless({ browser: findBrowser(), profileFolder });
+  const control = await browser.target().createCDPSession();
+  const disconnected = new Promise((resolve) => browser.once('disconnected', resolve));
+  control.send('Browser.close').catch(() => {});
+  await disconnected;
+  await end();
+  expect(browser.process()).toMatchObject({ exitCode: 0, signalCode: null });
+  rmSync(profileFolder, { recursive: true });
+});
