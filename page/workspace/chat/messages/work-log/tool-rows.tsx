@@ -18,8 +18,8 @@ interface ToolRowProps {
 
 export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }: ToolRowProps) {
   const { rowTitle, toolkitName, method, input, output, humanInput } = item;
-  const isAnswerDue = humanInput !== undefined && !humanInput.response;
-  const [isOpen, toggle] = useDisclosure(isAnswerDue);
+  // What the user was asked and has answered stays readable.
+  const [isOpen, toggle] = useDisclosure(humanInput !== undefined);
   const providerLabel = getSearchProviderLabel(toolkitName, method);
   return (
     <FoldRow
