@@ -53,6 +53,27 @@ test('each request says who asks, and learns the session from the answer', async
   });
 });
 
+test('a request that is broken off as the page is left fails only if the user stays', async () => {
+  vi.useFakeTimers();
+  const page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  vi.resetModules();
+  const { parseServiceResponse } = await import('./service-response.ts');
+  const failed = vi.fn();
+  const breakOff = () =>
+    parseServiceResponse(Promise.reject(new TypeError('Failed to fetch'))).catch(failed);
+
+  page.dispatchEvent(new Event('beforeunload'));
+  void breakOff();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(failed).not.toHaveBeenCalled();
+  await vi.runAllTimersAsync();
+  expect(failed).toHaveBeenCalledTimes(1);
+  await breakOff();
+  expect(failed).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
+});
+
 test('both services are asked in the language of the page', async () => {
   await i18n.changeLanguage('de');
   await localGet('/runs');

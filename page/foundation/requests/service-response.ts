@@ -1,4 +1,6 @@
 import { readJson } from './read-json.ts';
+import { isLostConnection } from './repeat-lost-request.ts';
+import { untilPageEnds } from './until-page-ends.ts';
 
 interface Failure {
   status: number;
@@ -37,6 +39,7 @@ export async function parseServiceResponse(answer: Promise<Response>): Promise<u
   try {
     return await readResponse(await answer);
   } catch (error) {
+    if (isLostConnection(error)) await untilPageEnds();
     if ((error as Error).name !== 'AbortError') console.error('[fetch error]:', error);
     throw error;
   }
