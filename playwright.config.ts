@@ -7,8 +7,8 @@ const SHARING = /@shared-window|running-window/;
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
-  // Tests often wait, so the default of one worker for two processors would leave some idle.
-  workers: '75%',
+  // Tests often wait, so fewer workers would leave processors idle.
+  workers: '100%',
   forbidOnly: Boolean(process.env.CI),
   // Generous: a machine that is busy with something else is slow, not broken.
   timeout: 300_000,

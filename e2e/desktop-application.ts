@@ -273,7 +273,9 @@ export class DesktopApplication {
   }
 
   private async waitFor(condition: () => boolean | Promise<boolean>): Promise<void> {
-    await expect.poll(condition, { message: this.output, timeout: START_LIMIT_MS }).toBe(true);
+    // The usual intervals soon grow to a second, which many starts would each wait in vain.
+    const options = { message: this.output, timeout: START_LIMIT_MS, intervals: [100] };
+    await expect.poll(condition, options).toBe(true);
   }
 }
 

@@ -56,7 +56,8 @@ export class Session {
   /** What was said stands in the session, wherever the composer has gone meanwhile. */
   async say(text: string): Promise<void> {
     await this.page.locator(COMPOSER).click();
-    await this.page.keyboard.type(text);
+    // Letter by letter, long texts would take seconds.
+    await this.page.keyboard.insertText(text);
     await this.page.keyboard.press('Enter');
     const elsewhere = this.page.locator(`:not(${COMPOSER}, ${COMPOSER} *)`);
     await expect(this.page.getByText(text).and(elsewhere).last()).toBeVisible();
