@@ -142,11 +142,16 @@ test('agents can use several libraries at the same time', async () => {
 
 const isRoot = process.platform === 'linux' && process.getuid?.() === 0;
 test.skipIf(!isRoot)('nobody else on this computer gets in', async () => {
-  const visit = `fetch('http://127.0.0.1:${automation.port}/json/version')
-    .then(({ status }) => console.log(status), ({ cause }) => console.log(cause.code))`;
+  // `fetch` may never settle if the connection is closed at once.
+  const visit = `require('http')
+    .get('http://127.0.0.1:${automation.port}/json/version', (answer) => {
+      console.log(answer.statusCode);
+      answer.resume();
+    })
+    .on('error', ({ code }) => console.log(code))`;
   const asUser = (uid: number) => promisify(execFile)(process.execPath, ['-e', visit], { uid });
   expect((await asUser(0)).stdout).toBe('200\n');
-  expect((await asUser(65_534)).stdout).toMatch(/^(ECONNRESET|EPIPE|UND_ERR_SOCKET)$/m);
+  expect((await asUser(65_534)).stdout).toMatch(/^(ECONNRESET|EPIPE)$/m);
 });
 
 test('a web page can neither query nor control the browser', async () => {
