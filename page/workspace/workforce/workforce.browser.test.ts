@@ -24,7 +24,8 @@ beforeEach(async () => {
 
 const eventually = (check: () => Promise<void>) => vi.waitFor(check);
 const sees = (text: string) => page.waitForSelector(`::-p-text(${text})`);
-const click = async (selector: string) => (await page.waitForSelector(selector))?.click();
+/** Waits until it stands still. */
+const click = (selector: string) => page.locator(selector).click();
 const TAKE = '[aria-label^="Take Control"]';
 
 /** A task whose browser agent has opened a page. */
