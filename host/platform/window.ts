@@ -167,8 +167,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
    * which is empty, has its turn after that, so its answer says that everything is written.
    */
   async function writeStorage(): Promise<void> {
-    // By itself, the page could be told only after the next one is there, and store its last changes too late.
-    await frames.evaluate('dispatchEvent(new Event("pagehide"))');
+    // Chromium may tell the page that it ends only when the next one is there, which is too late to store
+    // anything. A page that has crashed can't be told.
+    await frames.evaluate('dispatchEvent(new Event("pagehide"))').catch(() => {});
     await session.send('Page.navigate', { url: 'data:text/html,' });
     await session.send('Storage.clearDataForOrigin', {
       origin: 'https://nothing.invalid',
