@@ -16,14 +16,24 @@ export interface GrantedPaths extends Iterable<string> {
 export function createGrantedPaths(file: string, log: Log): GrantedPaths {
   const paths = new Set(readPaths(file));
   const inTurn = createTurns();
-  const save = () => writeWholeFile(file, JSON.stringify([...paths].slice(-MAXIMUM_REMEMBERED)));
+  let nextSave: Promise<void> | null = null;
+
+  /** Files that are handed over together are saved together. */
+  function save(): Promise<void> {
+    nextSave ??= inTurn(() => {
+      nextSave = null;
+      return writeWholeFile(file, JSON.stringify([...paths].slice(-MAXIMUM_REMEMBERED)));
+    }).catch((error) => log.warn(`Failed to remember a chosen file: ${error}`));
+    return nextSave;
+  }
+
   return {
     has: (path) => paths.has(path),
     [Symbol.iterator]: () => paths.values(),
-    async add(path) {
+    add(path) {
       paths.delete(path);
       paths.add(path);
-      await inTurn(save).catch((error) => log.warn(`Failed to remember a chosen file: ${error}`));
+      return save();
     },
   };
 }
