@@ -8,6 +8,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { findFolders } from '#host/folders.ts';
 import type { SecretCipher } from '#host/platform/index.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
+import { freePort } from '../../../tools/services.mjs';
 import { createSubscription, type Subscription } from './subscription.ts';
 
 const EMAIL = 'ada@example.com';
@@ -88,9 +89,7 @@ async function startProvider() {
 }
 
 async function openSubscription(redirectUrl?: string) {
-  const probe = createServer();
-  const port = await listenOnLoopback(probe);
-  probe.close();
+  const port = await freePort();
   return createSubscription(
     {
       folders: findFolders({ platform: 'linux', env: {}, home, temporary: home }),
