@@ -177,7 +177,8 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   await readJournal(projectId, run);
   if (isTaskDeleted(taskId)) return;
   const known = getTaskRecord(taskId) ?? record;
-  const said = journalAfter(taskId, 0).find(({ event_type }) => event_type === 'user.message');
+  const events = journalAfter(taskId, 0);
+  const said = events.find(({ event_type }) => event_type === 'user.message');
   const question = known.question || firstText(said?.payload.content);
   // Another account has used this computer since, or the task was started on another one.
   const attaches = known.attaches.length > 0 ? known.attaches : attachedNames(said?.payload);
@@ -188,7 +189,6 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
     (step) => step === 'end' || !known.done?.some((deed) => deed === 'name' || deed === 'end'),
   );
-  const events = journalAfter(taskId, 0);
   for (const step of missed) {
     const last = events.findLast(
       (event) => event.legacy_step === step && stepOfEvent(event)?.step === step,
