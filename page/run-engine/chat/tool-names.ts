@@ -55,6 +55,14 @@ export function isSearch(toolkit: string, method: string): boolean {
   );
 }
 
+/** Its input and output are a question and its answer, which are shown separately. */
+export function isAskHumanTool(toolkit: string, method: string): boolean {
+  return (
+    normalizeToolToken(toolkit) === 'humantoolkit' &&
+    normalizeToolToken(method) === 'askhumanviagui'
+  );
+}
+
 /** Names are written in many ways: "search_google", "Search Google". */
 export function normalizeToolToken(text = ''): string {
   return text.toLowerCase().replace(/[^a-z\d]+/g, '');

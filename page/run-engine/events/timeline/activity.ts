@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { normalizeToolToken } from '../../chat/tool-names.ts';
+import { isAskHumanTool } from '../../chat/tool-names.ts';
 import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import { isChatStep, lastWordOf } from '../event-types.ts';
 import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';
@@ -119,9 +119,8 @@ function toolNames({ data, tool }: ActivityData): ToolNames {
 
 /** Whether the agent uses the toolkit for asking the user a question. */
 function asksHuman({ toolkitName, methodName, toolName }: ToolNames): boolean {
-  if (!/human/i.test(toolkitName) || normalizeToolToken(toolkitName) !== 'humantoolkit')
-    return false;
-  return [methodName, toolName].some((name) => normalizeToolToken(name) === 'askhumanviagui');
+  if (!/human/i.test(toolkitName)) return false;
+  return [methodName, toolName].some((name) => isAskHumanTool(toolkitName, name));
 }
 
 function namedTool({ toolName, toolkitName, methodName }: ToolNames): string {

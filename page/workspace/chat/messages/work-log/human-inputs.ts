@@ -1,8 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
-import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
+import { isAskHumanTool, normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
 import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './log-records.ts';
-import { isAskHumanTool } from './log-text.ts';
 
 /**
  * Places the agents' questions and their answers where they were asked: at the tool call that

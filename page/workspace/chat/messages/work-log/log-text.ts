@@ -8,14 +8,6 @@ import {
 
 /** Names and classifies agents' tool calls. */
 
-/** Its input and output are a question and its answer, which are shown separately. */
-export function isAskHumanTool(toolkit: string, method: string): boolean {
-  return (
-    normalizeToolToken(toolkit) === 'humantoolkit' &&
-    normalizeToolToken(method) === 'askhumanviagui'
-  );
-}
-
 export function formatToolTitle(toolkit: string, method: string): string {
   return `${toolkitLabel(toolkit)} · ${toolActionLabel(toolkit, method)}`;
 }

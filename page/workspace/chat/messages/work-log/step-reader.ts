@@ -1,5 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
+import { isAskHumanTool } from '#page/run-engine/chat/tool-names.ts';
 import { toDisplayText } from '#page/run-engine/chat/transcript/folds/step-text.ts';
 import type {
   ActionBlock,
@@ -13,7 +14,6 @@ import {
   formatToolTitle,
   getToolFoldKey,
   getToolPairKey,
-  isAskHumanTool,
   isNarrationText,
   isPreparationEntry,
 } from './log-text.ts';
