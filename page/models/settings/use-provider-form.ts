@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { focusFirstFault } from '#page/kit/focus-first-fault.ts';
+import { saveOrFocusFault } from '#page/kit/focus-first-fault.ts';
 import { type FieldErrors, useModelSettings } from './model-settings.ts';
 import type { ProviderForm } from './provider-form.ts';
 
@@ -18,12 +18,7 @@ export function useProviderForm(entryId: string, saved: ProviderForm) {
 
   /** Returns whether it was saved. */
   async function submit(save: () => Promise<boolean>): Promise<boolean> {
-    if (isSaving) return false;
-    const { activeElement } = document;
-    const isSaved = await save();
-    // The user may have gone on elsewhere.
-    if (!isSaved && document.activeElement === activeElement) focusFirstFault(panel.current);
-    return isSaved;
+    return !isSaving && saveOrFocusFault(panel.current, save);
   }
 
   return {

@@ -7,7 +7,7 @@ import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
-import { focusFirstFault } from '#page/kit/focus-first-fault.ts';
+import { saveOrFocusFault } from '#page/kit/focus-first-fault.ts';
 import { isRemoteSubAgentReady } from '#page/run-engine/models/remote-sub-agent.ts';
 import { FormButtons } from '../form-buttons.tsx';
 import { ProviderLogo } from '../provider-logo.tsx';
@@ -23,9 +23,6 @@ export default function RemoteSubAgentSettings() {
   const isUnknown = isLoading || hasLoadFailed;
   const isReady = isRemoteSubAgentReady(form);
   const field = { disabled: isUnknown, state: error ? ('error' as const) : undefined };
-  async function save(): Promise<void> {
-    if (!(await agent.save())) focusFirstFault(panel.current);
-  }
   return (
     <SettingsSectionPage>
       {hasLoadFailed && <LoadFailure text={t('setting.load-failed')} onRetry={agent.reload} />}
@@ -123,7 +120,7 @@ export default function RemoteSubAgentSettings() {
             {...{ isSaving }}
             disabled={isUnknown}
             onReset={() => void agent.reset()}
-            onSave={() => void save()}
+            onSave={() => void saveOrFocusFault(panel.current, agent.save)}
           />
         </div>
       </SettingsSection>
