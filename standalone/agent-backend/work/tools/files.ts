@@ -242,7 +242,8 @@ async function readText(path: string): Promise<string | null> {
 /** Returns null if the file isn't text. */
 function decode(bytes: Buffer): string | null {
   // Only texts in UTF-16 have zeros, and a mark before them.
-  if (bytes[0] !== 0xff && bytes.includes(0)) return null;
+  const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
+  if (!isUtf16 && bytes.includes(0)) return null;
   const text = decodeText(bytes, { ignoreBOM: true });
   return text.includes('\0') ? null : text;
 }
