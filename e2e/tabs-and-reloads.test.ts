@@ -12,6 +12,16 @@ const WORK_UNTIL_STOPPED: Script['steps'] = [
   { step: 'end', data: { message: 'The first answer.' } },
 ];
 
+/** A team that plans to read, and waits until it may start. */
+const PLAN: Script['steps'] = [
+  { step: 'confirmed', data: { question: 'Plan it' } },
+  {
+    step: 'to_sub_tasks',
+    data: { sub_tasks: [{ id: '1', content: 'Read' }], summary_task: 'Tea|A report' },
+  },
+  { waitFor: 'start' },
+];
+
 test.beforeEach(async ({ quelix }) => {
   await quelix.enter();
 });
@@ -78,12 +88,7 @@ test('an edited plan outlasts a reload, saved or not, and is started once for al
   addresses,
 }) => {
   await scriptNextRun(addresses.backend, [
-    { step: 'confirmed', data: { question: 'Plan it' } },
-    {
-      step: 'to_sub_tasks',
-      data: { sub_tasks: [{ id: '1', content: 'Read' }], summary_task: 'Tea|A report' },
-    },
-    { waitFor: 'start' },
+    ...PLAN,
     { step: 'end', data: { message: 'All is read.' } },
   ]);
   const session = new Session(quelix.page);
@@ -117,11 +122,7 @@ test('what waits behind a withdrawn plan waits for the new request, in all tabs 
   quelix,
   addresses,
 }) => {
-  await scriptNextRun(addresses.backend, [
-    { step: 'confirmed', data: { question: 'Plan it' } },
-    { step: 'to_sub_tasks', data: { sub_tasks: [{ id: '1', content: 'Read' }], summary_task: '' } },
-    { waitFor: 'start' },
-  ]);
+  await scriptNextRun(addresses.backend, PLAN);
   const session = new Session(quelix.page);
   await session.begin();
   await session.workWithTeam();
