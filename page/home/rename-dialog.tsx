@@ -59,7 +59,7 @@ export function RenameDialog({
       staysOpen
       isBusy={isRenaming}
       onConfirm={() => void save()}
-      onClose={() => isRenaming || onClose()}
+      onClose={onClose}
     >
       <Input
         autoFocus

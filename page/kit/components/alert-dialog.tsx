@@ -26,7 +26,7 @@ export interface AlertDialogProps {
   confirmDisabled?: boolean;
   /** Whether it is closed by the caller, once the confirmed action has succeeded. */
   staysOpen?: boolean;
-  /** While the confirmed action runs: no button can be pressed. */
+  /** While the confirmed action runs: no button can be pressed, and the dialog can't be closed. */
   isBusy?: boolean;
 }
 
@@ -36,8 +36,9 @@ const TRANSITION = { duration: 0.2, ease: KIT_EASE_OUT };
 
 /** Asks the user to confirm something, on top of everything else, even an open dialog. */
 export function AlertDialog({ isOpen, ...question }: AlertDialogProps) {
+  const dismiss = () => question.isBusy || question.onClose();
   return (
-    <DialogPrimitive.Root open={isOpen} onOpenChange={(open) => !open && question.onClose()}>
+    <DialogPrimitive.Root open={isOpen} onOpenChange={(open) => !open && dismiss()}>
       {/* Keeps the texts while it fades out: the state that closes it often clears them. */}
       <AnimatePresence>
         {isOpen && (
@@ -50,7 +51,7 @@ export function AlertDialog({ isOpen, ...question }: AlertDialogProps) {
                 animate={{ opacity: 1 }}
                 exit={{ opacity: 0 }}
                 transition={TRANSITION}
-                onClick={question.onClose}
+                onClick={dismiss}
               />
             </DialogPrimitive.Overlay>
             <div

@@ -50,7 +50,7 @@ export function DeletionDialog({
   return (
     <AlertDialog
       isOpen={isOpen}
-      onClose={() => isDeleting || onClose()}
+      onClose={onClose}
       onConfirm={() => void confirm()}
       title={title}
       message={message}
