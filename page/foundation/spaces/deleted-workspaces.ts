@@ -1,25 +1,22 @@
 import { isRecord } from '#api/json.ts';
+import type { User } from '#api/user.ts';
 import { keepText, readKeptList } from '../kept-text.ts';
 import { ignoreGone } from '../requests/service-response.ts';
-import { forgetDeletedWorkspace, type UserId } from './workspace-binding.ts';
+import { forgetDeletedWorkspace } from './workspace-binding.ts';
 
 /** A deleted Space of which the agents' backend may still have the profile, files and secrets. */
 interface DeletedWorkspace {
   spaceId: string;
   email: string;
-  userId: UserId;
+  userId?: User['user_id'] | null;
 }
 
 const KEY = 'quelix:deleted-workspaces:v1';
 
 /** If the backend can't do it now, it is asked again when it is back. */
-export async function deleteWorkspace(
-  spaceId: string,
-  email: string,
-  userId: UserId,
-): Promise<void> {
-  write([...without(spaceId), { spaceId, email, userId }]);
-  await forgetDeletedWorkspace(spaceId, email, userId).catch(ignoreGone);
+export async function deleteWorkspace(spaceId: string, user: User): Promise<void> {
+  write([...without(spaceId), { spaceId, email: user.email, userId: user.user_id }]);
+  await forgetDeletedWorkspace(spaceId, user).catch(ignoreGone);
   write(without(spaceId));
 }
 
@@ -29,7 +26,7 @@ export async function finishDeletions(isInUse: (spaceId: string) => boolean): Pr
     // A Space can be created again with the same id.
     if (isInUse(spaceId)) write(without(spaceId));
     else {
-      await deleteWorkspace(spaceId, email, userId).catch((error) =>
+      await deleteWorkspace(spaceId, { email, user_id: userId ?? undefined }).catch((error) =>
         console.warn(`The backend could not forget the deleted Space ${spaceId}:`, error),
       );
     }

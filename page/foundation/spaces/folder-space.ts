@@ -1,4 +1,4 @@
-import { getAuthStore } from '../account/auth-store.ts';
+import { currentUser } from '../account/current-user.ts';
 import { lastSegment } from '../file-names.ts';
 import type { Host } from '../host.tsx';
 import { answerInTime } from '../requests/answer-in-time.ts';
@@ -24,9 +24,9 @@ export async function createSpaceFromFolderPicker({
   createdFrom,
   projectMetadata,
 }: FolderSpaceRequest): Promise<string | null> {
-  const { email, user_id } = getAuthStore();
+  const user = currentUser();
   const selectFile = host.desktopApi?.selectFile;
-  if (!selectFile || !email) return null;
+  if (!selectFile || !user) return null;
   const { binding_enabled } = await answerInTime(fetchWorkspaceCapabilities());
   if (!binding_enabled) throw new FolderBindingUnavailableError();
 
@@ -57,7 +57,7 @@ export async function createSpaceFromFolderPicker({
     throw error;
   });
   try {
-    await answerInTime(bindWorkspaceToSpace(spaceId, email, user_id, rootPath));
+    await answerInTime(bindWorkspaceToSpace(spaceId, user, rootPath));
     await answerInTime(
       createProjectInSpace({
         spaceId,

@@ -3,6 +3,7 @@ import { persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { SpaceChange } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
+import { currentUser } from '../account/current-user.ts';
 import { isNotFound } from '../requests/service-response.ts';
 import { getPageTabStore } from '../tabs/page-tab-store.ts';
 import { deleteWorkspace } from './deleted-workspaces.ts';
@@ -261,8 +262,8 @@ function toCloudFields(space: SpacePatch): SpaceChange {
 }
 
 async function forgetWorkspace(spaceId: string): Promise<void> {
-  const { email, user_id } = getAuthStore();
-  if (email) await deleteWorkspace(spaceId, email, user_id);
+  const user = currentUser();
+  if (user) await deleteWorkspace(spaceId, user);
   else {
     console.warn(`[spaceStore] No email available; skipped Vevav workspace unbind for ${spaceId}.`);
   }

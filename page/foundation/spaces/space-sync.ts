@@ -1,5 +1,6 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
+import { currentUser } from '../account/current-user.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
@@ -120,13 +121,13 @@ export function createSpaceSync(
   async function reconcileBindings(isStillCurrentUser: () => boolean): Promise<void> {
     await waitForBackendReadiness();
     const reconcile = async () => {
-      const { email, user_id } = getAuthStore();
-      if (!email || !isLocalBackendAvailable() || !isStillCurrentUser()) return;
+      const user = currentUser();
+      if (!user || !isLocalBackendAvailable() || !isStillCurrentUser()) return;
       const kept = Object.values(get().spaces).filter(
         (space) => space.status !== 'archived' && !isLegacySpace(space),
       );
       const ids = kept.map(({ id }) => id);
-      await reconcileWorkspaceBindings(email, ids, user_id);
+      await reconcileWorkspaceBindings(user, ids);
     };
     try {
       await reconcile().catch(async () => {

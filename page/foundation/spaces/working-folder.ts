@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
-import { getAuthStore } from '../account/auth-store.ts';
+import type { User } from '#api/user.ts';
+import { currentUser } from '../account/current-user.ts';
 import { queryClient } from '../query-client.ts';
 import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
@@ -27,14 +28,14 @@ export async function scratchSpaceWorkspace(
 ): Promise<string | null> {
   const space = getSpaceStore().getSpaceById(spaceId);
   if (!space) return null;
-  const { email, user_id: userId } = getAuthStore();
+  const user = currentUser();
   const { rootPath } = space;
-  const key = `${email}|${userId ?? ''}|${space.id}`;
+  const key = `${user?.email}|${user?.user_id ?? ''}|${space.id}`;
   const isKnown = rootPath && confirmed.has(`${key}|${rootPath}`);
-  if (isKnown || !email || (!rootPath && space.sourceType !== 'blank')) return rootPath;
+  if (isKnown || !user || (!rootPath && space.sourceType !== 'blank')) return rootPath;
   return once(bindingRequests, key, async () => {
     try {
-      const root = await bindFolder(email, userId, space);
+      const root = await bindFolder(user, space);
       if (root) confirmed.add(`${key}|${root}`);
       return root;
     } catch (error) {
@@ -44,21 +45,17 @@ export async function scratchSpaceWorkspace(
   });
 }
 
-async function bindFolder(
-  email: string,
-  userId: number | null,
-  space: Space,
-): Promise<string | null> {
+async function bindFolder(user: User, space: Space): Promise<string | null> {
   const { id, rootPath } = space;
-  const current = await fetchWorkspaceCurrent(id, email, userId).catch(() => null);
+  const current = await fetchWorkspaceCurrent(id, user).catch(() => null);
   if (rootPath && !hasScratchFolder(space)) {
     // It was opened on another computer until now.
-    if (!current?.bound) await bindWorkspaceToSpace(id, email, userId, rootPath);
+    if (!current?.bound) await bindWorkspaceToSpace(id, user, rootPath);
     return rootPath;
   }
   const { workspace_root: root } = current?.bound
     ? current
-    : await createScratchWorkspaceForSpace(id, email, userId);
+    : await createScratchWorkspaceForSpace(id, user);
   if (root) rememberScratchFolder(id, root);
   return root;
 }
@@ -74,16 +71,16 @@ function rememberScratchFolder(spaceId: string, root: string): void {
 
 /** Finds the folders that blank Spaces already have here, which the page forgets when the user signs out. */
 export async function recallScratchFolders(spaceIds: string[]): Promise<void> {
-  const { email, user_id } = getAuthStore();
+  const user = currentUser();
   const isUnknown = (id: string) => {
     const space = getSpaceStore().getSpaceById(id);
     return space?.sourceType === 'blank' && !space.rootPath;
   };
-  if (!email) return;
+  if (!user) return;
   await inParallel(spaceIds.filter(isUnknown), REQUESTS_AT_ONCE, async (id) => {
     const asked = queryClient.fetchQuery({
       queryKey: ['space-folder', id],
-      queryFn: () => fetchWorkspaceCurrent(id, email, user_id),
+      queryFn: () => fetchWorkspaceCurrent(id, user),
       staleTime: Number.POSITIVE_INFINITY,
     });
     const current = await asked.catch(() => null);
