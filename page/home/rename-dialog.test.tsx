@@ -23,6 +23,7 @@ test('the dialog stays with what was typed until the new name is saved', async (
   await press(translate('layout.save'));
   await press(translate('layout.save'));
   await press(translate('layout.cancel'));
+  await run(() => document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' })));
   expect(onClose).not.toHaveBeenCalled();
   await run(() => renaming.give());
   expect(onClose).toHaveBeenCalledTimes(1);
