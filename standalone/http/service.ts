@@ -1,10 +1,11 @@
 import type { Server } from 'node:http';
 import type { Socket } from 'node:net';
-import { createAdaptorServer, type HttpBindings, serve } from '@hono/node-server';
+import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { isLoopbackHost } from '#api/loopback.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { inLanguageOf, say } from '../texts/index.ts';
 import { addTestControl, type Control } from './control.ts';
 import { Refused } from './routes.ts';
@@ -84,16 +85,11 @@ export function createService({ origins, ownPages = [], control }: ServiceOption
 }
 
 /** Listens on the loopback address. Resolves when the service is ready for requests. */
-export function listen(app: Hono, port: number): Promise<{ port: number; server: Server }> {
-  return new Promise((resolve, reject) => {
-    const server = serve({ fetch: app.fetch, hostname: '127.0.0.1', port }, (address) => {
-      server.off('error', reject);
-      // For example too many open files. The next request may succeed.
-      server.on('error', (error: Error) => console.error(error.message));
-      resolve({ port: address.port, server: server as Server });
-    });
-    server.once('error', reject);
-  });
+export async function listen(app: Hono, port: number): Promise<{ port: number; server: Server }> {
+  const server = createAdaptorServer({ fetch: app.fetch, hostname: '127.0.0.1' }) as Server;
+  const openPort = await listenOnLoopback(server, port);
+  server.on('error', (error) => console.error(error.message));
+  return { port: openPort, server };
 }
 
 /** Answers on connections that the process which started this one has accepted. */
