@@ -16,6 +16,10 @@ export async function closePopups(
   });
 
   async function close(popup: CDPSession, opener: CDPSession, targetId: string): Promise<void> {
+    // A request that only waits may still be sent when the window closes.
+    popup.on('Fetch.requestPaused', ({ requestId }) => {
+      popup.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {});
+    });
     // Neither command is answered until the opener resumes.
     popup.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }).catch(() => {});
     popup.send('Runtime.runIfWaitingForDebugger').catch(() => {});
