@@ -76,7 +76,7 @@ export async function measure({ env: desktop, figure, median }) {
       return megabytes;
     }),
     unit: 'MB',
-    atMost: 400,
+    atMost: 300,
   });
 
   const startWindow = () =>
@@ -110,7 +110,8 @@ export async function measure({ env: desktop, figure, median }) {
       return ((await processorSeconds(window.host.process.pid)) - before) * 10;
     }),
     unit: '%',
-    atMost: 5,
+    // The blinking caret alone takes two.
+    atMost: 10,
   });
   await window.leave();
 }

@@ -9,13 +9,14 @@ export async function residentMegabytes(id) {
 
 /**
  * Returns the memory that a process and everything it started use. Shared memory counts once.
+ * Program files don't count: others may use the same ones, and the system can drop them any time.
  * @param {number | undefined} id
  */
 export async function sharedOutMegabytes(id) {
-  return sum(
-    await family(id),
-    async ({ id }) => kilobytes(await readFile(`/proc/${id}/smaps_rollup`, 'utf8'), 'Pss') / 1024,
-  );
+  return sum(await family(id), async ({ id }) => {
+    const memory = await readFile(`/proc/${id}/smaps_rollup`, 'utf8');
+    return (kilobytes(memory, 'Pss_Anon') + kilobytes(memory, 'Pss_Shmem')) / 1024;
+  });
 }
 
 /**
