@@ -55,6 +55,8 @@ test('what the user renames or deletes at home changes everywhere, also in other
   const sessions = tab.getByRole('complementary').getByRole('listitem');
   await expect(sessions).toContainText(['Tea', 'Roses']);
 
+  // A page behind another one draws once a second.
+  await page.bringToFront();
   await home.open();
   await home.openSpace('Garden');
   await home.rename('Tea', 'Green tea');

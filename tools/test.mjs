@@ -72,7 +72,11 @@ async function runUnitTests(report) {
 async function runEndToEndTests(report) {
   const playwright = [process.execPath, 'node_modules/@playwright/test/cli.js', 'test'];
   const options = ['--pass-with-no-tests', '--reporter=list,json'];
-  const env = { PLAYWRIGHT_JSON_OUTPUT_FILE: report };
+  const env = {
+    PLAYWRIGHT_JSON_OUTPUT_FILE: report,
+    // Its usual place is among the temporary files, which the private desktop begins without.
+    PLAYWRIGHT_TRANSFORM_CACHE_DIR: join(root, 'node_modules/.cache/playwright'),
+  };
   await run('End-to-end tests', [...playwright, ...options, ...filters], env, async () => {
     const { expected, flaky, unexpected } = (await readReport(report)).stats;
     return { passed: expected + flaky, failed: unexpected };
