@@ -3,7 +3,7 @@ import {
   defaultThemeContrast,
   type ThemeMode,
 } from '#page/foundation/appearance/theme-choice.ts';
-import { clamp } from './colors.ts';
+import { clamp } from './color-math.ts';
 import { THEME_CONTRACT_VERSION, type ThemeContract, type ThemeOverrides } from './contract.ts';
 import { type DesignTokenDocument, resolveTokenExtends } from './token-document.ts';
 

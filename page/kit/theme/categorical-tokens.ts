@@ -1,6 +1,6 @@
 import type { ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
 import document from './categorical.color.json';
-import { clamp, gamutMapOklch, normalizeHue, type Oklch } from './colors.ts';
+import { clamp, gamutMapOklch, normalizeHue, type Oklch } from './color-math.ts';
 
 /** Twelve steps from the lightest to the darkest for each palette. */
 export interface CategoricalPaletteDocument {

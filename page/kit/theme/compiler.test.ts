@@ -5,7 +5,7 @@ import type {
   ThemeSeed,
 } from '#page/foundation/appearance/theme-choice.ts';
 import { buildThemeContract } from './build-contract.ts';
-import { asOpaqueHex, contrastRatio } from './colors.ts';
+import { asOpaqueHex, contrastRatio } from './color-math.ts';
 import { buildAliasVariables, type CompiledTheme, compileTheme } from './compiler.ts';
 import { THEME_CATALOG } from './contract.ts';
 import { applyTheme, getCompiledTheme } from './theme.ts';

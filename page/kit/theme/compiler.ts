@@ -14,7 +14,7 @@ import {
   gamutMapOklch,
   hexToOklch,
   readableColorOn,
-} from './colors.ts';
+} from './color-math.ts';
 import { COMPONENT_ALIAS_TOKENS } from './component-aliases.ts';
 import { resolveThemeSeed, type ThemeContract } from './contract.ts';
 import { checkSeedAdmission, type SeedAdmissionIssue } from './seed-admission.ts';

@@ -1,5 +1,5 @@
 import type { ThemeSeed } from '#page/foundation/appearance/theme-choice.ts';
-import { clamp, mixColors, readableColorOn, withAlpha } from './colors.ts';
+import { clamp, mixColors, readableColorOn, withAlpha } from './color-math.ts';
 import { TOKEN_RULES, type TokenElement, type TokenEmphasis } from './token-rules.ts';
 
 type ByState<Value> = readonly [Value, Value, Value, Value, Value, Value];

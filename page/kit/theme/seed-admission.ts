@@ -1,5 +1,5 @@
 import type { ThemeMode, ThemeSeed } from '#page/foundation/appearance/theme-choice.ts';
-import { asOpaqueHex, contrastRatio, deltaEOK } from './colors.ts';
+import { asOpaqueHex, contrastRatio, deltaEOK } from './color-math.ts';
 import { SURFACE_EMPHASES } from './surface-variables.ts';
 import type { CssVariables, TokenMap } from './token-rules.ts';
 

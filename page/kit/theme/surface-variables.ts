@@ -5,7 +5,7 @@ import {
   mixColors,
   parseTokenColor,
   readableColorOn,
-} from './colors.ts';
+} from './color-math.ts';
 import type { CssVariables, TokenMap } from './token-rules.ts';
 
 /** The names that components use for the surfaces, texts and lines of a theme. */

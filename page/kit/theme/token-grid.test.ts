@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { ThemeSeed } from '#page/foundation/appearance/theme-choice.ts';
-import { contrastRatio, hexToOklch, mixColors, parseTokenColor } from './colors.ts';
+import { contrastRatio, hexToOklch, mixColors, parseTokenColor } from './color-math.ts';
 import { FIXED_SHADE_SCALES, THEME_SEEDS, type ThemeOverrides } from './contract.ts';
 import { buildTokenGrid } from './token-grid.ts';
 

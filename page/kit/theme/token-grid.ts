@@ -10,7 +10,7 @@ import {
   parseTokenColor,
   sumDeltas,
   withAlpha,
-} from './colors.ts';
+} from './color-math.ts';
 import {
   FIXED_SHADE_SCALES,
   type OklchDelta,

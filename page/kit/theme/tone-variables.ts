@@ -1,5 +1,5 @@
 import type { ThemeMode } from '#page/foundation/appearance/theme-choice.ts';
-import { adjustForContrast, asOpaqueHex, readableColorOn } from './colors.ts';
+import { adjustForContrast, asOpaqueHex, readableColorOn } from './color-math.ts';
 import { type CssVariables, NOTICE_TONES, STATUS_TONES, type TokenMap } from './token-rules.ts';
 
 const READABLE = 4.5;

@@ -12,7 +12,7 @@ import {
   readableColorOn,
   sumDeltas,
   withAlpha,
-} from './colors.ts';
+} from './color-math.ts';
 
 test.each(['#000000', '#ffffff', '#ff0000', '#00ff00', '#0000ff', '#cc7d5e', '#1d1d1d'])(
   '%s survives the way to OKLCH and back',
