@@ -4,7 +4,7 @@ import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
-import { getCloudModelStore } from '../../models/cloud-models.ts';
+import { getCloudModelStore } from '../../models/cloud-model-store.ts';
 import { MissingModel } from '../../models/missing-model.ts';
 import { splitModelConfig } from '../../models/model-config.ts';
 import type { ModelSelection } from '../../projects/project-types.ts';

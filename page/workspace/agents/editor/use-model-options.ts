@@ -8,7 +8,7 @@ import {
   useLatestCloudModels,
   useModelProviders,
 } from '#page/models/index.ts';
-import { useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import { useCloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
 import { providerToModelConfig } from '#page/run-engine/models/model-config.ts';
 import { withModelType } from '../../chat/composer/models/describe-model.ts';
 

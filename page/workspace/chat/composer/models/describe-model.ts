@@ -10,7 +10,7 @@ import {
   type ModelCategory,
   modelTypeOf,
 } from '#page/models/index.ts';
-import type { CloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import type { CloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
 
 export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;

@@ -4,7 +4,7 @@ import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
-import { getCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import { getCloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
 
 /** Whether a model is set up. Only meaningful once `isConfigLoaded` is true. */
 export function useModelReadiness() {

@@ -15,7 +15,10 @@ import {
   useLatestCloudModels,
   useModelProviders,
 } from '#page/models/index.ts';
-import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/cloud-models.ts';
+import {
+  getCloudModelStore,
+  useCloudModelStore,
+} from '#page/run-engine/models/cloud-model-store.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
 import { describeCurrentModel } from './describe-model.ts';

@@ -7,7 +7,7 @@ import {
   humanizeModelId,
   normalizeCloudModelState,
 } from './cloud-model-list.ts';
-import { cloudModelStore, getCloudModelStore } from './cloud-models.ts';
+import { cloudModelStore, getCloudModelStore } from './cloud-model-store.ts';
 import { parseServerCapabilities } from './server-capabilities.ts';
 
 const MODELS = 'GET /api/v1/cloud-models';
