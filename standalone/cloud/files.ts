@@ -51,8 +51,6 @@ export class CloudFiles {
   }
 
   async store(owner: Account, storedFor: string, { name, type, bytes, requestId }: NewFile) {
-    const key = randomUUID();
-    await writeWholeFile(join(this.folder, key), bytes);
     // The page uploads a session's files again after each of its tasks.
     const former = requestId
       ? this.table
@@ -62,19 +60,23 @@ export class CloudFiles {
     const id = former?.chat_file_id ?? this.records.nextId('files');
     const file: AssetReference = {
       chat_file_id: id,
-      key,
+      key: former?.key ?? randomUUID(),
       bucket: BUCKET,
       filename: name,
       size: bytes.length,
       content_type: type || 'application/octet-stream',
     };
+    // First, so that the file can be deleted even if the program ends while it is being stored.
     this.table.put(id, {
       ...file,
       owner: owner.id,
       stored_for: storedFor,
       client_request_id: requestId,
     });
-    if (former) await rm(join(this.folder, former.key), { force: true });
+    const path = join(this.folder, file.key);
+    await writeWholeFile(path, bytes);
+    // Its session may have been deleted in the meantime.
+    if (!this.table.get(id)) await rm(path, { force: true });
     return file;
   }
 
