@@ -132,6 +132,11 @@ test('what waits behind a withdrawn plan waits for the new request, in all tabs 
   const other = await quelix.page.context().newPage();
   await other.goto(quelix.page.url());
   await new Session(other).expectPlan('Read');
+  // The page is gone before the backend answers, which still has the plan.
+  await fetch(`${addresses.backend}/__control/faults`, {
+    method: 'POST',
+    body: JSON.stringify({ method: 'DELETE', path: '/chat/*', status: 500, delayMs: 10_000 }),
+  });
   await session.withdrawPlan('Plan it');
   await quelix.page.reload();
   await session.expectToSee('Send it');

@@ -1,12 +1,13 @@
 import type { RunRecord } from '#api/backend.ts';
 import { findRecorded } from '../chat/task/recorded-tasks.ts';
+import { isTaskDeleted } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 
 /** How long a message waits for the list of runs. */
 const LISTING_MS = 300;
 
-/** A run that this page knows nothing of; its task comes into view. */
+/** A run that this page knows nothing of; its task comes into view. The next message ends that of a deleted task. */
 export async function isAtWorkElsewhere(projectId: string): Promise<boolean> {
   const listing = fetchProjectRuns(projectId).then(
     ({ runs }) => runs ?? [],
@@ -16,7 +17,8 @@ export async function isAtWorkElsewhere(projectId: string): Promise<boolean> {
   const late = new Promise<RunRecord[]>((resolve) => setTimeout(() => resolve([]), LISTING_MS));
   const runs = await Promise.race([listing, late]);
   const isElsewhere = runs.some(
-    ({ run_id, status }) => isUnfinishedRun(status) && !findRecorded(run_id),
+    ({ run_id, status }) =>
+      isUnfinishedRun(status) && !findRecorded(run_id) && !isTaskDeleted(run_id),
   );
   if (isElsewhere) {
     getProjectStore().setHistoryLoadIncomplete(projectId, true);

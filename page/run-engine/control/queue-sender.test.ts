@@ -133,7 +133,7 @@ test('a message waits while the request before it is written anew, unless it is 
   const taskId = services.chat.getState().activeTaskId ?? '';
   queue('One');
   const second = queue('Two');
-  await withdrawPlan({ projectId: PROJECT, taskId, chat: services.chat });
+  withdrawPlan({ projectId: PROJECT, taskId, chat: services.chat });
   // As after a reload, or while the user looks at an earlier task.
   const { create, updateTask } = services.chat.getState();
   updateTask(create('earlier'), FINISHED);

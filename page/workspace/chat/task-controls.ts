@@ -46,8 +46,8 @@ export async function pauseOrResume(task: ShownTask, action: 'pause' | 'resume')
 }
 
 /** Drops a plan and returns its request to the composer. */
-export async function editRequest(task: ShownTask): Promise<void> {
-  const request = await withdrawPlan(task);
+export function editRequest(task: ShownTask): void {
+  const request = withdrawPlan(task);
   if (!request) return;
   const { content: text, attaches: files = [] } = request;
   putDraftBack(task.projectId, { text, files, reviewHandoffIds: [] });

@@ -163,7 +163,7 @@ function useTaskRequests(field: Props['fieldRef']) {
     onSavePlan: () => run(({ chat, taskId }) => chat.getState().savePlan(taskId)),
     onEdit: () =>
       run(async (shown) => {
-        await editRequest(shown);
+        editRequest(shown);
         requestAnimationFrame(() => focusAtEnd(field.current));
       }),
   };
