@@ -172,7 +172,9 @@ test('edits outlast the way back, a reload, and a backend that refuses them', as
   });
   await profile.rename('Tulips');
   await expect(quelix.page.getByRole('alert')).toContainText('The disk is full');
+  const refused = quelix.page.waitForResponse((response) => response.status() === 507);
   await quelix.page.getByRole('button', { name: 'Home' }).first().click();
+  await refused;
   await profile.expectName('Tulips');
   await quelix.page.getByRole('button', { name: 'Retry' }).click();
   await profile.expectSaved();
