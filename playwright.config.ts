@@ -1,5 +1,6 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowserPath } from './host/platform/browser-places.mjs';
+import { TEST_BROWSER_SWITCHES } from './host/platform/test-browser-switches.mjs';
 
 /** Tests that use an application which others have left running. */
 const SHARING = /@shared-window|running-window/;
@@ -19,10 +20,7 @@ export default defineConfig({
     launchOptions: {
       executablePath: findBrowserPath(process) ?? '',
       chromiumSandbox: process.getuid?.() !== 0,
-      // Otherwise, each page comes with hidden ones: a spare, and two for lists below the address bar.
-      args: [
-        '--disable-features=SpareRendererForSitePerProcess,WebUIOmniboxPopup,WebUIOmniboxAimPopup',
-      ],
+      args: TEST_BROWSER_SWITCHES,
     },
     // Without a graphics card, animations take much processor time.
     contextOptions: { reducedMotion: 'reduce' },

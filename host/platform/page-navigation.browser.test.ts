@@ -43,5 +43,5 @@ test('a page that objected to being closed can be left at once', async () => {
   });
   void session.send('Page.close').catch(() => {});
   await left;
-  expect(await page.evaluate(() => location.href)).toBe('data:text/html,left');
+  await expect.poll(() => page.url()).toBe('data:text/html,left');
 });

@@ -4,6 +4,7 @@ import { type Browser, type CDPSession, launch, type Page } from 'puppeteer-core
 import { findBrowser } from '../find-browser.ts';
 import { ignoreGone } from '../ignore-gone.ts';
 import { PAGE_ORIGIN } from '../page-address.ts';
+import { TEST_BROWSER_SWITCHES } from '../test-browser-switches.mjs';
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
 import {
   connectDrawnLayer,
@@ -30,6 +31,7 @@ export function startBrowser(switches: string[] = []): Promise<Browser> {
     args: [
       ...['--disable-quic', '--disable-background-networking', '--disable-component-update'],
       ...['--disable-sync', '--no-first-run'],
+      ...TEST_BROWSER_SWITCHES,
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
       ...switches,
     ],
