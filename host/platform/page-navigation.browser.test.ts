@@ -19,9 +19,10 @@ afterEach(async () => {
 
 test('a page that objected to being closed can be left at once', async () => {
   profile = await mkdtemp(join(tmpdir(), 'quelix-navigation-'));
-  browser = await launchForTest(profile, { address: OBJECTING });
+  browser = await launchForTest(profile);
   const [page] = await browser.pages();
   if (!page) throw new Error('There is no page');
+  await page.goto(OBJECTING);
   const session = await page.createCDPSession();
   const { targetInfo } = await session.send('Target.getTargetInfo');
   await session.send('Page.enable');
