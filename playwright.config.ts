@@ -8,8 +8,8 @@ const SHARING = /@shared-window|running-window/;
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
-  // Tests often wait, so fewer workers would leave processors idle.
-  workers: '100%',
+  // The unit tests take the other half. More processes than processors only hinder each other.
+  workers: '50%',
   forbidOnly: Boolean(process.env.CI),
   // Generous: a machine that is busy with something else is slow, not broken.
   timeout: 300_000,

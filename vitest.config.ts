@@ -22,6 +22,7 @@ export default defineConfig({
   test: {
     exclude: [...configDefaults.exclude, 'e2e/**', 'dist/**'],
     isolate: false,
+    maxWorkers: '50%',
     setupFiles: ['tools/as-in-new-process.ts', 'tools/patient-tests.ts'],
     testTimeout: 180_000,
     hookTimeout: 180_000,
