@@ -45,7 +45,7 @@ interface Running extends StartedBrowser {
   /** By target id. */
   views: Map<string, CDPSession>;
   /** Stays open until the first view does, because a browser without pages forgets its cookies. */
-  firstPage: string | null;
+  firstPage: { sessionId: string; targetId: string } | null;
 }
 
 export async function createAutomationBrowser(
@@ -87,8 +87,8 @@ async function start(options: AutomationBrowserOptions): Promise<Running> {
     const control = await started.browser.target().createCDPSession();
     const pipe = new SharedPipe(started.browser, control);
     const views = new Map<string, CDPSession>();
-    const { session, targetId: firstPage } = await openPage(control, 'about:blank');
-    if (options.proxy) await signInToProxy(session, options.proxy);
+    const firstPage = await openPage(control, 'about:blank');
+    if (options.proxy) await signInToProxy(firstPage.session, options.proxy);
     await closePopups(control, (targetId) => views.get(targetId));
     await putInCookies(control, await options.readCookies());
     return { ...started, control, pipe, screens: new Screens(), views, firstPage };
@@ -96,6 +96,21 @@ async function start(options: AutomationBrowserOptions): Promise<Running> {
     await started.end();
     throw error;
   }
+}
+
+/** An agent that connects now must not take it for a view. */
+async function closeFirstPage(running: Running): Promise<void> {
+  if (!running.firstPage) return;
+  const { control, ended } = running;
+  const { sessionId, targetId } = running.firstPage;
+  running.firstPage = null;
+  const closed = new Promise<void>((resolve) => {
+    control.on('Target.detachedFromTarget', (detached) => {
+      if (detached.sessionId === sessionId) resolve();
+    });
+  });
+  await control.send('Target.closeTarget', { targetId });
+  await Promise.race([closed, ended]);
 }
 
 async function openView(
@@ -147,13 +162,10 @@ async function openView(
   const view = new PaintedView({ control, session, targetId, screens, surfaces });
   try {
     await Promise.all([view.start(), session.send('Inspector.enable')]);
+    await closeFirstPage(running);
   } catch (error) {
     leave();
     throw error;
-  }
-  if (running.firstPage) {
-    control.send('Target.closeTarget', { targetId: running.firstPage }).catch(() => {});
-    running.firstPage = null;
   }
   isOpen = true;
 
