@@ -203,7 +203,10 @@ export const test = base.extend<
         stdio: ['ignore', 'pipe', 'inherit'],
       });
       const gone = once(server, 'exit');
-      const [line] = await once(createInterface(server.stdout), 'line');
+      const ended = gone.then(() => {
+        throw new Error('The server could not start');
+      });
+      const [line] = await Promise.race([once(createInterface(server.stdout), 'line'), ended]);
       await use(JSON.parse(line));
       server.kill('SIGTERM');
       await gone;

@@ -9,7 +9,6 @@ import { hostBundles } from '../../../tools/host-bundles.mjs';
 import { freePort } from '../../../tools/services.mjs';
 
 const ROOT = fileURLToPath(new URL('../../..', import.meta.url));
-const MOST_ATTEMPTS = 5;
 
 export const PAGE_ORIGIN = 'https://page.test';
 export const CAPABILITY = 'known to the page';
@@ -38,19 +37,12 @@ export async function bundleBackend() {
 
   return {
     /** Starts the backend with the data stored in `folder`, and waits until it listens. */
-    async start(stored: string): Promise<BackendProcess> {
-      for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt += 1) {
-        const backend = await start(program, stored);
-        if (backend) return backend;
-      }
-      throw new Error('The agent backend could not start');
-    },
+    start: (stored: string) => start(program, stored),
     remove: () => rm(folder, { recursive: true }),
   };
 }
 
-/** Returns null if the backend ended at once, for example because another program took its port. */
-async function start(program: string, stored: string): Promise<BackendProcess | null> {
+async function start(program: string, stored: string): Promise<BackendProcess> {
   const port = await freePort();
   const child = spawn(process.execPath, [program, String(process.pid)], {
     stdio: ['pipe', 'pipe', 'inherit'],
@@ -64,9 +56,10 @@ async function start(program: string, stored: string): Promise<BackendProcess | 
   });
   child.stdin.end(JSON.stringify({ capability: CAPABILITY }));
   const ended = once(child, 'exit');
-  const listening = once(child.stdout, 'data').then(() => true);
-  const isListening = await Promise.race([listening, ended.then(() => false)]);
-  if (!isListening) return null;
+  const early = ended.then(() => {
+    throw new Error('The agent backend could not start');
+  });
+  await Promise.race([once(child.stdout, 'data'), early]);
   child.stdout.resume();
   return {
     address: `http://127.0.0.1:${port}`,
