@@ -7,6 +7,7 @@ const whole = (text: string) =>
 test.each([
   ['a comma', 'name,note\nAnn,"x, ""y""\nz"\n\nBob\n'],
   ['a semicolon', 'name;note\r\nAnn;"x, ""y""\nz"\r\n\r\nBob;\r\n'],
+  ['the character that the first line names', 'sep=|\r\nname|note\r\nAnn|"x, ""y""\nz"\r\nBob|'],
   ['a tab', 'name\tnote\nAnn\t"x, ""y""\nz"\nBob\t\n'],
 ])('columns separated by %s are recognised', async (_, text) => {
   expect(await whole(text)).toMatchObject({

@@ -1,6 +1,9 @@
 import { PreviewLimits } from './preview-limits.ts';
 import type { CsvPreview } from './records.ts';
 
+/** Spreadsheet programs may write a first line that only says what separates the columns. */
+const SEPARATOR_LINE = /^\uFEFF?sep=(.)\r?\n/i;
+
 /** Parses the first rows and columns of a table from the text of its first `bytesRead` bytes. */
 export async function parseCsvPreview(
   text: string,
@@ -12,7 +15,10 @@ export async function parseCsvPreview(
   // One row for the column names, and one extra to find out whether there are more.
   const mostLines = csvRows + 2;
   const lines: string[][] = [];
-  Papa.parse<string[]>(text, {
+  // Without a delimiter, Papa Parse finds it out.
+  const [separatorLine = '', delimiter = ''] = SEPARATOR_LINE.exec(text) ?? [];
+  Papa.parse<string[]>(text.slice(separatorLine.length), {
+    delimiter,
     skipEmptyLines: true,
     // Papa Parse's own limit counts the empty lines, too.
     step({ data }, parser) {

@@ -13,6 +13,8 @@ export interface Sheet {
 }
 
 interface Reading extends NumberLook {
+  /** Leaves out the sheets that spreadsheet programs hide. */
+  visibleOnly?: boolean;
   /** In all sheets together. */
   mostCells?: number;
 }
@@ -26,7 +28,7 @@ interface Workbook {
 /** Reads the sheets of a workbook in their order. */
 export async function readSheets(
   archive: Archive,
-  { mostCells = Number.POSITIVE_INFINITY, ...look }: Reading = {},
+  { visibleOnly = false, mostCells = Number.POSITIVE_INFINITY, ...look }: Reading = {},
 ): Promise<Sheet[]> {
   const { root } = await archive.readXml('xl/workbook.xml');
   const relations = await archive.relations('xl/workbook.xml');
@@ -43,6 +45,7 @@ export async function readSheets(
   const sheets: Sheet[] = [];
   let cellsLeft = mostCells;
   for (const sheet of childrenOf(findInside(root, 'sheets'), 'sheet')) {
+    if (visibleOnly && /hidden/i.test(sheet.attributes.state ?? '')) continue;
     const name = relations.get(relationOf(sheet)) ?? '';
     // A sheet may contain only a chart.
     if (!name.includes('worksheets/') || !archive.has(name)) continue;

@@ -9,8 +9,21 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** Its time is that of the build's sources. */
 export const buildStamp = join(root, 'dist/built');
 
+/** The folders with the application's own code. */
+export const codeFolders = [
+  'api',
+  'bridge',
+  'browsers',
+  'disk',
+  'documents',
+  'host',
+  'loopback',
+  'page',
+  'standalone',
+];
+
 const sources = [
-  ...['api', 'bridge', 'browsers', 'disk', 'documents', 'host', 'loopback', 'page', 'standalone'],
+  ...codeFolders,
   ...['package-lock.json', 'package.json', 'tsconfig.json', 'vite.config.ts'],
   ...['tools/build.mjs', 'tools/host-bundles.mjs', 'tools/used-variables.mjs'],
 ];

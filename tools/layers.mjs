@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, sep } from 'node:path';
+import { codeFolders } from './current-build.mjs';
 
 /**
  * Each layer with what it may import, apart from itself. A star stands for any single name. A file
@@ -67,17 +68,7 @@ const PACKAGES = {
 const UNBOUND =
   /^(page|host)\/main\.tsx?$|^page\/gallery\/|\/testing\/|^standalone\/agent-backend\/trial-tasks\/|\.test\.tsx?$|-in-browser\.tsx$/;
 
-const files = [
-  'api',
-  'bridge',
-  'browsers',
-  'disk',
-  'documents',
-  'host',
-  'loopback',
-  'page',
-  'standalone',
-]
+const files = codeFolders
   .flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) =>
       withSlashes(join(folder, name)),

@@ -31,7 +31,11 @@ export async function convertDocument(
 }
 
 async function convertSheets(archive: Archive, locale: string): Promise<string> {
-  const sheets = await readSheets(archive, { mostCells: MAXIMUM_CELLS, locale });
+  const sheets = await readSheets(archive, {
+    visibleOnly: true,
+    mostCells: MAXIMUM_CELLS,
+    locale,
+  });
   return sheets.map(({ name, rows }) => `<h2>${toHtml(name)}</h2>\n${toTable(rows)}`).join('\n');
 }
 

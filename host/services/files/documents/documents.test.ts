@@ -8,13 +8,14 @@ const OFFICE = 'http://schemas.openxmlformats.org';
 const workbook = (sheetData: string, more: Record<string, string> = {}) =>
   pack({
     'xl/workbook.xml': `<x:workbook ${RELATIONS}><x:sheets>
-      <x:sheet name="Q1 &lt;b&gt;" sheetId="1" r:id="rId9"/></x:sheets></x:workbook>`,
+      <x:sheet name="Q1 &lt;b&gt;" sheetId="1" r:id="rId9"/>
+      <x:sheet name="Notes" sheetId="2" state="hidden" r:id="rId9"/></x:sheets></x:workbook>`,
     'xl/_rels/workbook.xml.rels': relations({ rId9: '/xl/worksheets/sheet1.xml' }),
     'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${sheetData}</sheetData></worksheet>`,
     ...more,
   });
 
-test('a workbook becomes one table per sheet, with cells formatted as in it', async () => {
+test('a workbook becomes one table per visible sheet, with cells formatted as in it', async () => {
   const content = await workbook(
     `<row><c r="A1" t="s"><v>0</v></c><c r="D1"><v>0.30000000000000004</v></c></row>
      <row><c r="A2" t="inlineStr"><is><t>&lt;i&gt;
