@@ -16,11 +16,13 @@ function Viewer() {
 test('a file that has changed meanwhile is shown anew when the user returns to the window', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   let onDisk = { content: 'Sencha', modifiedAt: 1 };
-  const invoke = vi.fn(async (operation: string) =>
-    operation === 'get-preview-metadata'
-      ? { size: 6, modifiedAt: onDisk.modifiedAt }
-      : { content: onDisk.content, bytesRead: 6, totalBytes: 6 },
-  );
+  let reading = Promise.resolve();
+  const invoke = vi.fn(async (operation: string) => {
+    const { content, modifiedAt } = onDisk;
+    if (operation === 'get-preview-metadata') return { size: 6, modifiedAt };
+    await reading;
+    return { content, bytesRead: 6, totalBytes: 6 };
+  });
   const host = { desktopIpc: { invoke } } as unknown as Host;
   const root = createRoot(document.createElement('div'));
   await act(async () =>
@@ -41,5 +43,25 @@ test('a file that has changed meanwhile is shown anew when the user returns to t
   onDisk = { content: 'Oolong', modifiedAt: 2 };
   await comeBack();
   await vi.waitFor(() => expect(preview?.selectedFile?.content).toBe('Oolong'));
-  await act(async () => root.unmount());
+
+  // It changes once more while it is read. That neither ends the reading nor is missed.
+  let endReading = () => {};
+  reading = new Promise((resolve) => {
+    endReading = resolve;
+  });
+  onDisk = { content: 'Assam', modifiedAt: 3 };
+  await comeBack();
+  onDisk = { content: 'Matcha', modifiedAt: 4 };
+  invoke.mockClear();
+  await comeBack();
+  expect(invoke).not.toHaveBeenCalledWith(
+    'read-text-preview',
+    expect.anything(),
+    expect.anything(),
+  );
+  // Everything after this happens by itself.
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
+  endReading();
+  await vi.waitFor(() => expect(preview?.selectedFile?.content).toBe('Matcha'), 10_000);
+  root.unmount();
 });

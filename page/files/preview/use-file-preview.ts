@@ -11,6 +11,9 @@ import { isRemoteFile, loadFilePreview } from './load-preview.ts';
 import type { LoadedFile } from './loaded-file.ts';
 import { toServedFile } from './served-file.ts';
 
+/** Agents may write on and on. A viewer that shows every step would only flicker. */
+const SHORTEST_VIEW_MS = 1000;
+
 /**
  * Loads one file at a time; a newer choice ends the loading of the last one. A file of this computer is
  * loaded again when the agents have changed it, or the user has and returns to the window.
@@ -20,16 +23,17 @@ export function useFilePreview() {
   const [selectedFile, setSelectedFile] = useState<LoadedFile | null>(null);
   const [loading, setLoading] = useState(false);
   const [isShowSourceCode, setIsShowSourceCode] = useState(false);
-  const current = useRef<AbortController>(null);
+  const inProgress = useRef<AbortController>(null);
+  const loadedAt = useRef(0);
   const shownPath = useRef<string>(undefined);
-  useEffect(() => () => current.current?.abort(), []);
+  useEffect(() => () => inProgress.current?.abort(), []);
 
   const showFile = useCallback(
     async (file: PreviewFile | null) => {
-      current.current?.abort();
+      inProgress.current?.abort();
       const load = new AbortController();
-      current.current = load;
       const isLoaded = !!file && !file.isFolder && getFileType(file) !== 'zip';
+      inProgress.current = isLoaded ? load : null;
       // A file that is shown again, perhaps because it has changed, stays until the new one is there.
       if (!isLoaded || file.path !== shownPath.current) {
         shownPath.current = file?.path;
@@ -49,6 +53,8 @@ export function useFilePreview() {
           return unreadable(file);
         });
       if (load.signal.aborted) return;
+      inProgress.current = null;
+      loadedAt.current = Date.now();
       setSelectedFile(loaded);
       setLoading(false);
     },
@@ -64,12 +70,15 @@ export function useFilePreview() {
       const found = await desktopIpc
         .invoke('get-preview-metadata', selectedFile.path)
         .catch(() => selectedFile);
-      if (isShown && found.modifiedAt !== selectedFile.modifiedAt) void showFile(selectedFile);
+      // Once the file that is on its way is there, this begins anew.
+      if (!isShown || inProgress.current || found.modifiedAt === selectedFile.modifiedAt) return;
+      void showFile(selectedFile);
     };
-    void showChange();
+    const timer = setTimeout(showChange, loadedAt.current + SHORTEST_VIEW_MS - Date.now());
     window.addEventListener('focus', showChange);
     return () => {
       isShown = false;
+      clearTimeout(timer);
       window.removeEventListener('focus', showChange);
     };
   }, [selectedFile, loading, desktopIpc, showFile, written]);
