@@ -111,7 +111,7 @@ async function listens(program) {
  */
 export async function freePort() {
   for (;;) {
-    const port = randomInt(10_000, 32_000);
+    const port = randomInt(20_000, 32_000);
     if (await isFree(port)) return port;
   }
 }

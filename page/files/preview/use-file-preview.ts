@@ -70,7 +70,7 @@ export function useFilePreview() {
       const found = await desktopIpc
         .invoke('get-preview-metadata', selectedFile.path)
         .catch(() => selectedFile);
-      // Once the file that is on its way is there, this begins anew.
+      // A file that is loading is checked again as soon as it is there.
       if (!isShown || inProgress.current || found.modifiedAt === selectedFile.modifiedAt) return;
       void showFile(selectedFile);
     };
