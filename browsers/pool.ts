@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { PoolBrowser } from '#api/backend.ts';
 import { createTurns } from '#api/turns.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { findFreePort } from '#loopback/free-port.ts';
+import { findFreePort } from '#loopback/free-port.mjs';
 import { answersOn, type BrowserVersion, closeBrowser } from './devtools.ts';
 import { createEntry, isPort, takeUpEntries } from './entries.ts';
 import { type BrowserPrograms, launchBrowser } from './launch.ts';

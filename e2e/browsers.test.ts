@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { chromium } from '@playwright/test';
-import { findFreePort } from '#loopback/free-port.ts';
+import { findFreePort } from '#loopback/free-port.mjs';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { freePort } from '../tools/services.mjs';

@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process';
 import { randomBytes, randomInt } from 'node:crypto';
 import { once } from 'node:events';
-import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
+import { findFreePort } from '../loopback/free-port.mjs';
 
 const START_LIMIT_MS = 15_000;
 
@@ -105,24 +105,9 @@ async function listens(program) {
 }
 
 /**
- * Finds a port that nothing uses. It is below those that systems give to connections, any of which
- * could take it before the caller does.
- * @returns {Promise<number>}
+ * Finds a port below those that systems give to connections, any of which could take it before the
+ * caller does.
  */
-export async function freePort() {
-  for (;;) {
-    const port = randomInt(20_000, 32_000);
-    if (await isFree(port)) return port;
-  }
-}
-
-/**
- * @param {number} port
- * @returns {Promise<boolean>}
- */
-function isFree(port) {
-  return new Promise((resolve) => {
-    const server = createServer().once('error', () => resolve(false));
-    server.listen(port, '127.0.0.1', () => server.close(() => resolve(true)));
-  });
+export function freePort() {
+  return findFreePort(randomInt(20_000, 32_000));
 }

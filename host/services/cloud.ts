@@ -4,7 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { createServer, type Socket } from 'node:net';
 import { CLOUD_ENVIRONMENT, CLOUD_PORT } from '#api/cloud-environment.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { findFreePort } from '#loopback/free-port.ts';
+import { findFreePort } from '#loopback/free-port.mjs';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { type Program, type RunningProgram, startProgram } from './backend/index.ts';
 import type { ServiceContext } from './service.ts';

@@ -5,7 +5,7 @@ import type { BackendStartResult } from '#bridge/records.ts';
 import { maskProxy } from '#host/log.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { fill, ToldError, texts, toldOf } from '#host/texts/index.ts';
-import { findFreePort } from '#loopback/free-port.ts';
+import { findFreePort } from '#loopback/free-port.mjs';
 import { type BackendSurroundings, backendEnvironment } from './environment.ts';
 import { createBackendRecord } from './left-over.ts';
 import { type Program, type RunningProgram, startProgram } from './program.ts';

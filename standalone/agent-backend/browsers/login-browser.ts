@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, CDPSession } from 'puppeteer-core';
 import { createTurns } from '#api/turns.ts';
 import { type BrowserPrograms, launchBrowser } from '#browsers/launch.ts';
-import { findFreePort } from '#loopback/free-port.ts';
+import { findFreePort } from '#loopback/free-port.mjs';
 import type { Cookie, SavedCookies } from './saved-cookies.ts';
 
 /** Above the ports of the browsers that agents control. */

@@ -1,14 +1,21 @@
 import { createServer } from 'node:net';
 
-/** Finds the first free port from `first` on. */
-export async function findFreePort(first: number): Promise<number> {
+/**
+ * Finds the first free port from `first` on.
+ * @param {number} first
+ */
+export async function findFreePort(first) {
   for (let port = first; port < 65_536; port++) {
     if (await isFree(port)) return port;
   }
   throw new Error('No port is free');
 }
 
-function isFree(port: number): Promise<boolean> {
+/**
+ * @param {number} port
+ * @returns {Promise<boolean>}
+ */
+function isFree(port) {
   return new Promise((resolve) => {
     const server = createServer();
     server.once('error', () => resolve(false));
