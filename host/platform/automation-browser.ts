@@ -109,8 +109,9 @@ async function closeFirstPage(running: Running): Promise<void> {
       if (detached.sessionId === sessionId) resolve();
     });
   });
-  await control.send('Target.closeTarget', { targetId });
-  await Promise.race([closed, ended]);
+  const closing = control.send('Target.closeTarget', { targetId });
+  // Fails if the page has already gone.
+  await closing.then(() => Promise.race([closed, ended])).catch(() => {});
 }
 
 async function openView(
