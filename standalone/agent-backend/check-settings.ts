@@ -1,10 +1,9 @@
-import type { BackendRequests } from '#api/backend.ts';
-import type { Routes } from '../http/routes.ts';
+import type { BackendRoutes } from './account.ts';
 import { tryModel } from './work/model/try-model.ts';
 import { tryRemoteAgent } from './work/remote-agent.ts';
 
 /** These test what the user has entered in the settings before it is saved. */
-export const checkRoutes: Routes<BackendRequests, null> = {
+export const checkRoutes: BackendRoutes = {
   'POST /model/validate': ({ body, request }) => tryModel(body, request.signal),
   'POST /remote-sub-agent/validate': ({ body, request }) =>
     tryRemoteAgent(body, request.signal).then(

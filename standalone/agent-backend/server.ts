@@ -1,14 +1,14 @@
 import { join } from 'node:path';
-import type { BackendRequests } from '#api/backend.ts';
 import type { User } from '#api/user.ts';
 import { readEntries } from '#browsers/entries.ts';
 import { type BrowserPrograms, LAUNCH_FAILURES } from '#browsers/launch.ts';
 import { openPool } from '#browsers/pool.ts';
 import { Records } from '#disk/records.ts';
-import { addRoutes, type Routes } from '../http/routes.ts';
+import { addRoutes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
 import { say } from '../texts/index.ts';
 import { requireAccess } from './access.ts';
+import { type BackendRoutes, findAccount } from './account.ts';
 import { LoginBrowser } from './browsers/login-browser.ts';
 import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
 import { SavedCookies } from './browsers/saved-cookies.ts';
@@ -166,7 +166,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     return next();
   });
   app.get('/health', (context) => context.json({ status: 'ok' }));
-  const routes: Routes<BackendRequests, null> = {
+  const routes: BackendRoutes = {
     ...runRoutes(conductor, runs, followUps),
     ...followUpRoutes(followUps),
     ...remoteControlRoutes(new CommandInbox(records)),
@@ -207,7 +207,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...memoryRoutes(notes),
     ...checkRoutes,
   };
-  addRoutes(app, () => null, routes);
+  addRoutes(app, findAccount, routes);
   return {
     app,
     async close() {

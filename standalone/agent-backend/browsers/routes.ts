@@ -1,13 +1,13 @@
-import type { BackendRequests } from '#api/backend.ts';
 import { answersOn } from '#browsers/devtools.ts';
 import { isPort } from '#browsers/entries.ts';
 import type { Pool } from '#browsers/pool.ts';
-import { Refused, type Routes } from '../../http/routes.ts';
+import { Refused } from '../../http/routes.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { LoginBrowser } from './login-browser.ts';
 import type { SavedCookies } from './saved-cookies.ts';
 
 /** For pages without a host. Otherwise the host manages the browsers. */
-export function poolRoutes(pool: Pool): Routes<BackendRequests, null> {
+export function poolRoutes(pool: Pool): BackendRoutes {
   return {
     'GET /browser/cdp/list': pool.list,
     'POST /browser/cdp/launch': pool.launch,
@@ -25,10 +25,7 @@ export function poolRoutes(pool: Pool): Routes<BackendRequests, null> {
   };
 }
 
-export function cookieRoutes(
-  cookies: SavedCookies,
-  login: LoginBrowser,
-): Routes<BackendRequests, null> {
+export function cookieRoutes(cookies: SavedCookies, login: LoginBrowser): BackendRoutes {
   return {
     'POST /browser/login': () =>
       login.open().then(

@@ -1,4 +1,3 @@
-import type { BackendRequests } from '#api/backend.ts';
 import type { User } from '#api/user.ts';
 import { mcpStartAction, stripBundleScheme } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
@@ -9,8 +8,9 @@ import {
   LARGEST_BUNDLE,
   sha256,
 } from '../../bundles/manifest.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { Configurations } from '../profiles/configurations.ts';
 import { isApprovable, readDestination } from '../profiles/destinations.ts';
 import type { AssetFile, ProfileAssets } from '../profiles/profile-assets.ts';
@@ -42,7 +42,7 @@ const OPEN = ['approved', 'needs_attention', 'materialized'] as const;
  * Installs published profiles in Spaces on this computer, asking the user for approval at each
  * step.
  */
-export function installRoutes(places: InstallPlaces): Routes<BackendRequests, null> {
+export function installRoutes(places: InstallPlaces): BackendRoutes {
   const { proposals, configurations, assets, secrets, serverUrl } = places;
 
   /** Checks the digests, so that only what was published gets installed. */

@@ -1,8 +1,8 @@
-import type { BackendRequests } from '#api/backend.ts';
 import { stripBundleScheme } from '#api/workspace-bundles.ts';
 import { LARGEST_ASSET, sha256 } from '../../bundles/manifest.ts';
-import { Refused, type Routes, requiredFile, requiredText } from '../../http/routes.ts';
+import { Refused, requiredFile, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { Configurations } from '../profiles/configurations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { openCloudBundles } from './cloud-bundles.ts';
@@ -23,7 +23,7 @@ export function publishRoutes({
   assets,
   serverUrl,
   countLocalValues,
-}: PublishPlaces): Routes<BackendRequests, null> {
+}: PublishPlaces): BackendRoutes {
   const review = async (spaceId: string) => {
     const { version, document } = configurations.draft(spaceId);
     const localValues = countLocalValues(spaceId);

@@ -5,8 +5,9 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import type { Answer } from '#api/requests.ts';
 import { createTurns } from '#api/turns.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { BackendRoutes } from '../account.ts';
 
 /** How long a request for a server's tools waits for the server to start. */
 const PATIENCE_MS = 500;
@@ -41,10 +42,7 @@ interface RunningConnectors {
 }
 
 /** The user's MCP servers, in a file that other programs may also write. */
-export function connectorRoutes(
-  file: string,
-  running: RunningConnectors,
-): Routes<BackendRequests, null> {
+export function connectorRoutes(file: string, running: RunningConnectors): BackendRoutes {
   const inTurn = createTurns();
   /** The pending results for servers that are starting, for repeated requests. */
   const looks = new Map<string, Promise<ServerLook>>();

@@ -1,13 +1,10 @@
-import type { BackendRequests } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
-import { type Routes, requiredFile, requiredText } from '../../http/routes.ts';
+import { requiredFile, requiredText } from '../../http/routes.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { SkillSwitches } from './skill-settings.ts';
 import type { Skills } from './skills.ts';
 
-export function skillRoutes(
-  skills: Skills,
-  switches: SkillSwitches,
-): Routes<BackendRequests, null> {
+export function skillRoutes(skills: Skills, switches: SkillSwitches): BackendRoutes {
   return {
     'GET /skills': async () => ({ success: true, skills: await skills.all() }),
     'GET /skills/config': ({ query }) => ({ success: true, config: switches.of(query) }),

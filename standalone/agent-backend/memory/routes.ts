@@ -1,6 +1,6 @@
-import type { BackendRequests } from '#api/backend.ts';
 import type { MemoryScope, MemoryScopeType } from '#api/memory.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { Notes } from './notes.ts';
 
 const TYPES: readonly string[] = ['user', 'space', 'project'] satisfies MemoryScopeType[];
@@ -8,7 +8,7 @@ const TYPES: readonly string[] = ['user', 'space', 'project'] satisfies MemorySc
 /** Notes written by the user count as confirmed. */
 const BY_USER = { created_by: 'user', source_trust: 'user_confirmed', confirmed_by_user: true };
 
-export function memoryRoutes(notes: Notes): Routes<BackendRequests, null> {
+export function memoryRoutes(notes: Notes): BackendRoutes {
   return {
     'GET /memory/entries': ({ query }) => {
       const scope = readScope(query);

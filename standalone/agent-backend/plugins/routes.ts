@@ -1,13 +1,13 @@
 import type { AgentPluginConversion } from '#api/agent-plugins.ts';
-import type { BackendRequests } from '#api/backend.ts';
 import { createTurns } from '#api/turns.ts';
 import type {
   WorkspaceConfiguration,
   WorkspaceConfigurationDraft,
 } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { BackendRoutes } from '../account.ts';
 import { type Configurations, newConfiguration } from '../profiles/configurations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { readPlugin } from './plugin-files.ts';
@@ -19,11 +19,7 @@ interface PluginPlaces {
   assets: ProfileAssets;
 }
 
-export function pluginRoutes({
-  configurations,
-  records,
-  assets,
-}: PluginPlaces): Routes<BackendRequests, null> {
+export function pluginRoutes({ configurations, records, assets }: PluginPlaces): BackendRoutes {
   const conversions = records.table<AgentPluginConversion>('plugin_conversions');
   const inTurn = createTurns();
   const read = async (body: { source_path?: string }) =>

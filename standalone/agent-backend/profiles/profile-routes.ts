@@ -1,7 +1,7 @@
-import type { BackendRequests, PermissionProfile } from '#api/backend.ts';
+import type { PermissionProfile } from '#api/backend.ts';
 import type { User } from '#api/user.ts';
 import { checkConfiguration } from '../../bundles/manifest.ts';
-import type { Routes } from '../../http/routes.ts';
+import type { BackendRoutes } from '../account.ts';
 import { userOf, type Workspaces } from '../spaces/workspaces.ts';
 import type { Configurations } from './configurations.ts';
 
@@ -42,7 +42,7 @@ export function profileRoutes({
   configurations,
   workspaces,
   keepVersions,
-}: ProfilePlaces): Routes<BackendRequests, null> {
+}: ProfilePlaces): BackendRoutes {
   return {
     'GET /spaces/{spaceId}/workspace-configuration': ({ parameters, query }) =>
       configurations.draft(parameters.spaceId, { name: query.name, user: userOf(query) }),

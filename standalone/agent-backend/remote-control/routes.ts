@@ -1,10 +1,9 @@
-import type { BackendRequests } from '#api/backend.ts';
-import type { Routes } from '../../http/routes.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { CommandInbox } from './command-inbox.ts';
 
 const MOST_PENDING = 100;
 
-export function remoteControlRoutes(inbox: CommandInbox): Routes<BackendRequests, null> {
+export function remoteControlRoutes(inbox: CommandInbox): BackendRoutes {
   return {
     'POST /remote-control/commands/inbox': ({ body }) => inbox.receive(body),
     'POST /remote-control/commands/{commandId}/admission': ({ parameters, body }) => {

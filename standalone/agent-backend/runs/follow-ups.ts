@@ -1,6 +1,7 @@
-import type { BackendRequests, FollowUpRequest, NewFollowUp } from '#api/backend.ts';
+import type { FollowUpRequest, NewFollowUp } from '#api/backend.ts';
 import type { Records } from '#disk/records.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
+import type { BackendRoutes } from '../account.ts';
 
 /** Much longer than pages and other devices ask what became of a message. */
 const KEPT_SECONDS = 14 * 24 * 60 * 60;
@@ -83,7 +84,7 @@ function rank({ delivery_mode }: FollowUpRequest): number {
   return delivery_mode === 'send_now' ? 0 : 1;
 }
 
-export function followUpRoutes(followUps: FollowUps): Routes<BackendRequests, null> {
+export function followUpRoutes(followUps: FollowUps): BackendRoutes {
   return {
     'GET /projects/{projectId}/follow-ups': ({ parameters }) => ({
       items: followUps.waiting(parameters.projectId),

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type { BackendRequests, NewFollowUp } from '#api/backend.ts';
+import type { NewFollowUp } from '#api/backend.ts';
 import type { RunStatus } from '#api/run-stream.ts';
 import { eventStream } from '../../http/event-stream.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { Conductor } from './conductor.ts';
 import type { FollowUps } from './follow-ups.ts';
 import type { Run } from './run.ts';
@@ -18,7 +19,7 @@ export function runRoutes(
   conductor: Conductor,
   runs: RunStore,
   followUps: FollowUps,
-): Routes<BackendRequests, null> {
+): BackendRoutes {
   function storedRun(runId: string): StoredRun {
     const run = runs.get(runId);
     if (!run) throw new Refused(404, say('Task not found'));

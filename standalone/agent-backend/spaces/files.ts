@@ -1,7 +1,8 @@
 import { basename, relative, sep } from 'node:path';
-import type { BackendRequests, ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
+import type { ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
-import { type Routes, requiredFile, requiredText } from '../../http/routes.ts';
+import { requiredFile, requiredText } from '../../http/routes.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { RunStore } from '../runs/run-store.ts';
 import { readFolder } from '../work/changed-files.ts';
 import type { Uploads } from './uploads.ts';
@@ -13,7 +14,7 @@ export function fileRoutes(
   workspaces: Workspaces,
   runs: RunStore,
   uploads: Uploads,
-): Routes<BackendRequests, null> {
+): BackendRoutes {
   return {
     // Without the desktop window, the page doesn't know paths. It uses the returned id as one.
     'POST /files': async ({ body }) => {

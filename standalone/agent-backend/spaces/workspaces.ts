@@ -1,7 +1,6 @@
 import { mkdir, realpath, stat } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type {
-  BackendRequests,
   ChatRunRequest,
   PermissionProfile,
   PermissionProfileChange,
@@ -11,8 +10,9 @@ import { safeId, userFolderName } from '#api/folder-names.ts';
 import type { User } from '#api/user.ts';
 import { isInside } from '#disk/inside.ts';
 import type { Records } from '#disk/records.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { BackendRoutes } from '../account.ts';
 
 interface Binding {
   id: string;
@@ -170,7 +170,7 @@ export function workspaceRoutes(
   workspaces: Workspaces,
   /** Deletes everything else that is stored for a Space. */
   forgetSpace: (spaceId: string, user: User) => Promise<void>,
-): Routes<BackendRequests, null> {
+): BackendRoutes {
   return {
     'GET /workspace/capabilities': () => ({ binding_enabled: true }),
     'GET /workspace/current': ({ query }) => {

@@ -1,7 +1,7 @@
-import type { BackendRequests } from '#api/backend.ts';
 import type { GitChangeQuery } from '#api/git.ts';
-import { Refused, type Routes, requiredText } from '../../http/routes.ts';
+import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { BackendRoutes } from '../account.ts';
 import { userOf } from '../spaces/workspaces.ts';
 import { readBytes, readContents, type Span } from './changes.ts';
 import { GitFailed, GitMissing } from './git.ts';
@@ -18,7 +18,7 @@ type Asked = { [Key in keyof GitChangeQuery]?: string };
 export function versionRoutes(
   versions: Versions,
   onTurnedOn: (spaceId: string) => void,
-): Routes<BackendRequests, null> {
+): BackendRoutes {
   const { spaces, runs, operations } = versions;
   const ofRun = ({ runId }: { runId: string }, query: Asked) =>
     runs.changesOfRun(runId, askedBy(query));
@@ -72,7 +72,7 @@ export function versionRoutes(
 }
 
 /** Answers with the reason when Git can't do something, rather than with an internal error. */
-function withReasons(routes: Routes<BackendRequests, null>): Routes<BackendRequests, null> {
+function withReasons(routes: BackendRoutes): BackendRoutes {
   const told = Object.entries(routes).map(([name, handler]) => {
     const answer = handler as (call: unknown) => unknown;
     return [name, async (call: unknown) => withReason(() => answer(call))];
