@@ -67,7 +67,10 @@ test('a message that waits is sent once, wherever the user is and however many t
   }
 });
 
-test('a paused task is paused after a reload, and goes on', async ({ quelix, addresses }) => {
+test('a paused task is paused after a reload, and can go on or be stopped', async ({
+  quelix,
+  addresses,
+}) => {
   await scriptNextRun(addresses.backend, WORK_UNTIL_STOPPED);
   const session = new Session(quelix.page);
   await session.begin();
@@ -79,6 +82,8 @@ test('a paused task is paused after a reload, and goes on', async ({ quelix, add
   await reloaded.expectToSee('cat a.txt | grep foo');
   await reloaded.expectToSee('Paused after');
   await reloaded.resume();
+  await reloaded.expectAtWork();
+  await reloaded.pause();
   await reloaded.stop();
   await reloaded.expectToSee('The first answer.');
 });

@@ -13,6 +13,7 @@ import {
 } from '#page/run-engine/projects/project-store.ts';
 import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
 import { replaySharedTask } from '../session/replay-shared-task.ts';
+import { resolveTaskControlState } from './composer/bottom-box-state.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';
 import { SessionComposer } from './composer/session-composer.tsx';
 import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
@@ -61,7 +62,8 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
   const hasMessages = useActiveChat(() => hasAnyMessages(projectId));
   const hasTask = useActiveTask((task) => task !== undefined);
   const canStop = useActiveTask(
-    (task) => task?.status === 'running' || (task?.status === 'pending' && task.isPending),
+    (task) =>
+      resolveTaskControlState(task) !== 'idle' || (task?.status === 'pending' && task.isPending),
   );
   const taskAction = useTaskAction();
   const interrupted = useInterruptedRun(projectId);
