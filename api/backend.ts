@@ -56,6 +56,8 @@ export interface BackendRequests
     answer: RunEventPage;
   };
   'GET /runs/{runId}/stream': { query: { after_sequence: number }; answer: EventStream<RunEvent> };
+  /** Stops the account's tasks, which can then be resumed. Not every backend supports this. */
+  'POST /runs/interrupt': { answer: object };
   'POST /runs/{runId}/resume': { body: RunChangeRequest; answer: object };
   'POST /runs/{runId}/cancel': { body: RunChangeRequest; answer: object };
   'GET /runs/{runId}/interactions': {

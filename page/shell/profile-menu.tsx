@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/app-command.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
@@ -24,12 +23,12 @@ import { NO_DRAG_CLASS } from '#page/kit/components/shell-layout.ts';
 import { getShortcutsDialogKeyLabel } from '#page/kit/components/shortcut-keys.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import { LANGUAGE_MENU_OPTIONS, type LanguageChoice } from '#page/locales/languages.ts';
-import { logOut } from '#page/sign-in/index.ts';
+import { useLogOut } from '#page/sign-in/index.ts';
 import { InvitationDialog } from './invitation-dialog.tsx';
 
 export function ProfileMenu() {
   const { t } = useTranslation();
-  const navigate = useNavigate();
+  const { leave, question } = useLogOut();
   const dispatch = useAppCommand();
   const email = useAuthStore((session) => session.email) ?? '';
   const [isInviting, setIsInviting] = useState(false);
@@ -70,11 +69,10 @@ export function ProfileMenu() {
             {t('layout.refer-friends')}
           </DropdownMenuItem>
           <DropdownMenuSeparator />
-          <DropdownMenuItem onSelect={() => void logOut(navigate)}>
-            {t('setting.log-out')}
-          </DropdownMenuItem>
+          <DropdownMenuItem onSelect={() => void leave()}>{t('setting.log-out')}</DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>
+      {question}
       <InvitationDialog open={isInviting} onOpenChange={setIsInviting} />
     </>
   );

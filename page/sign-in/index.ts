@@ -1,4 +1,4 @@
-export { logOut } from './log-out.ts';
+export { useLogOut } from './use-log-out.tsx';
 
 /** The page is loaded when it is first shown. */
 export const loadSignInPage = () => import('./sign-in-page.tsx');

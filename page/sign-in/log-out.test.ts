@@ -16,7 +16,11 @@ let removeGuard: () => void;
 beforeEach(() => {
   steps.length = 0;
   for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
-  authStore.setState({ token: 't', logout: () => void steps.push('end the session') });
+  const logout = () => {
+    steps.push('end the session');
+    authStore.setState({ token: null });
+  };
+  authStore.setState({ token: 't', logout });
   installationStore.setState({ reset: () => void steps.push('wait for the backend again') });
   removeGuard = registerPendingSaveGuard({ hasPendingChanges: () => true, flushSave });
 });
@@ -24,14 +28,14 @@ afterEach(() => removeGuard());
 
 const navigate = (target: unknown) => void steps.push(`go to ${target}`);
 
-test('signing out saves, stops what runs and only then ends the session', async () => {
+test('signing out saves, ends the session and only then the tasks, once for two clicks', async () => {
   flushSave.mockImplementation(async () => steps.push('save') > 0);
-  expect(await logOut(navigate)).toBe(true);
+  expect(await Promise.all([logOut(navigate), logOut(navigate)])).toEqual([true, true]);
   expect(steps).toEqual([
     'save',
-    'stop the tasks',
     'wait for the backend again',
     'end the session',
+    'stop the tasks',
     'go to /login',
   ]);
 });

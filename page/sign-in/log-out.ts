@@ -3,13 +3,35 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { installationStore } from '#page/foundation/installation/installation-store.ts';
 import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
+import { buildLocalHeaders } from '#page/foundation/requests/connection.ts';
+import { localPost } from '#page/foundation/requests/local-backend.ts';
+import type { HeaderMap } from '#page/foundation/requests/typed-call.ts';
+
+const RUN_CHECK_LIMIT_MS = 2500;
+const INTERRUPT = '/runs/interrupt';
+
+/** Whether logging out would interrupt agents. False if that can't be found out soon. */
+export async function areAgentsAtWork(): Promise<boolean> {
+  try {
+    const { findActiveRuns } = await import('#page/run-engine/control/find-active-runs.ts');
+    return (await findActiveRuns(AbortSignal.timeout(RUN_CHECK_LIMIT_MS))) !== 'idle';
+  } catch (error) {
+    console.warn('Could not find out what logging out would interrupt:', error);
+    return false;
+  }
+}
 
 /** False when edits could not be saved: the user stays signed in. */
 export function logOut(navigate: NavigateFunction): Promise<boolean> {
   return runAfterPendingSave(async () => {
-    stopAgents();
+    // Afterwards, requests no longer name the account.
+    const account = await buildLocalHeaders(INTERRUPT);
+    // A second click, or another tab, was faster.
+    if (!getAuthStore().token) return;
     installationStore.getState().reset();
     getAuthStore().logout();
+    // Not earlier, because this page would send the messages that wait for a task to end.
+    stopAgents(account).catch((error) => console.error('Failed to stop the agents:', error));
     // Do this last: it removes the return address that the guard adds, which isn't for the next user.
     await new Promise((resolve) => setTimeout(resolve));
     await navigate('/login', { replace: true });
@@ -17,8 +39,8 @@ export function logOut(navigate: NavigateFunction): Promise<boolean> {
 }
 
 /** Nobody could see or stop what they do in any session once the user has left. */
-function stopAgents(): void {
-  getHost()
-    .desktopApi?.restartBackend()
-    .catch((error) => console.error('Failed to restart the backend for the next user:', error));
+async function stopAgents(account: HeaderMap): Promise<unknown> {
+  const { desktopApi } = getHost();
+  // A restart also stops the agents of a backend that doesn't answer, or doesn't know this request.
+  return desktopApi ? desktopApi.restartBackend() : localPost(INTERRUPT, undefined, account);
 }

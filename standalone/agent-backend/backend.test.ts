@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { pack } from '#documents/testing.ts';
+import type { StoredRun } from './runs/run-store.ts';
 import { type BackendInProcess, startBackend } from './trial-tasks/backend-in-process.ts';
 import { PAGE_HEADERS } from './trial-tasks/backend-process.ts';
 import { plainRequest } from './trial-tasks/plain-request.ts';
@@ -25,10 +26,10 @@ async function start(): Promise<void> {
   backend = await startBackend(folder, { isControlled: true });
 }
 
-async function send(method: string, path: string, body?: unknown) {
+async function send(method: string, path: string, body?: unknown, headers?: object) {
   const response = await fetch(backend.address + path, {
     method,
-    headers: PAGE_HEADERS,
+    headers: { ...PAGE_HEADERS, ...headers },
     body: body === undefined ? undefined : JSON.stringify(body),
   });
   return { status: response.status, body: response.status === 204 ? {} : await response.json() };
@@ -186,6 +187,29 @@ test('an interrupted run is listed as such and can be resumed', async () => {
   ]);
   await send('DELETE', '/chat/p9');
   expect((await open('/chat', { ...body, resume_request_id: 'r' })).status).toBe(409);
+});
+
+test("an account's agents stop when it leaves, and only they; they go on when it returns", async () => {
+  const question = 'Run `sleep 60` and run `echo tea`';
+  const anns = request({ user_id: 1, session_mode: 'single-agent', question });
+  const chat = await open('/chat', anns);
+  await allow(chat);
+  await open('/chat', request({ user_id: 2, project_id: 'p2', run_id: 't2' }));
+  const listed = async (account: string) => {
+    const { runs } = (await send('GET', '/runs', undefined, { 'X-User-ID': account })).body;
+    return runs.map(({ run_id, status }: StoredRun) => [run_id, status]);
+  };
+  await chat.until('activate_toolkit');
+  await send('POST', '/runs/interrupt', undefined, { 'X-User-ID': '1' });
+  await expect.poll(() => listed('1')).toEqual([['t1', 'interrupted']]);
+  expect(await listed('2')).toEqual([['t2', 'running']]);
+
+  await send('POST', '/runs/t1/resume', { request_id: 'r', reason: 'explicit_resume' });
+  const resumed = await open('/chat', { ...anns, resume_request_id: 'r' });
+  await allow(resumed);
+  const end = JSON.stringify(dataOf(await resumed.until('end'), 'end'));
+  expect(end).toContain('Interrupted: it may or may not have taken effect');
+  expect(end).toContain('tea');
 });
 
 test("a run whose result the user has seen isn't repeated after a crash", async () => {

@@ -1,5 +1,4 @@
 import { Trans, useTranslation } from 'react-i18next';
-import { useNavigate } from 'react-router';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { websitePage } from '#page/foundation/settings.ts';
@@ -12,7 +11,7 @@ import {
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
 import { LANGUAGE_MENU_OPTIONS } from '#page/locales/languages.ts';
-import { logOut } from '#page/sign-in/index.ts';
+import { useLogOut } from '#page/sign-in/index.ts';
 import { ProxyRow } from './proxy-row.tsx';
 
 export function AccountSettingsSection() {
@@ -31,7 +30,7 @@ export function AccountSettingsSection() {
 
 function ProfileRow() {
   const { t } = useTranslation();
-  const navigate = useNavigate();
+  const { leave, question } = useLogOut();
   const email = useAuthStore((session) => session.email) ?? '';
   const dashboard = websitePage(`/dashboard?email=${encodeURIComponent(email)}`);
   return (
@@ -55,9 +54,10 @@ function ProfileRow() {
               </a>
             </Button>
           )}
-          <Button variant="outline" onClick={() => void logOut(navigate)}>
+          <Button variant="outline" onClick={() => void leave()}>
             {t('setting.log-out')}
           </Button>
+          {question}
         </div>
       }
     />

@@ -1,6 +1,7 @@
 import type { ChatRunRequest, NextMessage } from '#api/backend.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import { type AccountId, accountOf } from '../account.ts';
 import { uploadPlayback } from './playback.ts';
 import { Run, Stopped } from './run.ts';
 import type { RunStore } from './run-store.ts';
@@ -94,17 +95,25 @@ export class Conductor {
     return (this.sessions.get(projectId)?.unfinishedRuns ?? 0) > 0;
   }
 
-  /** Forgets the session, and cancels its tasks. */
-  end(projectId: string): void {
+  /** Forgets the session, and stops its tasks. */
+  end(projectId: string, why: Stopped['why'] = 'cancelled'): void {
     const open = this.sessions.get(projectId);
     if (!open) return;
     this.sessions.delete(projectId);
-    for (const run of open.runs) run.stop('cancelled');
+    for (const run of open.runs) run.stop(why);
     open.session.end();
   }
 
   endAll(): void {
     for (const projectId of [...this.sessions.keys()]) this.end(projectId);
+  }
+
+  /** Stops all work for the account. Its tasks can be resumed, as after a restart. */
+  interrupt(account: AccountId): void {
+    for (const [projectId, { runs }] of [...this.sessions]) {
+      const isOwn = runs.some(({ request }) => accountOf(request) === account);
+      if (isOwn) this.end(projectId, 'interrupted');
+    }
   }
 
   /**
@@ -141,6 +150,7 @@ export class Conductor {
     } catch (error) {
       // A test has reset the backend in the meantime.
       if (!this.runs.get(run.id)) return;
+      if (run.isInterrupted) return run.finish('interrupted');
       if (!(error instanceof Stopped)) {
         console.error(`Run ${run.id} failed:`, error);
         const { message, settings } = error as Error & { settings?: 'models' };

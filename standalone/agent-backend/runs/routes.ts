@@ -138,14 +138,21 @@ export function runRoutes(
       return {};
     },
 
-    'GET /runs': ({ query, all }) => ({
+    'GET /runs': ({ query, all, caller }) => ({
       project_id: query.project_id,
-      ...runs.list({
-        project_id: query.project_id,
-        status: all('status') as RunStatus[],
-        limit: Number(query.limit) || undefined,
-      }),
+      ...runs.list(
+        {
+          project_id: query.project_id,
+          status: all('status') as RunStatus[],
+          limit: Number(query.limit) || undefined,
+        },
+        caller,
+      ),
     }),
+    'POST /runs/interrupt': ({ caller }) => {
+      conductor.interrupt(caller);
+      return {};
+    },
     'GET /runs/{runId}/events': ({ parameters, query }) => {
       const run = storedRun(parameters.runId);
       const after = Number(query.after_sequence) || 0;

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { Records } from '#disk/records.ts';
+import { type AccountId, accountOf } from '../account.ts';
 import { type Follower, Journal } from './journal.ts';
 
 const UNFINISHED = new Set<RunStatus>(['pending', 'running', 'waiting_for_user']);
@@ -15,6 +16,8 @@ const LONGEST_EARLIER_ANSWER = 8000;
 /** A run as it is stored, without any secrets. */
 export interface StoredRun extends RunRecord {
   space_id?: string;
+  /** Missing in runs from before accounts were told apart. */
+  account?: AccountId;
   question: string;
   /** The paths of the user's attachments. */
   attaches?: string[];
@@ -63,12 +66,14 @@ export class RunStore {
   }
 
   /** Stores only part of the request, because it contains keys. */
-  begin({ run_id, space_id, project_id, question, attaches }: ChatRunRequest) {
+  begin(request: ChatRunRequest) {
+    const { run_id, space_id, project_id, question, attaches } = request;
     const now = Date.now() / 1000;
     this.table.put(run_id, {
       run_id,
       space_id,
       project_id,
+      account: accountOf(request),
       question,
       attaches,
       version: 0,
@@ -149,18 +154,29 @@ export class RunStore {
     return () => void this.followers.delete(follower);
   }
 
-  list({ project_id, status = [], limit = 100 }: RunListQuery) {
+  /** Without an account, the host asks for the runs of all. */
+  list({ project_id, status = [], limit = 100 }: RunListQuery, account: AccountId = null) {
     const found = this.table
       .all()
+      .filter((run) => account === null || (run.account ?? account) === account)
       .filter((run) => !project_id || run.project_id === project_id)
       .filter((run) => status.length === 0 || status.includes(run.status))
       .sort((a, b) => b.updated_at - a.updated_at);
     const runs = found
       .slice(0, limit)
-      .map(({ space_id: _space, question: _, answer: _answer, attaches: _files, ...run }) => ({
-        ...run,
-        version: this.version(run),
-      }));
+      .map(
+        ({
+          space_id: _space,
+          account: _account,
+          question: _question,
+          answer: _answer,
+          attaches: _files,
+          ...run
+        }) => ({
+          ...run,
+          version: this.version(run),
+        }),
+      );
     return { runs, has_more: found.length > limit };
   }
 

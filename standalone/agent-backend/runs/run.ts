@@ -37,7 +37,7 @@ interface OpenAsk {
 
 /** Thrown in a run that is stopped early. */
 export class Stopped extends Error {
-  constructor(readonly why: 'skipped' | 'cancelled') {
+  constructor(readonly why: 'skipped' | 'cancelled' | 'interrupted') {
     super('The task was stopped');
   }
 }
@@ -140,7 +140,7 @@ export class Run {
   }
 
   /** Ends the journal, except for files that are still being uploaded. */
-  finish(how: 'completed' | 'cancelled'): void {
+  finish(how: 'completed' | 'cancelled' | 'interrupted'): void {
     const status = this.hasFailed ? 'failed' : how;
     // A failure was already recorded with its reason.
     if (!this.hasFailed) this.record({ event_type: `run.${status}`, payload: {} });
@@ -247,6 +247,11 @@ export class Run {
   async mayGoOn(): Promise<void> {
     if (this.going) await this.unlessStopped(this.going);
     this.signal.throwIfAborted();
+  }
+
+  /** Whether the run was stopped in such a way that it can be resumed. */
+  get isInterrupted(): boolean {
+    return this.signal.reason instanceof Stopped && this.signal.reason.why === 'interrupted';
   }
 
   /** Resolves when the user skips the task, which then doesn't stop the run. */

@@ -115,7 +115,8 @@ class RunAgents {
 
   async close(): Promise<void> {
     await this.toolbox.close();
-    this.log.remove();
+    if (this.run.isInterrupted) this.log.close();
+    else this.log.remove();
   }
 
   private async workAlone(carryOut: CarryOut) {

@@ -59,9 +59,13 @@ export class WorkLog {
     return value;
   }
 
+  close(): void {
+    closeSync(this.descriptor);
+  }
+
   /** Call this when the run has ended. The log isn't needed any more. */
   remove(): void {
-    closeSync(this.descriptor);
+    this.close();
     rmSync(this.file, { force: true });
   }
 

@@ -47,8 +47,8 @@ export function createWork(place: Workplace): Work {
       run.step('end', { message: answer });
     } catch (error) {
       // Files created before the task ended are still listed for the user.
-      const isForgotten = error instanceof Stopped && error.why === 'cancelled';
-      if (!isForgotten) run.step('artifact_manifest', await findChanges(folder, before));
+      const isListed = !(error instanceof Stopped) || error.why === 'skipped';
+      if (isListed) run.step('artifact_manifest', await findChanges(folder, before));
       throw error;
     } finally {
       await agents.close();

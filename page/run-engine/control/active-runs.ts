@@ -1,6 +1,6 @@
 import type { RunList } from '#api/backend.ts';
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
-import { isUnfinishedRun } from '#page/run-engine/events/index.ts';
+import { isUnfinishedRun } from '../events/index.ts';
 
 /** Runs that the backend keeps ("canonical-durable"), a stream of this page ("legacy-stream"), or both. */
 export type ExecutionClass = 'idle' | 'canonical-durable' | 'legacy-stream' | 'mixed';

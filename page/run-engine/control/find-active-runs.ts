@@ -1,11 +1,11 @@
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { taskStreams } from '#page/run-engine/chat/stream/task-streams.ts';
-import { fetchUnfinishedRuns, runProjectionStore } from '#page/run-engine/events/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { taskStreams } from '../chat/stream/task-streams.ts';
+import { fetchUnfinishedRuns, runProjectionStore } from '../events/index.ts';
+import { getProjectStore } from '../projects/project-store.ts';
 import { classifyActiveRuns, type ExecutionClass } from './active-runs.ts';
 
-/** Whether closing the window would interrupt anything. */
+/** What would be interrupted if the user left now: in all sessions, and whichever tab began it. */
 export async function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
   // The backend hasn't started yet, and neither has any work.
   if (!(await resolveLocalBaseUrl())) return 'idle';

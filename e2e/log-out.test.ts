@@ -1,0 +1,69 @@
+import type { Page } from '@playwright/test';
+import { test as inWindow } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
+import { Session, sentTo } from './session.ts';
+import { SignIn } from './sign-in.ts';
+import { expect, test } from './web-application.ts';
+
+async function beginLongCommand(page: Page): Promise<void> {
+  const session = new Session(page);
+  await session.begin();
+  await session.say('Run `sleep 300`');
+  await session.approve();
+  await session.expectAtWork();
+}
+
+async function logOutAllTheSame(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Account' }).click();
+  await page.getByRole('menuitem', { name: 'Log out' }).click();
+  const question = page.getByRole('alertdialog', { name: 'Log out' });
+  await expect(question).toContainText('pauses any running tasks');
+  await question.getByRole('button', { name: 'Log out' }).click();
+}
+
+async function returnToWork(page: Page): Promise<void> {
+  await new SignIn(page).logIn('ann@example.test', 'long enough');
+  await new FirstRun(page).expectOver();
+  const session = new Session(page);
+  await session.reopen('sleep 300');
+  await session.takeUpAgain();
+  await session.expectToSee(/Interrupted: it may or may not have taken effect/);
+}
+
+test('agents stop at a log-out, whichever tab it is in, and go on when the user returns', async ({
+  quelix,
+  addresses: { backend },
+}) => {
+  await quelix.enter();
+  await beginLongCommand(quelix.page);
+  await new Session(quelix.page).say('And then?');
+  const tab = await quelix.page.context().newPage();
+  await tab.goto(quelix.page.url());
+  await new FirstRun(tab).expectOver();
+  await logOutAllTheSame(tab);
+
+  await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
+  expect(await sentTo(backend, /^POST \/runs\/interrupt$/)).toHaveLength(1);
+  await returnToWork(tab);
+  // What waited came after it.
+  const asked = await sentTo(backend, /^POST \/chat(\/[^/]+)?$/);
+  const questions = asked.map(({ body }) => body.question);
+  expect(questions.slice(0, 2)).toEqual(['Run `sleep 300`', 'Run `sleep 300`']);
+});
+
+test('nobody is kept by a backend that does not answer', async ({ quelix, addresses }) => {
+  await quelix.enter();
+  await quelix.page.route(`${addresses.backend}/**`, () => {});
+  await quelix.logOut();
+});
+
+inWindow(
+  'the window asks before a log-out stops agents, too',
+  { tag: '@shared-window' },
+  async ({ running: quelix }) => {
+    await quelix.enterAfterOthers();
+    await beginLongCommand(quelix.page);
+    await logOutAllTheSame(quelix.page);
+    await returnToWork(quelix.page);
+  },
+);
