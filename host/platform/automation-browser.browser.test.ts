@@ -234,3 +234,32 @@ test('the browser starts again after an agent has ended it', async () => {
   expect(await again.pages()).toHaveLength(1);
   await again.disconnect();
 });
+
+test('the browser can end while nobody uses it, and its sites still know it afterwards', async () => {
+  const openView = (name: string) =>
+    automation.openView(`about:blank#${name}`, { onNavigated() {}, onGone() {} });
+  const connectAgent = () => connect({ browserURL: `http://127.0.0.1:${automation.port}` });
+  const [used, other] = [await openView('used'), await openView('other')];
+  const agent = await connectAgent();
+  const worked = await agent
+    .targets()
+    .find((target) => target.url().endsWith('#used'))
+    ?.page();
+  await worked?.goto(siteAddress);
+  await worked?.evaluate('document.cookie = "session=open"');
+  expect([used, other].map((one) => one.isAtWork())).toEqual([true, false]);
+  await agent.disconnect();
+  await vi.waitFor(() => expect(automation.hasAgents()).toBe(false));
+  expect(used.isAtWork()).toBe(false);
+
+  // Somebody needs it again at once.
+  const ended = automation.end();
+  await openView('next');
+  await ended;
+  const next = await connectAgent();
+  const [again] = await next.pages();
+  await again?.goto(siteAddress);
+  expect(await again?.evaluate('document.cookie')).toContain('session=open');
+  expect(await next.pages()).toHaveLength(1);
+  await next.disconnect();
+});

@@ -5,7 +5,7 @@ import { openAgentsPort } from './agents-port/agents-port.ts';
 import { SharedPipe } from './agents-port/shared-pipe.ts';
 import type { StartedBrowser } from './browser-process.ts';
 import { signInToProxy } from './browser-proxy.ts';
-import { putInCookies } from './put-in-cookies.ts';
+import { putInCookies, readSessionCookies } from './put-in-cookies.ts';
 import { PaintedView } from './views/painted-view.ts';
 import { closePopups } from './views/popups.ts';
 import { Screens } from './views/screens.ts';
@@ -26,7 +26,7 @@ export interface AutomationBrowserOptions {
   firstPort: number;
   /** The proxy's address, including credentials. */
   proxy?: string | null;
-  /** Returns the cookies that the browser starts with. */
+  /** Returns the cookies that are added when the browser first starts. */
   readCookies(): Promise<BrowserCookie[]>;
   /** Returns the open window's surfaces, if any. */
   surfaces(): WindowSurfaces | null;
@@ -51,7 +51,14 @@ interface Running extends StartedBrowser {
 export async function createAutomationBrowser(
   options: AutomationBrowserOptions,
 ): Promise<AutomationBrowser> {
-  const { run, end } = startWhenNeeded(() => start(options));
+  /** By profile folder. A browser that ends for a while must not sign its agents out. */
+  const sessionCookies = new Map<string, BrowserCookie[]>();
+  let pipe: SharedPipe | null = null;
+  const { run, end } = startWhenNeeded(async () => {
+    const started = await start(options, sessionCookies);
+    pipe = started.pipe;
+    return started;
+  });
   let isClosed = false;
   const agentsPort = await openAgentsPort(options.firstPort, async () => {
     await options.openViews();
@@ -73,6 +80,8 @@ export async function createAutomationBrowser(
         return openView(await run(), options, address, events);
       }
     },
+    hasAgents: () => pipe?.hasClients ?? false,
+    end,
     async close() {
       isClosed = true;
       agentsPort.close();
@@ -81,7 +90,11 @@ export async function createAutomationBrowser(
   };
 }
 
-async function start(options: AutomationBrowserOptions): Promise<Running> {
+async function start(
+  options: AutomationBrowserOptions,
+  sessionCookies: Map<string, BrowserCookie[]>,
+): Promise<Running> {
+  const { profileFolder: folder, readCookies } = options;
   const started = await startWindowless(options, ['--window-size=1280,800']);
   try {
     const control = await started.browser.target().createCDPSession();
@@ -90,8 +103,21 @@ async function start(options: AutomationBrowserOptions): Promise<Running> {
     const firstPage = await openPage(control, 'about:blank');
     if (options.proxy) await signInToProxy(firstPage.session, options.proxy);
     await closePopups(control, (targetId) => views.get(targetId));
-    await putInCookies(control, await options.readCookies());
-    return { ...started, control, pipe, screens: new Screens(), views, firstPage };
+    await putInCookies(control, sessionCookies.get(folder) ?? (await readCookies()));
+    return {
+      ...started,
+      end: () =>
+        started.end(async () => {
+          const left = await readSessionCookies(control).catch(() => []);
+          sessionCookies.set(folder, left);
+          await control.send('Browser.close');
+        }),
+      control,
+      pipe,
+      screens: new Screens(),
+      views,
+      firstPage,
+    };
   } catch (error) {
     await started.end();
     throw error;
@@ -120,7 +146,7 @@ async function openView(
   startAddress: string,
   events: AutomationViewEvents,
 ): Promise<AutomationView> {
-  const { control, screens, views, ended } = running;
+  const { control, pipe, screens, views, ended } = running;
   const { session, sessionId, targetId } = await openPage(control, startAddress);
   views.set(targetId, session);
   let address = startAddress;
@@ -173,6 +199,7 @@ async function openView(
   const onTop = (place: Rectangle) => ({ ...place, level: LEVEL });
   return {
     address: () => address,
+    isAtWork: () => pipe.isAtWork(targetId),
     show: (place) => view.show(onTop(place)),
     move: (place) => view.move(onTop(place)),
     hide: () => view.hide(),

@@ -7,3 +7,9 @@ export async function putInCookies(control: CDPSession, cookies: BrowserCookie[]
     cookies.map((cookie) => control.send('Storage.setCookies', { cookies: [cookie] })),
   );
 }
+
+/** Returns the cookies that the browser forgets when it ends. */
+export async function readSessionCookies(control: CDPSession): Promise<BrowserCookie[]> {
+  const { cookies } = await control.send('Storage.getCookies');
+  return cookies.filter(({ session }) => session);
+}

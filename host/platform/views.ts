@@ -8,6 +8,10 @@ import type { Rectangle } from '#bridge/records.ts';
 export interface AutomationBrowser {
   port: number;
   openView(startAddress: string, events: AutomationViewEvents): Promise<AutomationView>;
+  /** Whether any agent is connected. */
+  hasAgents(): boolean;
+  /** Ends the browser until it is needed again. */
+  end(): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -22,6 +26,8 @@ export interface AutomationViewEvents {
 
 export interface AutomationView {
   address(): string;
+  /** Whether an agent works with the page, even if it is waiting for something else. */
+  isAtWork(): boolean;
   /**
    * Shows the page live in this part of the window, at full speed, and sends it the user's input.
    */

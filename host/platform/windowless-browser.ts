@@ -36,25 +36,27 @@ export function startWindowless(
 /** Starts a browser when it is first needed, and again if it has ended since. */
 export function startWhenNeeded<Started extends StartedBrowser>(start: () => Promise<Started>) {
   let running: Promise<Started> | null = null;
+  let lastEnd = Promise.resolve();
   return {
     run(): Promise<Started> {
-      running ??= start().then(
-        (started) => {
-          void started.ended.then(() => {
-            running = null;
-          });
-          return started;
-        },
-        (error: unknown) => {
-          running = null;
-          throw error;
-        },
-      );
-      return running;
+      if (running) return running;
+      // Two browsers can't use the same profile.
+      const starting = lastEnd.then(start);
+      const forget = () => {
+        if (running === starting) running = null;
+      };
+      starting.then(({ ended }) => ended.then(forget), forget);
+      running = starting;
+      return starting;
     },
-    async end(): Promise<void> {
-      const started = await running?.catch(() => null);
-      await started?.end();
+    end(): Promise<void> {
+      const ending = running;
+      running = null;
+      lastEnd = lastEnd.then(async () => {
+        const started = await ending?.catch(() => null);
+        await started?.end();
+      });
+      return lastEnd;
     },
   };
 }

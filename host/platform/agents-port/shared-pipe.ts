@@ -5,17 +5,23 @@ import type { Browser, CDPSession } from 'puppeteer-core';
 interface Message {
   id?: number;
   method?: string;
-  params?: { sessionId?: string };
+  params?: { sessionId?: string; targetInfo?: { targetId: string } };
   sessionId?: string;
 }
 
 interface Client {
   /** The session that the client addresses when it names none: the browser's, or a page's. */
   root: string;
-  /** Null if the client controls the whole browser. */
-  targetId: string | null;
   onMessage(text: string): void;
   onEnd(): void;
+}
+
+interface Session {
+  client: Client;
+  /** Null if it controls the whole browser. */
+  targetId: string | null;
+  /** Whether the client works with the page. Most are attached to all other pages, too. */
+  isAtWork: boolean;
 }
 
 export interface PipeClient {
@@ -29,8 +35,8 @@ export interface PipeClient {
  * host uses the same pipe.
  */
 export class SharedPipe {
-  /** By session id. A client can have several sessions. */
-  private readonly clients = new Map<string, Client>();
+  /** By id. A client can have several. */
+  private readonly sessions = new Map<string, Session>();
   private readonly toBrowser: Writable;
   private unfinished: Buffer[] = [];
 
@@ -43,9 +49,19 @@ export class SharedPipe {
     this.toBrowser = toBrowser as Writable;
     (fromBrowser as Readable).on('data', (bytes: Buffer) => this.read(bytes));
     fromBrowser.on('close', () => {
-      for (const client of new Set(this.clients.values())) client.onEnd();
-      this.clients.clear();
+      const clients = new Set([...this.sessions.values()].map(({ client }) => client));
+      for (const client of clients) client.onEnd();
+      this.sessions.clear();
     });
+  }
+
+  get hasClients(): boolean {
+    return this.sessions.size > 0;
+  }
+
+  /** Whether a client works with this page, even if it is waiting for something else. */
+  isAtWork(targetId: string): boolean {
+    return [...this.sessions.values()].some((one) => one.isAtWork && one.targetId === targetId);
   }
 
   /** Without a page's id, the client controls the whole browser. */
@@ -56,12 +72,12 @@ export class SharedPipe {
     const { sessionId: root } = targetId
       ? await this.control.send('Target.attachToTarget', { targetId, flatten: true })
       : await this.control.send('Target.attachToBrowserTarget');
-    const client = { ...events, root, targetId };
-    this.clients.set(root, client);
+    const client = { ...events, root };
+    this.sessions.set(root, { client, targetId, isAtWork: targetId !== null });
     return {
       send: (text) => this.send(client, text),
       leave: () => {
-        if (this.clients.get(root) !== client) return;
+        if (this.sessions.get(root)?.client !== client) return;
         this.forget(client);
         this.control.send('Target.detachFromTarget', { sessionId: root }).catch(() => {});
       },
@@ -71,7 +87,9 @@ export class SharedPipe {
   private send(client: Client, text: string): void {
     const message: Message = JSON.parse(text);
     const sessionId = message.sessionId ?? client.root;
-    if (this.clients.get(sessionId) === client) {
+    const session = this.sessions.get(sessionId);
+    if (session?.client === client) {
+      session.isAtWork ||= message.method === 'Page.enable';
       this.toBrowser.write(`${JSON.stringify({ ...message, sessionId })}\0`);
       return;
     }
@@ -86,7 +104,7 @@ export class SharedPipe {
       const text = Buffer.concat([...this.unfinished, bytes.subarray(start, end)]).toString();
       this.unfinished = [];
       start = end + 1;
-      if (this.clients.size > 0) this.deliver(text);
+      if (this.hasClients) this.deliver(text);
     }
     if (start < bytes.length) this.unfinished.push(bytes.subarray(start));
   }
@@ -95,25 +113,28 @@ export class SharedPipe {
     const { sessionId = '', ...message }: Message = JSON.parse(text);
     const child = message.params?.sessionId ?? '';
     const isDetached = message.method === 'Target.detachedFromTarget';
-    const ended = isDetached && this.clients.get(child);
-    if (ended && ended.root === child) {
+    const ended = isDetached && this.sessions.get(child);
+    if (ended && ended.client.root === child) {
       // The browser is quitting. Its pipe will close in a moment.
       if (!ended.targetId) return;
-      this.forget(ended);
-      ended.onEnd();
+      this.forget(ended.client);
+      ended.client.onEnd();
       return;
     }
 
-    const client = this.clients.get(sessionId);
+    const client = this.sessions.get(sessionId)?.client;
     if (!client) return;
-    if (message.method === 'Target.attachedToTarget') this.clients.set(child, client);
-    if (isDetached) this.clients.delete(child);
+    if (message.method === 'Target.attachedToTarget') {
+      const { targetId = null } = message.params?.targetInfo ?? {};
+      this.sessions.set(child, { client, targetId, isAtWork: false });
+    }
+    if (isDetached) this.sessions.delete(child);
     client.onMessage(sessionId === client.root ? JSON.stringify(message) : text);
   }
 
   private forget(client: Client): void {
-    for (const [sessionId, owner] of this.clients) {
-      if (owner === client) this.clients.delete(sessionId);
+    for (const [sessionId, session] of this.sessions) {
+      if (session.client === client) this.sessions.delete(sessionId);
     }
   }
 }

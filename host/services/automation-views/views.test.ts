@@ -10,12 +10,14 @@ import { createAutomationViews } from './views.ts';
 
 const SITE = 'https://shop.example/';
 const PLACE = { x: 10, y: 20, width: 300, height: 200 };
+const HOUR = 60 * 60_000;
 const start = (id: string) => `about:blank#quelix-browser-toolkit-${id}`;
 
 /** A fake page of the agents' browser. */
 class FakePage implements AutomationView {
   place: Rectangle | null = null;
   isOpen = true;
+  hasAgent = false;
   readonly id: string;
   private current: string;
   private readonly events: AutomationViewEvents;
@@ -34,6 +36,7 @@ class FakePage implements AutomationView {
     this.events.onGone();
   }
   address = () => this.current;
+  isAtWork = () => this.hasAgent;
   async show(place: Rectangle) {
     this.place = place;
   }
@@ -54,6 +57,8 @@ class FakePage implements AutomationView {
 let opened: FakePage[];
 let told: unknown[][];
 let canOpen: boolean;
+/** How often the whole browser was ended. */
+let ends: number;
 let views: ReturnType<typeof createAutomationViews>;
 
 /** The page that currently belongs to the view. */
@@ -68,6 +73,7 @@ beforeEach(async () => {
   opened = [];
   told = [];
   canOpen = true;
+  ends = 0;
   const browser: AutomationBrowser = {
     port: 9222,
     async openView(address, events) {
@@ -75,6 +81,11 @@ beforeEach(async () => {
       const made = new FakePage(address, events);
       opened.push(made);
       return made;
+    },
+    hasAgents: () => opened.some(({ isOpen, hasAgent }) => isOpen && hasAgent),
+    async end() {
+      ends += 1;
+      for (const one of opened) if (one.isOpen) one.end();
     },
     async close() {},
   };
@@ -178,6 +189,37 @@ test('each run is offered free views, and those of other runs only if there are 
   await destroy('1');
   expect(await offered()).toEqual([1]);
   expect((await offered())?.sort()).toEqual([1, 8]);
+});
+
+test('what nobody uses is ended, and opens again when it is needed', async () => {
+  const [watched, waiting] = [page('1'), page('2')];
+  for (const id of ['1', '2', '3']) page(id).go(SITE);
+  await show('1');
+  // The agent is waiting for the user.
+  waiting.hasAgent = true;
+  told = [];
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(opened.filter(({ isOpen }) => isOpen)).toEqual([watched, waiting]);
+  expect(told).toEqual([['webview-navigated', '3', start('3')]]);
+  expect(ends).toBe(0);
+
+  await hideAll();
+  waiting.hasAgent = false;
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  expect(waiting.isOpen).toBe(true);
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(ends).toBeGreaterThan(0);
+  expect(opened.some(({ isOpen }) => isOpen)).toBe(false);
+  expect(await offered()).toHaveLength(8);
+});
+
+test('a view that was still opening when its browser ended is closed', async () => {
+  await views.endAll();
+  const opening = views.openAll();
+  await views.endAll();
+  await opening;
+  await vi.advanceTimersByTimeAsync(0);
+  expect(opened.some(({ isOpen }) => isOpen)).toBe(false);
 });
 
 test('when all views are taken, the one unused for the longest time is offered again', async () => {

@@ -4,8 +4,9 @@ import type { Service, ServiceContext } from '../service.ts';
 
 const VIEW_IDS = ['1', '2', '3', '4', '5', '6', '7', '8'];
 const MINIMUM_SIZE = 100;
-/** An agent that leaves a page alone for this long has forgotten it. */
+/** A view that nobody has used for this long is no longer needed. */
 const IDLE_MS = 10 * 60_000;
+const CHECK_MS = 60_000;
 const CAPTURE_QUALITY = 60;
 
 const startAddress = (id: string) => `about:blank#quelix-browser-toolkit-${id}`;
@@ -20,7 +21,7 @@ interface View {
   isShown: boolean;
   /** Whether a run was offered this view. */
   isOffered: boolean;
-  /** When it last navigated or was last shown. */
+  /** When somebody last needed it. */
   usedAt: number;
 }
 
@@ -28,10 +29,16 @@ interface View {
 export function createAutomationViews(
   { log, notify }: ServiceContext,
   browser: AutomationBrowser,
-): Service & { openAll(): Promise<void>; hideAll(): Promise<void>; stop(): Promise<void> } {
+): Service & {
+  openAll(): Promise<void>;
+  hideAll(): Promise<void>;
+  endAll(): Promise<void>;
+  stop(): Promise<void>;
+} {
   const views = new Map<string, View>();
   let place: Rectangle = { x: 0, y: 0, width: MINIMUM_SIZE, height: MINIMUM_SIZE };
   let isStopped = false;
+  const regularCheck = setInterval(endUnused, CHECK_MS);
 
   /** Whether an agent is using the view: its page has left the start address. */
   const isActive = (view: View) => view.address !== startAddress(view.id);
@@ -54,6 +61,8 @@ export function createAutomationViews(
     view.opened.then(
       (page) => {
         view.page = page;
+        // It was no longer needed before it had opened.
+        if (views.get(id) !== view) void close(view);
       },
       (error: Error) => {
         if (views.get(id) === view) views.delete(id);
@@ -80,13 +89,28 @@ export function createAutomationViews(
     if (views.get(view.id) === view) views.delete(view.id);
   }
 
-  async function renew(view: View): Promise<void> {
-    views.delete(view.id);
-    const page = await view.opened.catch(() => null);
-    if (isStopped) return;
-    // Somebody may have asked for it while the old one was still opening.
-    if (!views.has(view.id)) open(view.id);
-    await attempt(view, 'close', page?.close());
+  async function close(view: View): Promise<void> {
+    if (views.get(view.id) === view) views.delete(view.id);
+    await attempt(view, 'close', view.page?.close());
+  }
+
+  async function endAll(): Promise<void> {
+    views.clear();
+    await browser.end();
+  }
+
+  /** Frees the memory of what nobody uses. Views and browser open again when they are needed. */
+  async function endUnused(): Promise<void> {
+    const now = Date.now();
+    const unused = [...views.values()].filter((view) => {
+      if (view.isShown || view.page?.isAtWork()) view.usedAt = now;
+      return now - view.usedAt >= IDLE_MS;
+    });
+    for (const view of unused) {
+      if (isActive(view)) notify('webview-navigated', view.id, startAddress(view.id));
+    }
+    if (unused.length < views.size) await Promise.all(unused.map(close));
+    else if (!browser.hasAgents()) await endAll();
   }
 
   /** Failures here only mean that the view or the window is closing. */
@@ -109,32 +133,33 @@ export function createAutomationViews(
   /** Resolves when every view has opened, or has failed and been logged. */
   async function openAll(): Promise<void> {
     if (isStopped) return;
+    for (const view of views.values()) {
+      // An agent is about to choose one of these.
+      if (!isActive(view)) view.usedAt = Date.now();
+    }
     await Promise.allSettled(VIEW_IDS.map((id) => (views.get(id) ?? open(id)).opened));
   }
 
   /** Returns the views that a run may use. */
   async function offer(): Promise<View[]> {
+    const findFree = () => [...views.values()].filter((view) => !isActive(view));
     await openAll();
-    const free = [...views.values()].filter((view) => !isActive(view));
+    if (findFree().length === 0) {
+      await endUnused();
+      await openAll();
+    }
+    const free = findFree();
     const fresh = free.filter((view) => !view.isOffered);
-    if (fresh.length > 0) return fresh;
-    if (free.length > 0) return free;
-
-    const [idle] = [...views.values()]
-      .filter((view) => !view.isShown && Date.now() - view.usedAt >= IDLE_MS)
-      .sort((a, b) => a.usedAt - b.usedAt);
-    if (!idle) return [];
-    await renew(idle);
-    const renewed = views.get(idle.id);
-    await renewed?.opened.catch(() => {});
-    return renewed?.page ? [renewed] : [];
+    return fresh.length > 0 ? fresh : free;
   }
 
   return {
     openAll,
     hideAll,
+    endAll,
     async stop() {
       isStopped = true;
+      clearInterval(regularCheck);
       views.clear();
       await browser.close();
     },
@@ -168,11 +193,15 @@ export function createAutomationViews(
       'hide-all-webview': hideAll,
       async 'webview-destroy'(id) {
         const view = views.get(id);
-        if (view) await renew(view);
+        if (!view) return;
+        open(id);
+        await close(view);
       },
       async 'capture-webview'(id) {
         const view = views.get(id);
         if (!view?.page) return null;
+        // The user is watching its pictures.
+        view.usedAt = Date.now();
         // The page asks repeatedly, even while a view hangs.
         view.capture ??= view.page.capture({ quality: CAPTURE_QUALITY }).finally(() => {
           view.capture = null;

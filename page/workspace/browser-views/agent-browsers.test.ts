@@ -51,4 +51,6 @@ test("a page is shown with its agent, even if it opened before the agent's step 
   ]);
   navigate('3', 'https://pay.test/');
   expect(getOpenViews().views).toMatchObject([{ id: '3', url: 'https://pay.test/' }]);
+  navigate('3', 'about:blank#start');
+  expect(getOpenViews().views).toEqual([]);
 });

@@ -33,6 +33,7 @@ export function followAgentBrowsers({ desktopApi, desktopIpc }: Host): (() => vo
 
   function follow(viewId: string, address: string): void {
     // A view starts at an address of its own, and returns there when it is no longer needed.
+    if (/^about:/i.test(address)) forgetView(viewId);
     if (!/^https?:/i.test(address)) return;
     const { views } = getOpenViews();
     const atWork = openTasks().filter(isAtWork);
