@@ -150,6 +150,8 @@ export interface PoolBrowser {
   isExternal: boolean;
   name: string;
   addedAt: number;
+  /** The cloud's id of the account that it belongs to. */
+  account?: string;
 }
 
 export interface CookieDomain {

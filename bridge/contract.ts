@@ -60,6 +60,12 @@ export const contract = {
   'auth-code': notice<[signIn: { code: string; state: string | null }]>(),
   'auth-token': notice<[signIn: { token: string }]>(),
 
+  /**
+   * Tells whose browser profiles and cookies to use: at every page load and sign-in, by the cloud's
+   * id, and with null after a log-out.
+   */
+  accountChanged: send<(accountId: string | null) => void>(),
+
   // Backend and installation
   getBackendPort: request<() => number>(),
   /** For a page that wasn't listening yet. Null while the backend runs or is being started. */

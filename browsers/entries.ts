@@ -1,12 +1,17 @@
 import { randomBytes } from 'node:crypto';
 import { rename } from 'node:fs/promises';
 import type { PoolBrowser } from '#api/backend.ts';
+import type { AccountId } from '#api/user.ts';
 import { readTextIfAny } from '#disk/whole-file.ts';
 
 export function createEntry(browser: Omit<PoolBrowser, 'id' | 'addedAt'>): PoolBrowser {
   const addedAt = Date.now();
   const letters = Array.from(randomBytes(9), (byte) => (byte % 36).toString(36)).join('');
   return { id: `cdp-${addedAt}-${letters}`, ...browser, addedAt };
+}
+
+export function ownedBy(account: AccountId, browsers: PoolBrowser[]): PoolBrowser[] {
+  return browsers.filter((browser) => (browser.account ?? null) === account);
 }
 
 export function isPort(port: unknown): port is number {

@@ -1,10 +1,12 @@
 import { join } from 'node:path';
 import type { PoolBrowser } from '#api/backend.ts';
 import { createTurns } from '#api/turns.ts';
+import type { AccountId } from '#api/user.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { findFreePort } from '#loopback/free-port.mjs';
+import { claimCookies, claimProfiles, cookiesOf, profilesOf } from './account-places.ts';
 import { answersOn, type BrowserVersion, closeBrowser } from './devtools.ts';
-import { createEntry, isPort, takeUpEntries } from './entries.ts';
+import { createEntry, isPort, ownedBy, takeUpEntries } from './entries.ts';
 import { type BrowserPrograms, launchBrowser } from './launch.ts';
 
 const CHECK_MS = 3000;
@@ -16,18 +18,22 @@ type Result<Details> = ({ success: true } & Details) | { success: false; error: 
 interface PoolOptions {
   /** The file that stores the list. */
   file: string;
-  /** Holds the profiles of launched browsers. */
+  /** Holds each account's profiles of launched browsers. */
   profiles: string;
   programs: BrowserPrograms;
   /** The port of the application's own browser, which must not be closed. */
   ownPort?(): number | null;
+  /** Gets those of all accounts. */
   onChange?(browsers: PoolBrowser[]): void;
   log?: Record<'warn' | 'error', (text: string) => void>;
 }
 
 export type Pool = ReturnType<typeof openPool>;
 
-/** The browsers that agents may control in addition to the application's own. */
+/**
+ * The browsers that agents may control in addition to the application's own. Each account has its
+ * own, because its sites are open there.
+ */
 export function openPool({
   file,
   profiles,
@@ -56,25 +62,34 @@ export function openPool({
     return lastSaving;
   }
 
-  async function add(
-    browser: Omit<PoolBrowser, 'id' | 'addedAt'>,
-  ): Promise<Result<{ browser: PoolBrowser }>> {
+  /** Browsers from before they had owners belong to the first account that asks. */
+  async function startFor(account: AccountId): Promise<void> {
     await start();
+    if (account === null || ownedBy(null, browsers).length === 0) return;
+    await change(browsers.map((browser) => ({ account, ...browser })));
+  }
+
+  async function add(
+    account: AccountId,
+    browser: Omit<PoolBrowser, 'id' | 'addedAt' | 'account'>,
+  ): Promise<Result<{ browser: PoolBrowser }>> {
+    await startFor(account);
     if (!isPort(browser.port)) return { success: false, error: 'Invalid port' };
-    if (browsers.some(({ port }) => port === browser.port)) {
+    if (ownedBy(account, browsers).some(({ port }) => port === browser.port)) {
       return { success: false, error: 'Browser with this port already exists' };
     }
-    const entry = createEntry(browser);
+    const entry = createEntry({ ...browser, ...(account !== null && { account }) });
     await change([...browsers, entry]);
     return { success: true, browser: entry };
   }
 
   async function remove(
+    account: AccountId,
     id: string,
     closesBrowser = true,
   ): Promise<Result<{ browser: PoolBrowser }>> {
-    await start();
-    const browser = browsers.find((other) => other.id === id);
+    await startFor(account);
+    const browser = ownedBy(account, browsers).find((other) => other.id === id);
     if (!browser) return { success: false, error: 'Browser not found' };
     await change(browsers.filter((other) => other !== browser));
     if (closesBrowser && browser.port !== ownPort()) {
@@ -115,8 +130,10 @@ export function openPool({
   }
 
   /** `data` is what the browser tells about itself. */
-  async function launch(): Promise<Result<{ port: number; data: BrowserVersion }>> {
-    await start();
+  async function launch(
+    account: AccountId,
+  ): Promise<Result<{ port: number; data: BrowserVersion }>> {
+    await startFor(account);
     // Simultaneous searches would find the same port.
     const port = await searchInTurn(findPort);
     if (!port) {
@@ -124,11 +141,21 @@ export function openPool({
     }
     let data: BrowserVersion;
     try {
-      data = (await launchBrowser(programs, port, join(profiles, `pool-${port}`))).version;
+      if (account !== null) {
+        await claimProfiles(profiles, account);
+        await claimCookies(programs.cookies, account);
+      }
+      const own = { ...programs, cookies: cookiesOf(programs.cookies, account) };
+      const profile = join(profilesOf(profiles, account), `pool-${port}`);
+      data = (await launchBrowser(own, port, profile)).version;
     } catch (error) {
       return { success: false, error: (error as Error).message };
     }
-    const added = await add({ port, isExternal: false, name: `Launched Browser (${port})` });
+    const added = await add(account, {
+      port,
+      isExternal: false,
+      name: `Launched Browser (${port})`,
+    });
     return added.success ? { success: true, port, data } : added;
   }
 
@@ -148,14 +175,13 @@ export function openPool({
   }
 
   return {
-    async list(): Promise<PoolBrowser[]> {
-      await start();
-      return browsers;
+    async list(account: AccountId): Promise<PoolBrowser[]> {
+      await startFor(account);
+      return ownedBy(account, browsers);
     },
     add,
     remove,
     launch,
-    start,
     /** Stops checking. The browsers keep running. */
     async stop(): Promise<void> {
       clearInterval(regularCheck);

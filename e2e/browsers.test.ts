@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage } from 'node:http';
 import { join } from 'node:path';
-import { chromium } from '@playwright/test';
+import { chromium, type Page } from '@playwright/test';
 import { findFreePort } from '#loopback/free-port.mjs';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
@@ -11,6 +11,7 @@ import { test as base, type DesktopApplication, expect } from './desktop-applica
 import { FirstRun } from './first-run.ts';
 import { Session } from './session.ts';
 import { SettingsScreen } from './settings-screen.ts';
+import { SignIn } from './sign-in.ts';
 
 interface Site {
   address: string;
@@ -105,3 +106,53 @@ test('agents are signed in where the user signed in for them', async ({ quelix, 
   await session.expectToSee('Welcome');
   expect(site.visits.map(({ cookie }) => cookie)).toEqual(['who=ann']);
 });
+
+test('where one user is signed in, the next one is nobody', async ({ quelix, site }) => {
+  await quelix.start();
+  await quelix.enter();
+  const { page } = quelix;
+  await visit(quelix, `${site.address}sign-in`);
+  await expectKnown(quelix, site, 'who=ann');
+
+  await logOut(page);
+  await new SignIn(page).signUp('bob@example.test', 'long enough');
+  await new FirstRun(page).expectOver();
+  await expectKnown(quelix, site, undefined);
+
+  await logOut(page);
+  await new SignIn(page).logIn('ann@example.test', 'long enough');
+  await new FirstRun(page).expectOver();
+  await quelix.close();
+  await quelix.start();
+  await new FirstRun(quelix.page).expectOver();
+  await expectKnown(quelix, site, 'who=ann');
+});
+
+/** Once as an agent, once as the user. */
+async function visit({ page }: DesktopApplication, address: string): Promise<void> {
+  const session = new Session(page);
+  await session.begin();
+  await session.say(`Open ${address}`);
+  await session.expectToSee('Welcome');
+  await page.evaluate((url) => {
+    const place = document.body.appendChild(document.createElement('div'));
+    return new Promise<void>((resolve) => {
+      desktopApi.openPreviewView(place, url).on('loading-stopped', resolve);
+    });
+  }, address);
+}
+
+async function expectKnown(
+  quelix: DesktopApplication,
+  site: Site,
+  cookie: string | undefined,
+): Promise<void> {
+  site.visits.length = 0;
+  await visit(quelix, site.address);
+  expect(site.visits.map((headers) => headers.cookie)).toEqual([cookie, cookie]);
+}
+
+async function logOut(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Account', exact: true }).click();
+  await page.getByRole('menuitem', { name: 'Log out' }).click();
+}

@@ -35,14 +35,15 @@ export function findFolders(machine: Machine) {
     cloud: join(userData, 'cloud'),
     cloudPort: join(userData, 'cloud-port'),
     windowProfile: join(userData, 'profiles', 'window'),
-    previewProfile: join(userData, 'profiles', 'preview'),
-    automationProfile: join(userData, 'profiles', 'automation'),
+    /** Also holds each account's browser profiles. */
+    profiles: join(userData, 'profiles'),
 
     settings,
     globalEnv: join(settings, '.env'),
     browserPool: join(settings, 'cdp-browsers.json'),
     skills: join(settings, 'skills'),
     secure: join(settings, 'secure'),
+    /** There is one for each account, beside this one. */
     browserCookies: join(settings, 'secure', 'browser-cookies.json'),
     programs: join(settings, 'bin'),
     runtimes: join(settings, 'runtimes'),

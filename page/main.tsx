@@ -1,6 +1,7 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { BrowserRouter, HashRouter } from 'react-router';
+import { tellHostWhoIsSignedIn } from '#page/foundation/account/tell-host.ts';
 import { offerSettingsSections } from '#page/foundation/settings-sections.ts';
 import { startLanguage } from '#page/foundation/texts/translation.ts';
 import { getHost, HostProvider, isWebMode } from './foundation/host.tsx';
@@ -17,6 +18,7 @@ import './styles.css';
 calmLastingAnimations();
 reloadForMissingCode();
 offerSettingsSections(settingsSections);
+tellHostWhoIsSignedIn();
 // A device that follows a link has nothing but that.
 const isLinkPage = isWebMode() && location.pathname.startsWith('/remote-control/');
 if (!isLinkPage) {

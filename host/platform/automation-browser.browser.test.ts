@@ -70,12 +70,14 @@ beforeAll(async () => {
   const profileFolder = join(folder, 'profile');
   automation = await createAutomationBrowser({
     browser: findBrowser(),
-    profileFolder,
+    openProfile: async () => ({
+      folder: profileFolder,
+      readCookies: async () => [
+        { name: 'bad', value: '' },
+        { name: 'saved', value: 'yes', domain: '127.0.0.1', path: '/' },
+      ],
+    }),
     firstPort: await freePort(),
-    readCookies: async () => [
-      { name: 'bad', value: '' },
-      { name: 'saved', value: 'yes', domain: '127.0.0.1', path: '/' },
-    ],
     surfaces: () => surfaces,
     async openViews() {
       view ??= await automation.openView(START, {

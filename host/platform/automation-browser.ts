@@ -21,17 +21,22 @@ import { openPage, startWhenNeeded, startWindowless } from './windowless-browser
 export interface AutomationBrowserOptions {
   /** The full path of the browser. */
   browser: string;
-  profileFolder: string;
+  /** Returns the profile to start with. */
+  openProfile(): Promise<Profile>;
   /** The agents' port is the first free one from here on. */
   firstPort: number;
   /** The proxy's address, including credentials. */
   proxy?: string | null;
-  /** Returns the cookies that are added when the browser first starts. */
-  readCookies(): Promise<BrowserCookie[]>;
   /** Returns the open window's surfaces, if any. */
   surfaces(): WindowSurfaces | null;
   /** Opens the views that agents expect. Called whenever an agent connects. */
   openViews(): Promise<void>;
+}
+
+interface Profile {
+  folder: string;
+  /** Returns the cookies that are added when the profile is first used. */
+  readCookies(): Promise<BrowserCookie[]>;
 }
 
 /** Above the layers of the page that contain the views' places. */
@@ -94,8 +99,10 @@ async function start(
   options: AutomationBrowserOptions,
   sessionCookies: Map<string, BrowserCookie[]>,
 ): Promise<Running> {
-  const { profileFolder: folder, readCookies } = options;
-  const started = await startWindowless(options, ['--window-size=1280,800']);
+  const { folder, readCookies } = await options.openProfile();
+  const started = await startWindowless({ ...options, profileFolder: folder }, [
+    '--window-size=1280,800',
+  ]);
   try {
     const control = await started.browser.target().createCDPSession();
     const pipe = new SharedPipe(started.browser, control);

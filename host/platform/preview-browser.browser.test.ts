@@ -50,7 +50,7 @@ beforeAll(async () => {
   site = `http://127.0.0.1:${await listenOnLoopback(server)}`;
   browser = createPreviewBrowser({
     browser: findBrowser(),
-    profileFolder: join(folder, 'profile'),
+    openProfile: async () => join(folder, 'profile'),
     onChanged(_view, event, next) {
       events.push(event);
       state = next;
@@ -91,7 +91,7 @@ beforeAll(async () => {
   });
 });
 afterAll(async () => {
-  await browser?.stop();
+  await browser?.end();
   server?.close();
   await rm(folder, { recursive: true, force: true, maxRetries: 10 });
 });

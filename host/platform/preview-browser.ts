@@ -17,7 +17,8 @@ import {
 export interface PreviewBrowserOptions {
   /** The browser's full path. */
   browser: string;
-  profileFolder: string;
+  /** Returns the folder of the profile to start with. */
+  openProfile(): Promise<string>;
   /** The proxy's address, including credentials. */
   proxy?: string | null;
   /** Returns the open window, if any. */
@@ -32,7 +33,8 @@ export interface PreviewBrowserOptions {
 export interface PreviewBrowser extends PreviewViewHost {
   /** Call when the window loads a new page, which doesn't know the previous one's views. */
   closeViews(): void;
-  stop(): Promise<void>;
+  /** Ends the browser until it is needed again. */
+  end(): Promise<void>;
 }
 
 type Running = PreviewPageOptions & StartedBrowser;
@@ -58,6 +60,10 @@ export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBro
     views.delete(id);
   }
 
+  function closeViews(): void {
+    for (const id of [...views.keys()]) close(id);
+  }
+
   async function load(id: string, url: string): Promise<void> {
     if (!/^https?:\/\//i.test(url)) throw new Error('Only web pages can be opened here');
     const pages =
@@ -81,10 +87,11 @@ export function createPreviewBrowser(options: PreviewBrowserOptions): PreviewBro
     },
     place: (id, place) => views.get(id)?.place(place),
     close,
-    closeViews() {
-      for (const id of [...views.keys()]) close(id);
+    closeViews,
+    end() {
+      closeViews();
+      return end();
     },
-    stop: end,
   };
 }
 
@@ -92,9 +99,10 @@ async function start(
   options: PreviewBrowserOptions,
   views: Map<string, PreviewPages>,
 ): Promise<Running> {
-  const started = await startWindowless(options);
+  const profileFolder = await options.openProfile();
+  const started = await startWindowless({ ...options, profileFolder });
   try {
-    return await prepare(started, options, views);
+    return await prepare(started, join(profileFolder, 'downloads'), options, views);
   } catch (error) {
     // A browser left running would lock the profile.
     await started.end();
@@ -104,7 +112,8 @@ async function start(
 
 async function prepare(
   started: StartedBrowser,
-  { profileFolder, proxy = null, window }: PreviewBrowserOptions,
+  downloads: string,
+  { proxy = null, window }: PreviewBrowserOptions,
   views: Map<string, PreviewPages>,
 ): Promise<Running> {
   const control = await started.browser.target().createCDPSession();
@@ -120,7 +129,7 @@ async function prepare(
   await signIn(control, proxy);
   await watchPages(running, views);
   await askWhereToSave(control, {
-    folder: join(profileFolder, 'downloads'),
+    folder: downloads,
     layer() {
       const open = window();
       if (!open) throw new Error('The window was closed');

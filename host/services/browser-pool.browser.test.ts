@@ -35,11 +35,12 @@ beforeEach(async () => {
   const context = {
     notify: vi.fn(),
     log: { warn: vi.fn(), error: vi.fn() },
-    folders: { browserPool: join(folder, 'list'), userData: folder },
+    folders: { browserPool: join(folder, 'list'), profiles: folder },
   };
   const service = createBrowserPool(context as unknown as ServiceContext, {
     ownPort: () => null,
     programs,
+    account: () => null,
   });
   pool = service.operations as typeof pool;
 });

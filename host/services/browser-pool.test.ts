@@ -46,6 +46,7 @@ let folder: string;
 let file: string;
 let browsers: FakeBrowser[];
 let own: number | null;
+let account: string | null;
 let lists: CdpBrowserEntry[][];
 let pool: Required<Service['operations']>;
 let stop: () => Promise<void>;
@@ -57,6 +58,7 @@ beforeEach(async () => {
   file = join(folder, 'cdp-browsers.json');
   browsers = await Promise.all([new FakeBrowser().start(), new FakeBrowser().start()]);
   own = null;
+  account = 'ann';
   await startHost();
 });
 afterEach(async () => {
@@ -69,10 +71,11 @@ afterEach(async () => {
 async function startHost(): Promise<void> {
   lists = [];
   const notify = (_name: string, list: CdpBrowserEntry[]) => lists.push(list);
-  const context = { notify, log, folders: { browserPool: file, userData: folder } };
+  const context = { notify, log, folders: { browserPool: file, profiles: folder } };
   const service = createBrowserPool(context as unknown as ServiceContext, {
     ownPort: () => own,
     programs: { browser: null, launcher: '', cookies: '' },
+    account: () => account,
   });
   await service.start();
   pool = service.operations as typeof pool;
@@ -102,6 +105,21 @@ test('added and removed browsers are reported to the page, and remembered for th
   await stop();
   await startHost();
   expect(await pool['get-cdp-browsers']()).toEqual([second]);
+});
+
+test("accounts don't see each other's browsers, and the first one gets those without an owner", async () => {
+  const earlier = await connect(browsers[0]);
+  await stop();
+  await writeFile(file, JSON.stringify([{ ...earlier, account: undefined }]));
+  await startHost();
+  account = 'bob';
+  expect(await pool['get-cdp-browsers']()).toEqual([]);
+  // Both may use the same one.
+  const own = await connect(browsers[0]);
+  expect(lists.at(-1)).toEqual([own]);
+  expect(await pool['remove-cdp-browser'](earlier.id)).toMatchObject({ success: false });
+  account = 'ann';
+  expect(await pool['get-cdp-browsers']()).toMatchObject([earlier]);
 });
 
 test("a removed browser keeps running if requested, or if it is the application's own", async () => {

@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import type { AccountId } from '#api/user.ts';
+import { ownedBy } from '#browsers/entries.ts';
 import type { BrowserPrograms } from '#browsers/launch.ts';
 import { openPool } from '#browsers/pool.ts';
 import type { Service, ServiceContext } from './service.ts';
@@ -7,29 +8,38 @@ interface BrowserPoolOptions {
   /** The port of the application's own browser, which must not be closed. */
   ownPort(): number | null;
   programs: BrowserPrograms;
+  /** Returns the account that is signed in. */
+  account(): AccountId;
 }
 
 /** The browsers that agents may control in addition to the application's own. */
 export function createBrowserPool(
   { folders, log, notify }: ServiceContext,
-  { ownPort, programs }: BrowserPoolOptions,
-): Service & { start(): Promise<void>; stop(): Promise<void> } {
+  { ownPort, programs, account }: BrowserPoolOptions,
+): Service & {
+  /** Call again when another account has signed in. */
+  start(): Promise<void>;
+  stop(): Promise<void>;
+} {
   const pool = openPool({
     file: folders.browserPool,
-    profiles: join(folders.userData, 'profiles'),
+    profiles: folders.profiles,
     programs,
     ownPort,
-    onChange: (browsers) => notify('cdp-pool-changed', browsers),
+    onChange: (browsers) => notify('cdp-pool-changed', ownedBy(account(), browsers)),
     log,
   });
   return {
     operations: {
-      'get-cdp-browsers': pool.list,
-      'add-cdp-browser': (port, isExternal, name = '') => pool.add({ port, isExternal, name }),
-      'remove-cdp-browser': pool.remove,
-      'launch-cdp-browser': pool.launch,
+      'get-cdp-browsers': () => pool.list(account()),
+      'add-cdp-browser': (port, isExternal, name = '') =>
+        pool.add(account(), { port, isExternal, name }),
+      'remove-cdp-browser': (id, closesBrowser) => pool.remove(account(), id, closesBrowser),
+      'launch-cdp-browser': () => pool.launch(account()),
     },
-    start: pool.start,
+    async start() {
+      await pool.list(account());
+    },
     stop: pool.stop,
   };
 }

@@ -26,6 +26,7 @@ import { openProxy } from './proxy.ts';
 import { createRuntimes, outsideBackendProgram } from './runtimes/index.ts';
 import { createSecretVault, shareCipher } from './secrets/index.ts';
 import type { ServiceContext } from './service.ts';
+import { createSignedInAccount } from './signed-in-account.ts';
 import { createSubscription } from './subscription/index.ts';
 import { createTerminals } from './terminals/index.ts';
 import { createUpdates } from './updates.ts';
@@ -64,14 +65,27 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   // The services below may need the proxy.
   const proxy = await openProxy(context);
+  const account = createSignedInAccount(context, (former) => {
+    // Without a log-out, its agents go on.
+    if (former !== null && account.id() !== null) void backend.restart();
+    void automationViews.endAll();
+    void previewViews.end();
+    void browserPool.start();
+  });
   const automationBrowser = await createAutomationBrowser({
     browser,
-    profileFolder: folders.automationProfile,
+    async openProfile() {
+      const { folder, savedCookies } = await account.openProfile('automation');
+      return { folder, readCookies: () => readSavedCookies(savedCookies, log) };
+    },
     firstPort: FIRST_BROWSER_PORT,
     proxy,
-    readCookies: () => readSavedCookies(context),
     surfaces: () => window()?.surfaces ?? null,
-    openViews: () => automationViews.openAll(),
+    async openViews() {
+      // Until the backend has restarted, its agents may still work for the last account.
+      await backend.settled();
+      await automationViews.openAll();
+    },
   });
   const automationViews = createAutomationViews(context, automationBrowser);
 
@@ -143,13 +157,14 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   });
   const previewViews = createPreviewViews(context, {
     browser,
-    profileFolder: folders.previewProfile,
+    openProfile: async () => (await account.openProfile('preview')).folder,
     proxy,
     window,
   });
   const launcher = fileURLToPath(new URL('launched-browser.js', programs));
   const browserPool = createBrowserPool(context, {
     ownPort: () => automationBrowser.port,
+    account: account.id,
     programs: {
       browser,
       launcher,
@@ -168,7 +183,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   const ending = {
     'the terminals': terminals.stop,
     'the automation views': automationViews.stop,
-    'the preview views': previewViews.stop,
+    'the preview views': previewViews.end,
     'the browser pool': browserPool.stop,
     'the installation': runtimes.stop,
     'the download of an update': updates.stop,
@@ -181,6 +196,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
 
   return {
     operations: [
+      account,
       files,
       terminals,
       automationViews,

@@ -5,7 +5,7 @@ import type { Service, ServiceContext } from './service.ts';
 export function createPreviewViews(
   { notify }: Pick<ServiceContext, 'notify'>,
   options: Omit<PreviewBrowserOptions, 'onChanged'>,
-): Service & { pageReloaded(): void } {
+): Service & { pageReloaded(): void; end(): Promise<void> } {
   const browser = createPreviewBrowser({
     ...options,
     onChanged: (...change) => notify('preview-view-changed', ...change),
@@ -18,6 +18,6 @@ export function createPreviewViews(
       'preview-view-close': browser.close,
     },
     pageReloaded: browser.closeViews,
-    stop: browser.stop,
+    end: browser.end,
   };
 }

@@ -1,10 +1,9 @@
 import type { Context } from 'hono';
 import type { BackendRequests } from '#api/backend.ts';
-import type { User } from '#api/user.ts';
+import type { AccountId, User } from '#api/user.ts';
 import type { Routes } from '../http/routes.ts';
 
-/** The cloud's id of an account. Null while nobody is signed in. */
-export type AccountId = string | null;
+export type { AccountId };
 
 /** The handlers know for which account they were called. */
 export type BackendRoutes = Routes<BackendRequests, AccountId>;

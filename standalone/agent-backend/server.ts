@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { User } from '#api/user.ts';
-import { readEntries } from '#browsers/entries.ts';
+import { ownedBy, readEntries } from '#browsers/entries.ts';
 import { type BrowserPrograms, LAUNCH_FAILURES } from '#browsers/launch.ts';
 import { openPool } from '#browsers/pool.ts';
 import { Records } from '#disk/records.ts';
@@ -8,10 +8,9 @@ import { addRoutes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
 import { say } from '../texts/index.ts';
 import { requireAccess } from './access.ts';
-import { type BackendRoutes, findAccount } from './account.ts';
-import { LoginBrowser } from './browsers/login-browser.ts';
+import { accountOf, type BackendRoutes, findAccount } from './account.ts';
+import { LoginBrowsers } from './browsers/login-browser.ts';
 import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
-import { SavedCookies } from './browsers/saved-cookies.ts';
 import { installRoutes } from './bundles/install-routes.ts';
 import { Proposals } from './bundles/proposals.ts';
 import { publishRoutes } from './bundles/publish-routes.ts';
@@ -80,8 +79,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     explain: (failure, port) => say(LAUNCH_FAILURES[failure], { port: String(port) }),
   };
   const pool = openPool({ file: poolFile, profiles: join(folder, 'browsers'), programs });
-  const cookies = new SavedCookies(browserCookies);
-  const login = new LoginBrowser(cookies, programs, join(folder, 'login-browser'));
+  const logins = new LoginBrowsers(programs, join(folder, 'login-browser'));
   const scripted = new ScriptedWork(
     createWork({
       folderOf: (request) => workspaces.folderOf(request),
@@ -101,7 +99,11 @@ export function createBackend(environment: Environment, browserLauncher: string)
       memoryOf: (request) => new TaskMemory(notes, request),
       ownConnectors: () => readConnectors(mcpFile),
       services: environment.services,
-      poolBrowsers: () => readEntries(poolFile).catch(() => []),
+      poolBrowsers: (request) =>
+        readEntries(poolFile).then(
+          (browsers) => ownedBy(accountOf(request), browsers),
+          () => [],
+        ),
       logOf: (runId) => runs.workLogOf(runId),
       earlier: (run) => runs.conversationBefore(run.id),
     }),
@@ -203,7 +205,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     ...skillRoutes(skills, skillSwitches),
     ...connectorRoutes(mcpFile, connectors),
     ...poolRoutes(pool),
-    ...cookieRoutes(cookies, login),
+    ...cookieRoutes(logins),
     ...memoryRoutes(notes),
     ...checkRoutes,
   };
@@ -213,7 +215,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     async close() {
       journalFeed.close();
       records.close();
-      await Promise.all([connectors.close(), login.close(), pool.stop()]);
+      await Promise.all([connectors.close(), logins.close(), pool.stop()]);
     },
   };
 }

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { findFolders } from '#host/folders.ts';
 import { readSavedCookies } from './read-saved-cookies.ts';
 
 let home: string;
@@ -20,13 +19,13 @@ test.each([
   { file: `[${JSON.stringify(cookie)}`, cookies: [], warnings: 1 },
   { file: '{}', cookies: [], warnings: 1 },
 ])('the file $file gives $cookies.length cookies', async ({ file, cookies, warnings }) => {
-  const folders = findFolders({ platform: process.platform, env: {}, home, temporary: home });
-  if (file !== null) await writeWholeFile(folders.browserCookies, file);
+  const place = join(home, 'cookies.json');
+  if (file !== null) await writeWholeFile(place, file);
   const logged: string[] = [];
   const write = (text: string) => void logged.push(text);
 
   const log = { info: write, warn: write, error: write };
-  expect(await readSavedCookies({ folders, log })).toEqual(cookies);
+  expect(await readSavedCookies(place, log)).toEqual(cookies);
   expect(logged).toHaveLength(warnings);
   expect(logged.join()).not.toContain('secret');
 });

@@ -1,13 +1,9 @@
 import { readFile } from 'node:fs/promises';
+import type { Log } from '#host/log.ts';
 import type { BrowserCookie } from '#host/platform/index.ts';
-import type { ServiceContext } from '../service.ts';
 
 /** Reads the cookies of the sites that the user signed in to for the agents. */
-export async function readSavedCookies({
-  folders,
-  log,
-}: Pick<ServiceContext, 'folders' | 'log'>): Promise<BrowserCookie[]> {
-  const file = folders.browserCookies;
+export async function readSavedCookies(file: string, log: Log): Promise<BrowserCookie[]> {
   try {
     const saved: unknown = JSON.parse(await readFile(file, 'utf8'));
     if (Array.isArray(saved)) return saved.filter(isCookie);

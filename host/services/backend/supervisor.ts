@@ -36,6 +36,10 @@ interface BackendOptions {
 interface Backend extends Service {
   /** Reports the outcome to the page, even if the backend is already running. Never rejects. */
   start(): Promise<BackendStartResult>;
+  /** Stops all agents. Never rejects. */
+  restart(): Promise<BackendStartResult>;
+  /** Resolves when no start or restart is under way. */
+  settled(): Promise<unknown>;
   /** Rejects when the backend doesn't answer. */
   hasUnfinishedRuns(): Promise<boolean>;
   stop(): Promise<void>;
@@ -230,6 +234,8 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
       'restart-backend': restart,
     },
     start,
+    restart,
+    settled: async () => bringingUp,
     async hasUnfinishedRuns() {
       if (!port) return false;
       const response = await ask(port, UNFINISHED_RUNS);

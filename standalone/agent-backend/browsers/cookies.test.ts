@@ -4,28 +4,28 @@ import { join } from 'node:path';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addRoutes } from '../../http/routes.ts';
-import { LoginBrowser } from './login-browser.ts';
+import { findAccount } from '../account.ts';
+import { LoginBrowsers } from './login-browser.ts';
 import { cookieRoutes } from './routes.ts';
-import { SavedCookies } from './saved-cookies.ts';
 
 let folder: string;
 let file: string;
 let app: Hono;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-cookies-'));
-  file = join(folder, 'cookies.json');
+  file = join(folder, 'cookies-account-7.json');
   app = new Hono();
-  const cookies = new SavedCookies(file);
-  const programs = { browser: null, launcher: '', cookies: file };
-  addRoutes(app, () => null, cookieRoutes(cookies, new LoginBrowser(cookies, programs, folder)));
+  const programs = { browser: null, launcher: '', cookies: join(folder, 'cookies.json') };
+  const browsers = new LoginBrowsers(programs, folder);
+  addRoutes(app, findAccount, cookieRoutes(browsers));
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-async function send(method: string, path: string) {
-  return (await app.request(path, { method })).json();
+async function send(method: string, path: string, account = '7') {
+  return (await app.request(path, { method, headers: { 'X-User-ID': account } })).json();
 }
 
-test('simultaneous deletions remove all of their domains, and no others', async () => {
+test('simultaneous deletions remove all of their domains, and other accounts have their own', async () => {
   const domains = ['.shop.test', 'www.shop.test', '.news.test'];
   await writeFile(file, JSON.stringify(domains.map((domain) => ({ domain }))));
   const gone = domains.slice(0, 2).map((domain) => send('DELETE', `/browser/cookies/${domain}`));
@@ -34,6 +34,7 @@ test('simultaneous deletions remove all of their domains, and no others', async 
     success: true,
     domains: [{ domain: '.news.test', cookie_count: 1 }],
   });
+  expect(await send('GET', '/browser/cookies', '8')).toEqual({ success: true, domains: [] });
 });
 
 test("a damaged file counts as empty, and its secrets don't get into the log", async () => {

@@ -3,9 +3,11 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, CDPSession } from 'puppeteer-core';
 import { createTurns } from '#api/turns.ts';
+import type { AccountId } from '#api/user.ts';
+import { claimCookies, cookiesOf, profilesOf } from '#browsers/account-places.ts';
 import { type BrowserPrograms, launchBrowser } from '#browsers/launch.ts';
 import { findFreePort } from '#loopback/free-port.mjs';
-import type { Cookie, SavedCookies } from './saved-cookies.ts';
+import { type Cookie, SavedCookies } from './saved-cookies.ts';
 
 /** Above the ports of the browsers that agents control. */
 const FIRST_PORT = 9300;
@@ -18,16 +20,48 @@ interface Opened {
   closed: Promise<void>;
 }
 
+/** Each account has its own saved cookies, and its own window to sign in to sites. */
+export class LoginBrowsers {
+  private readonly known = new Map<AccountId, Promise<LoginBrowser>>();
+
+  constructor(
+    private readonly programs: BrowserPrograms,
+    /** For the browsers' profiles. */
+    private readonly folder: string,
+  ) {}
+
+  of(account: AccountId): Promise<LoginBrowser> {
+    const browser = this.known.get(account) ?? this.create(account);
+    this.known.set(account, browser);
+    return browser;
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.known.values()].map(async (browser) => (await browser).close()));
+  }
+
+  private async create(account: AccountId): Promise<LoginBrowser> {
+    const { programs, folder } = this;
+    if (account !== null) await claimCookies(programs.cookies, account);
+    const cookies = cookiesOf(programs.cookies, account);
+    return new LoginBrowser(
+      new SavedCookies(cookies),
+      { ...programs, cookies },
+      profilesOf(folder, account),
+    );
+  }
+}
+
 /**
  * The window in which the user signs in to sites for the agents. It starts with only the saved
  * cookies, and saves them again whenever they change.
  */
-export class LoginBrowser {
+class LoginBrowser {
   private opened: Promise<Opened> | null = null;
   private readonly inTurn = createTurns();
 
   constructor(
-    private readonly cookies: SavedCookies,
+    readonly cookies: SavedCookies,
     private readonly programs: BrowserPrograms,
     /** For the browser's profile, which is deleted when the window closes. */
     private readonly folder: string,

@@ -34,9 +34,8 @@ export async function openWorkshop(): Promise<Workshop> {
   const backend = await program.start(join(folder, 'backend'));
   const browser = await createAutomationBrowser({
     browser: findBrowser(),
-    profileFolder: join(folder, 'browser'),
+    openProfile: async () => ({ folder: join(folder, 'browser'), readCookies: async () => [] }),
     firstPort: await freePort(),
-    readCookies: async () => [],
     surfaces: () => null,
     openViews: async () => {},
   });

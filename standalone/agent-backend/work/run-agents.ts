@@ -56,7 +56,7 @@ export async function prepareAgents(
   if (model) {
     const [profile, browsers] = await Promise.all([
       place.profileOf(run.request),
-      place.poolBrowsers(),
+      place.poolBrowsers(run.request),
     ]);
     return new RunAgents({ run, place, folder, model, profile }, browsers);
   }

@@ -23,7 +23,7 @@ export interface Workplace {
   ownConnectors(): Promise<Record<string, McpServer>>;
   services: OutsideServices;
   /** The browsers that the user has connected, in addition to the run's own views. */
-  poolBrowsers(): Promise<PoolBrowser[]>;
+  poolBrowsers(request: ChatRunRequest): Promise<PoolBrowser[]>;
   /** Returns the file that lets a run continue after an interruption. */
   logOf(runId: string): string;
   /** Returns the session's earlier runs, oldest first. */

@@ -48,9 +48,8 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   let painted = 0;
   const automation = await createAutomationBrowser({
     browser: findBrowser(),
-    profileFolder: join(home, 'automation'),
+    openProfile: async () => ({ folder: join(home, 'automation'), readCookies: async () => [] }),
     firstPort: 9222,
-    readCookies: async () => [],
     surfaces: () => countPictures(window.surfaces, () => painted++),
     openViews: async () => {},
   });

@@ -1,0 +1,49 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { AccountId } from '#api/user.ts';
+import { claimCookies, claimProfiles, cookiesOf, profilesOf } from '#browsers/account-places.ts';
+import type { Service, ServiceContext } from './service.ts';
+
+/** Knows from the page who is signed in, and where that account's browsers keep what sites store. */
+export function createSignedInAccount(
+  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
+  /** Ends what still runs for the former account. */
+  onChanged: (former: AccountId) => void,
+) {
+  let account: AccountId = null;
+  let claimed = Promise.resolve();
+
+  function claim(id: string): void {
+    claimed = claimed
+      .then(() => claimProfiles(folders.profiles, id))
+      .then(() => claimCookies(folders.browserCookies, id))
+      .catch((error) => log.warn(`[PROJECT BROWSER] Could not take over profiles: ${error}`));
+  }
+
+  const operations: Service['operations'] = {
+    'account-changed'(id) {
+      // The page also tells when it has only been reloaded.
+      if (id === account) return;
+      const former = account;
+      account = id;
+      if (id !== null) claim(id);
+      onChanged(former);
+    },
+  };
+  return {
+    operations,
+    id: () => account,
+    /** For the browser that starts next. */
+    async openProfile(name: 'automation' | 'preview') {
+      await claimed;
+      const profile = {
+        folder: join(profilesOf(folders.profiles, account), name),
+        /** The file with the cookies that the user saved for the agents. */
+        savedCookies: cookiesOf(folders.browserCookies, account),
+      };
+      // Whoever comes next while nobody is signed in may be somebody else.
+      if (account === null) await rm(profile.folder, { recursive: true, force: true });
+      return profile;
+    },
+  };
+}
