@@ -16,7 +16,8 @@ import { Proposals } from './bundles/proposals.ts';
 import { publishRoutes } from './bundles/publish-routes.ts';
 import { checkRoutes } from './check-settings.ts';
 import type { Environment } from './environment.ts';
-import { connectorRoutes, readConnectors } from './library/mcp-servers.ts';
+import { connectorRoutes } from './library/mcp-servers.ts';
+import { OwnConnectors } from './library/own-connectors.ts';
 import { skillRoutes } from './library/skill-routes.ts';
 import { SkillSwitches } from './library/skill-settings.ts';
 import { Skills } from './library/skills.ts';
@@ -42,7 +43,7 @@ import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
-import { Connectors } from './work/tools/mcp-tools.ts';
+import { ConnectorsByAccount } from './work/tools/mcp-tools.ts';
 import { createWork } from './work/work.ts';
 
 /**
@@ -52,8 +53,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const { capability, home, data, browser, browserCookies } = environment;
   const origins = environment.pageOrigins;
   const folder = join(home, 'backend');
-  const mcpFile = join(home, 'mcp.json');
-  const connectors = new Connectors();
+  const ownConnectors = new OwnConnectors(join(home, 'mcp.json'));
+  const connectors = new ConnectorsByAccount();
   const records = new Records(join(folder, 'records'));
   const skills = new Skills(join(home, 'skills'));
   const skillSwitches = new SkillSwitches(records);
@@ -95,9 +96,9 @@ export function createBackend(environment: Environment, browserLauncher: string)
       skillsOf: async (request, agent) => skillSwitches.enabled(await skills.all(), request, agent),
       skillFolder: skills.folder,
       subscription: environment,
-      connectors,
+      connectorsOf: (request) => connectors.of(accountOf(request)),
       memoryOf: (request) => new TaskMemory(notes, request),
-      ownConnectors: () => readConnectors(mcpFile),
+      ownConnectors: (request) => ownConnectors.forTask(accountOf(request)),
       services: environment.services,
       poolBrowsers: (request) =>
         readEntries(poolFile).then(
@@ -163,8 +164,9 @@ export function createBackend(environment: Environment, browserLauncher: string)
       : null,
   });
   app.use(requireAccess(origins, capability));
-  app.use(({ req }, next) => {
-    journalFeed.open(req.header('authorization'));
+  app.use((context, next) => {
+    journalFeed.open(context.req.header('authorization'));
+    ownConnectors.welcome(findAccount(context));
     return next();
   });
   app.get('/health', (context) => context.json({ status: 'ok' }));
@@ -192,8 +194,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
         );
         return { ...document, spec: { ...document.spec, git: { ...git, enabled } } };
       },
-      endServers(names) {
-        for (const name of names) connectors.end(name);
+      endServers(account, names) {
+        for (const name of names) connectors.of(account).end(name);
       },
     }),
     ...pluginRoutes({ configurations, records, assets }),
@@ -203,7 +205,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       if (!git.enabled) configurations.follow(spaceId, { git: { ...git, enabled: true } });
     }),
     ...skillRoutes(skills, skillSwitches),
-    ...connectorRoutes(mcpFile, connectors),
+    ...connectorRoutes(ownConnectors, (account) => connectors.of(account)),
     ...poolRoutes(pool),
     ...cookieRoutes(logins),
     ...memoryRoutes(notes),

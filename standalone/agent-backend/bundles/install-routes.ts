@@ -10,7 +10,7 @@ import {
 } from '../../bundles/manifest.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import type { BackendRoutes } from '../account.ts';
+import type { AccountId, BackendRoutes } from '../account.ts';
 import type { Configurations } from '../profiles/configurations.ts';
 import { isApprovable, readDestination } from '../profiles/destinations.ts';
 import type { AssetFile, ProfileAssets } from '../profiles/profile-assets.ts';
@@ -31,8 +31,8 @@ interface InstallPlaces {
     user: User,
     document: WorkspaceConfiguration,
   ): Promise<WorkspaceConfiguration>;
-  /** Ends these MCP servers. The next task starts them again. */
-  endServers(names: string[]): void;
+  /** Ends these MCP servers of the account. The next task starts them again. */
+  endServers(account: AccountId, names: string[]): void;
 }
 
 const PROPOSALS = '/workspace-bundles/install-proposals';
@@ -221,7 +221,11 @@ export function installRoutes(places: InstallPlaces): BackendRoutes {
       const attestation = destination?.attestation_digest;
       return proposals.view(proposals.bind(proposal, { slot_id, attestation }));
     },
-    [`PUT ${PROPOSALS}/{proposalId}/local-values` as const]: async ({ parameters, body }) => {
+    [`PUT ${PROPOSALS}/{proposalId}/local-values` as const]: async ({
+      caller,
+      parameters,
+      body,
+    }) => {
       const { proposalId } = parameters;
       const request = requiredText(body, 'client_request_id');
       const current = proposals.get(proposalId);
@@ -248,7 +252,10 @@ export function installRoutes(places: InstallPlaces): BackendRoutes {
       const replaced = proposal.values.filter(isReplaced).map(({ secret_ref }) => secret_ref);
       const kept = proposal.values.filter((value) => !isReplaced(value));
       const values = [...kept, ...added];
-      places.endServers(proposal.manifest.spec.mcpServers.map(({ id }) => id));
+      places.endServers(
+        caller,
+        proposal.manifest.spec.mcpServers.map(({ id }) => id),
+      );
       return proposals.view(
         proposals.change(proposal, { values, value_request: request }),
         replaced,

@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { addRoutes } from '../../http/routes.ts';
 import { createService } from '../../http/service.ts';
 import { connectorRoutes } from './mcp-servers.ts';
+import { OwnConnectors } from './own-connectors.ts';
 
 test('a server that fails late is started only once, and the next request reports the failure unless it comes much later', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-connectors-'));
@@ -19,7 +20,11 @@ test('a server that fails late is started only once, and the next request report
   );
   const running = { describe, end() {} };
   const app = createService({ origins: [], control: null });
-  addRoutes(app, () => null, connectorRoutes(file, running));
+  addRoutes(
+    app,
+    () => null,
+    connectorRoutes(new OwnConnectors(file), () => running),
+  );
   const ask = async () =>
     (await app.request('/mcp/slow/tools', { headers: { Host: 'localhost' } })).json();
 

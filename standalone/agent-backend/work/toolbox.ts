@@ -143,8 +143,12 @@ export class Toolbox {
    */
   private async connectorTools(servers: Record<string, McpServer>, areChosen: boolean) {
     const { run, place } = this.parts;
-    const all = areChosen ? servers : { ...(await place.ownConnectors()), ...servers };
-    return run.unlessStopped(place.connectors.tools(all, (notice) => this.tell(notice)));
+    // Nobody would end a server that starts after the run has been stopped.
+    const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
+    const connectors = place.connectorsOf(run.request);
+    return run.unlessStopped(
+      connectors.tools({ ...own, ...servers }, (notice) => this.tell(notice)),
+    );
   }
 
   /** Reports each problem only once, because every agent would run into it. */

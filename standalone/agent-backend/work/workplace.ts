@@ -18,9 +18,9 @@ export interface Workplace {
   skillFolder: string;
   subscription: SubscriptionAccess;
   memoryOf(request: ChatRunRequest): TaskMemory;
-  connectors: Connectors;
+  connectorsOf(request: ChatRunRequest): Connectors;
   /** The MCP servers that the user has added to the backend. */
-  ownConnectors(): Promise<Record<string, McpServer>>;
+  ownConnectors(request: ChatRunRequest): Promise<Record<string, McpServer>>;
   services: OutsideServices;
   /** The browsers that the user has connected, in addition to the run's own views. */
   poolBrowsers(request: ChatRunRequest): Promise<PoolBrowser[]>;

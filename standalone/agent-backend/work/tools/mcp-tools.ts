@@ -4,6 +4,7 @@ import type { JSONSchema7 } from 'ai';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
+import type { AccountId } from '../../account.ts';
 import type { Tool } from './tool.ts';
 
 /** Some servers are downloaded the first time. */
@@ -20,9 +21,24 @@ interface Started {
   list(): Promise<Listed[]>;
 }
 
+/** Accounts never share a server, even if they have the same configuration. */
+export class ConnectorsByAccount {
+  private readonly accounts = new Map<AccountId, Connectors>();
+
+  of(account: AccountId): Connectors {
+    const connectors = this.accounts.get(account) ?? new Connectors();
+    this.accounts.set(account, connectors);
+    return connectors;
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.accounts.values()].map((connectors) => connectors.close()));
+  }
+}
+
 /**
- * The MCP servers that agents use. Many take a while to start, so they keep running for the next
- * task until the backend ends or their configuration is removed.
+ * The MCP servers that an account's agents use. Many take a while to start, so they keep running
+ * for the next task until the backend ends or their configuration is removed.
  */
 export class Connectors {
   private readonly started = new Map<string, { name: string; starting: Promise<Started> }>();

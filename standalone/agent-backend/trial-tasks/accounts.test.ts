@@ -1,0 +1,67 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { McpServer } from '#api/backend.ts';
+import { startBackend } from './backend-in-process.ts';
+import { PAGE_HEADERS } from './backend-process.ts';
+import { Chat } from './chat.ts';
+import { textOf } from './model/conversation.ts';
+import { startModelServer } from './model/model-server.ts';
+import { call, say } from './model/recording.ts';
+
+const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
+const STDIO = import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js');
+const MAIL_SERVER = `
+  import { McpServer } from '${SDK}';
+  import { StdioServerTransport } from '${STDIO}';
+  const server = new McpServer({ name: 'mail', version: '1' });
+  const text = process.env.KEY + ' ' + process.pid;
+  server.registerTool('read', {}, () => ({ content: [{ type: 'text', text }] }));
+  await server.connect(new StdioServerTransport());
+`;
+
+function mailServer(KEY: string): McpServer {
+  const args = ['--input-type=module', '-e', MAIL_SERVER];
+  return { command: process.execPath, args, env: { KEY } };
+}
+
+test('agents use the MCP servers of their own account only', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-accounts-'));
+  await mkdir(join(folder, 'home'));
+  // From before accounts were told apart.
+  const mcpServers = { mail: mailServer("Ann's key") };
+  await writeFile(join(folder, 'home/mcp.json'), JSON.stringify({ mcpServers }));
+  const models = await startModelServer();
+  const backend = await startBackend(folder);
+
+  const send = async (account: number, method: string, path: string, body?: object) => {
+    const headers = { ...PAGE_HEADERS, 'X-User-ID': String(account) };
+    const sent = { method, headers, body: body && JSON.stringify(body) };
+    expect((await fetch(backend.address + path, sent)).status).toBe(200);
+  };
+  /** What the agents of the account get from their mail server. */
+  const readMail = async (user_id: number) => {
+    const api_url = models.play('model', [call('mail__read'), say('Done.')]);
+    const user = { reply: () => '', allows: () => true };
+    const headers = { 'X-User-ID': String(user_id) };
+    const chat = new Chat(backend.address, { api_url, user_id }, user, headers);
+    await chat.ask('Is there mail?');
+    chat.close();
+    const messages = models.requestsTo('model').at(-1)?.messages;
+    return textOf(messages?.findLast(({ role }) => role === 'tool'));
+  };
+
+  await send(1, 'GET', '/skills');
+  expect(await readMail(2)).toContain('There is no tool mail__read');
+  await send(2, 'POST', '/mcp/install', { name: 'mail', mcp: mailServer("Ben's key") });
+  expect(await readMail(2)).toContain("Ben's key");
+  const anns = await readMail(1);
+  expect(anns).toContain("Ann's key");
+  await send(2, 'DELETE', '/mcp/mail');
+  expect(await readMail(1)).toBe(anns);
+
+  backend.close();
+  models.close();
+  await rm(folder, { recursive: true, maxRetries: 10 });
+});
