@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import type { UserConnector } from '#api/cloud.ts';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
@@ -15,9 +16,10 @@ export type ServerState = 'disabled' | 'starting' | 'working' | 'failed';
 export function useServerTools(record: UserConnector) {
   const name = serverNameOf(record);
   const isEnabled = isConnectorEnabled(record);
+  const email = useAuthStore((state) => state.email);
   // Enabled on another computer, it isn't known to the agents of this one.
   const { data: servers, isLoading: isListing } = useQuery({
-    queryKey: ['connectors', 'servers'],
+    queryKey: ['connectors', email, 'servers'],
     queryFn: fetchMcpServers,
     ...ONCE,
   });
