@@ -172,6 +172,11 @@ export function createBackend(environment: Environment, browserLauncher: string)
   app.get('/health', (context) => context.json({ status: 'ok' }));
   const routes: BackendRoutes = {
     ...runRoutes(conductor, runs, followUps),
+    'POST /runs/interrupt': ({ caller }) => {
+      conductor.interrupt(caller);
+      connectors.end(caller);
+      return {};
+    },
     ...followUpRoutes(followUps),
     ...remoteControlRoutes(new CommandInbox(records)),
     ...workspaceRoutes(workspaces, forgetSpace),

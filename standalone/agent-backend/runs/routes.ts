@@ -149,10 +149,6 @@ export function runRoutes(
         caller,
       ),
     }),
-    'POST /runs/interrupt': ({ caller }) => {
-      conductor.interrupt(caller);
-      return {};
-    },
     'GET /runs/{runId}/events': ({ parameters, query }) => {
       const run = storedRun(parameters.runId);
       const after = Number(query.after_sequence) || 0;

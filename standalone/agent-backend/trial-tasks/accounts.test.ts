@@ -38,7 +38,7 @@ test('agents use the MCP servers of their own account only', async () => {
   const send = async (account: number, method: string, path: string, body?: object) => {
     const headers = { ...PAGE_HEADERS, 'X-User-ID': String(account) };
     const sent = { method, headers, body: body && JSON.stringify(body) };
-    expect((await fetch(backend.address + path, sent)).status).toBe(200);
+    expect((await fetch(backend.address + path, sent)).ok).toBe(true);
   };
   /** What the agents of the account get from their mail server. */
   const readMail = async (user_id: number) => {
@@ -61,7 +61,21 @@ test('agents use the MCP servers of their own account only', async () => {
   await send(2, 'DELETE', '/mcp/mail');
   expect(await readMail(1)).toBe(anns);
 
+  await send(2, 'POST', '/runs/interrupt');
+  expect(await readMail(1)).toBe(anns);
+  await send(1, 'POST', '/runs/interrupt');
+  await expect.poll(() => isRunning(Number(anns.split(' ').at(-1)))).toBe(false);
+  expect(await readMail(1)).toContain("Ann's key");
+
   backend.close();
   models.close();
   await rm(folder, { recursive: true, maxRetries: 10 });
 });
+
+function isRunning(id: number): boolean {
+  try {
+    return process.kill(id, 0);
+  } catch {
+    return false;
+  }
+}

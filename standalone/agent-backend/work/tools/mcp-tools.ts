@@ -31,6 +31,12 @@ export class ConnectorsByAccount {
     return connectors;
   }
 
+  /** Call this when the account has logged out. Its next task starts its servers again. */
+  end(account: AccountId): void {
+    void this.accounts.get(account)?.close();
+    this.accounts.delete(account);
+  }
+
   async close(): Promise<void> {
     await Promise.all([...this.accounts.values()].map((connectors) => connectors.close()));
   }
