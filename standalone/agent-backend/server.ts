@@ -8,7 +8,7 @@ import { addRoutes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
 import { say } from '../texts/index.ts';
 import { requireAccess } from './access.ts';
-import { accountOf, type BackendRoutes, findAccount } from './account.ts';
+import { type AccountId, accountOf, type BackendRoutes, findAccount } from './account.ts';
 import { LoginBrowsers } from './browsers/login-browser.ts';
 import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
 import { installRoutes } from './bundles/install-routes.ts';
@@ -18,6 +18,7 @@ import { checkRoutes } from './check-settings.ts';
 import type { Environment } from './environment.ts';
 import { connectorRoutes } from './library/mcp-servers.ts';
 import { OwnConnectors } from './library/own-connectors.ts';
+import { SkillFolders, type SkillOwner } from './library/skill-folders.ts';
 import { skillRoutes } from './library/skill-routes.ts';
 import { SkillSwitches } from './library/skill-settings.ts';
 import { Skills } from './library/skills.ts';
@@ -56,7 +57,9 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const ownConnectors = new OwnConnectors(join(home, 'mcp.json'));
   const connectors = new ConnectorsByAccount();
   const records = new Records(join(folder, 'records'));
-  const skills = new Skills(join(home, 'skills'));
+  const skillOwners = records.table<SkillOwner>('skill_owners');
+  const skillsOf = (account: AccountId) =>
+    new Skills(new SkillFolders(join(home, 'skills'), skillOwners, account));
   const skillSwitches = new SkillSwitches(records);
   const notes = new Notes(records);
   const workspaces = new Workspaces(records, data);
@@ -93,8 +96,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
         return { profile, remotePolicy: git.remotePolicy };
       },
       profileOf: (request) => openProfile(request, { configurations, proposals, assets, secrets }),
-      skillsOf: async (request, agent) => skillSwitches.enabled(await skills.all(), request, agent),
-      skillFolder: skills.folder,
+      skillsOf: async (request, agent) =>
+        skillSwitches.enabled(await skillsOf(accountOf(request)).all(), request, agent),
       subscription: environment,
       connectorsOf: (request) => connectors.of(accountOf(request)),
       memoryOf: (request) => new TaskMemory(notes, request),
@@ -209,7 +212,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       const { git } = configurations.draft(spaceId).document.spec;
       if (!git.enabled) configurations.follow(spaceId, { git: { ...git, enabled: true } });
     }),
-    ...skillRoutes(skills, skillSwitches),
+    ...skillRoutes(skillsOf, skillSwitches),
     ...connectorRoutes(ownConnectors, (account) => connectors.of(account)),
     ...poolRoutes(pool),
     ...cookieRoutes(logins),

@@ -1,19 +1,49 @@
-import { mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Records } from '#disk/records.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { pack } from '#documents/testing.ts';
+import type { AccountId } from '../account.ts';
+import { SkillFolders } from './skill-folders.ts';
 import { Skills } from './skills.ts';
 
 const TEA = '---\nname: Tea\ndescription: Makes tea\n---\nBoil water';
 
+let home: string;
 let folder: string;
+let records: Records;
 let skills: Skills;
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'quelix-skills-'));
-  skills = new Skills(folder);
+  home = await mkdtemp(join(tmpdir(), 'quelix-skills-'));
+  folder = join(home, 'skills');
+  records = new Records(join(home, 'records'));
+  skills = skillsOf('1');
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(async () => {
+  records.close();
+  await rm(home, { recursive: true });
+});
+
+function skillsOf(account: AccountId): Skills {
+  return new Skills(new SkillFolders(folder, records.table('skill_owners'), account));
+}
+
+/** The folders of the skills that an account sees, and what is in them. */
+async function seenBy(account: AccountId): Promise<Record<string, string>> {
+  const all = await skillsOf(account).all();
+  const texts = all.map(async ({ path, skillDirName }) => [
+    skillDirName,
+    (await readFile(path, 'utf8')).split('\n').at(-1),
+  ]);
+  return Object.fromEntries(await Promise.all(texts));
+}
+
+const skill = (body: string, more = '') =>
+  `---\nname: Some\ndescription: Skill\n${more}---\n${body}`;
+const putByHand = (name: string, text: string) =>
+  writeWholeFile(join(folder, name, 'SKILL.md'), text);
 
 /** Changes the size of the first file in the archive's directory. */
 function claimSize(archive: Buffer, size: number): Buffer {
@@ -108,4 +138,54 @@ test.each<[string, () => Promise<Buffer>, RegExp]>([
   expect(outcome).toMatch(reason);
   expect(await readdir(folder, { recursive: true })).toEqual(before);
   expect(await skills.read('tea')).toBe(TEA);
+});
+
+test('what is in the folder belongs to the first account that is signed in then, but the examples to all', async () => {
+  await putByHand('docx', skill('Example', 'example: true\n'));
+  await putByHand('old', skill('Old'));
+  expect(await seenBy(null)).toEqual({ docx: 'Example', old: 'Old' });
+  expect(await seenBy('1')).toEqual({ docx: 'Example', old: 'Old' });
+  await putByHand('new', skill('New'));
+  expect(await seenBy('2')).toEqual({ docx: 'Example', new: 'New' });
+  expect(await seenBy('1')).toEqual({ docx: 'Example', old: 'Old' });
+  expect(await seenBy(null)).toEqual({ docx: 'Example' });
+
+  // It makes room for another account's.
+  await rm(join(folder, 'old'), { recursive: true });
+  await seenBy('2');
+  await cp(join(folder, 'new'), join(folder, 'old'), { recursive: true });
+  expect(await seenBy('2')).toEqual({ docx: 'Example', new: 'New', old: 'New' });
+});
+
+test('two accounts can have skills of the same name, and neither reaches the other one', async () => {
+  const [first, second] = [skillsOf('1'), skillsOf('2')];
+  await first.write('invoices', skill('First'));
+  // Some file systems don't tell the two names apart.
+  await expect(second.read('Invoices')).rejects.toThrow('Skill not found');
+  await expect(second.files('invoices')).rejects.toThrow('Skill not found');
+  await expect(second.findFile('invoices', 'SKILL.md')).rejects.toThrow('Skill not found');
+  await expect(second.remove('invoices')).rejects.toThrow('Skill not found');
+  const archive = await pack({ 'invoices/SKILL.md': skill('Second', 'example: true\n') });
+  expect(await second.import(archive, null)).toEqual({ success: true });
+  expect(await second.import(archive, null)).toMatchObject({
+    conflicts: [{ folderName: 'invoices' }],
+  });
+  expect([await seenBy('1'), await seenBy('2'), await seenBy('3')]).toEqual([
+    { invoices: 'First' },
+    { invoices: 'Second' },
+    {},
+  ]);
+
+  await first.remove('invoices');
+  await second.write('invoices', skill('Changed'));
+  expect([await seenBy('1'), await seenBy('2')]).toEqual([{}, { invoices: 'Changed' }]);
+});
+
+test('an account can replace an example for itself, until it deletes its own skill', async () => {
+  await putByHand('docx', skill('Example', 'example: true\n'));
+  await expect(skills.remove('docx')).rejects.toThrow('comes with Quelix');
+  await skills.write('docx', skill('Mine'));
+  expect([await seenBy('1'), await seenBy('2')]).toEqual([{ docx: 'Mine' }, { docx: 'Example' }]);
+  await skills.remove('docx');
+  expect(await seenBy('1')).toEqual({ docx: 'Example' });
 });

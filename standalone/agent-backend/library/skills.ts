@@ -2,57 +2,56 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
-import { parseSkillMarkdown, splitFrontMatter } from '#api/skill-markdown.ts';
+import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import type { SkillFile, SkillImport, SkillSummary } from '#api/skills.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { readArchive } from './archive.ts';
-import { findSkillPackages, isMainFile, MAIN_FILE, type SkillPackage } from './skill-packages.ts';
+import { findMainFile, type SkillFolder, type SkillFolders } from './skill-folders.ts';
+import { findSkillPackages, MAIN_FILE, type SkillPackage } from './skill-packages.ts';
 
-/** The skills on this computer. Each is a folder with a SKILL.md. */
+/** The skills that one account sees: its own, and those that come with the application. */
 export class Skills {
-  constructor(readonly folder: string) {}
+  constructor(private readonly folders: SkillFolders) {}
 
   async all(): Promise<SkillSummary[]> {
-    const names = await readdir(this.folder).catch(() => []);
+    const names = await this.folders.names();
     const found = await Promise.all(
       names.map(async (skillDirName) => {
-        // These are still being written.
-        if (skillDirName.startsWith('.')) return [];
-        const path = await findMainFile(join(this.folder, skillDirName));
+        const folder = await this.folders.find(skillDirName);
+        const path = folder && (await findMainFile(folder.path));
         const text = path && (await readFile(path, 'utf8').catch(() => ''));
         const skill = text && parseSkillMarkdown(text);
-        if (!path || !skill) return [];
+        if (!folder || !path || !skill) return [];
         const { name, description } = skill;
-        return [{ name, description, path, skillDirName, isExample: isExample(text) }];
+        return [{ name, description, path, skillDirName, isExample: folder.isExample }];
       }),
     );
     return found.flat();
   }
 
   async read(name: string): Promise<string> {
-    return readFile(await this.mainFileOf(name), 'utf8');
+    const path = await findMainFile((await this.find(name)).path);
+    if (!path) throw notFound();
+    return readFile(path, 'utf8');
   }
 
   async write(name: string, content: string): Promise<void> {
-    const folder = this.pathOf(name);
+    const folder = await this.folders.reserve(name);
     await writeWholeFile((await findMainFile(folder)) ?? join(folder, MAIN_FILE), content);
   }
 
   async remove(name: string): Promise<void> {
-    if (isExample(await this.read(name))) {
-      throw new Refused(409, say('A skill that comes with Quelix stays'));
-    }
-    await rm(this.pathOf(name), { recursive: true });
+    const { path, isExample } = await this.find(name);
+    if (isExample) throw new Refused(409, say('A skill that comes with Quelix stays'));
+    await rm(path, { recursive: true });
   }
 
   async files(name: string): Promise<SkillFile[]> {
-    const folder = this.pathOf(name);
-    const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => {
-      throw new Refused(404, say('Skill not found'));
-    });
+    const { path: folder } = await this.find(name);
+    const entries = await readdir(folder, { recursive: true, withFileTypes: true });
     return Promise.all(
       entries
         .filter((entry) => entry.isFile())
@@ -68,9 +67,9 @@ export class Skills {
   }
 
   async findFile(name: string, path: string): Promise<string> {
-    const folder = await realpath(this.pathOf(name)).catch(() => '');
+    const folder = await realpath((await this.find(name)).path);
     const file = await realpath(join(folder, path)).catch(() => '');
-    if (!folder || !file || !isInside(folder, file)) throw new Refused(404, say('File not found'));
+    if (!isInside(folder, file)) throw new Refused(404, say('File not found'));
     return file;
   }
 
@@ -89,8 +88,7 @@ export class Skills {
     const added: SkillPackage[] = [];
     for (const one of packages) {
       const { folderName, name } = one;
-      const exists = await stat(this.pathOf(folderName)).catch(() => null);
-      if (exists && !replacements?.includes(folderName)) {
+      if ((await this.folders.find(folderName)) && !replacements?.includes(folderName)) {
         conflicts.push({ folderName, skillName: name });
       } else added.push(one);
     }
@@ -112,14 +110,16 @@ export class Skills {
           await writeFile(place, await read(), { mode: isExecutable ? 0o755 : 0o644 });
         }
       }
-      for (const { draft, folderName } of drafts) await this.replace(folderName, draft);
+      for (const { draft, folderName } of drafts) {
+        await this.replace(await this.folders.reserve(folderName), draft);
+      }
     } finally {
       for (const { draft } of drafts) await rm(draft, { recursive: true, force: true });
     }
   }
 
-  private async replace(name: string, draft: string): Promise<void> {
-    const target = this.pathOf(name);
+  private async replace(target: string, draft: string): Promise<void> {
+    await mkdir(dirname(target), { recursive: true });
     const former = this.hiddenPath();
     const hadFormer = await rename(target, former).then(
       () => true,
@@ -135,32 +135,16 @@ export class Skills {
   }
 
   private hiddenPath(): string {
-    return join(this.folder, `.${randomUUID()}`);
+    return join(this.folders.common, `.${randomUUID()}`);
   }
 
-  /** Returns the skill's folder. Refuses names that are paths. */
-  private pathOf(name: string): string {
-    if (!name || name.startsWith('.') || /[\\/]/.test(name)) {
-      throw new Refused(422, say('This is no name of a skill'));
-    }
-    return join(this.folder, name);
-  }
-
-  private async mainFileOf(name: string): Promise<string> {
-    const path = await findMainFile(this.pathOf(name));
-    if (!path) throw new Refused(404, say('Skill not found'));
-    return path;
+  private async find(name: string): Promise<SkillFolder> {
+    const folder = await this.folders.find(name);
+    if (!folder) throw notFound();
+    return folder;
   }
 }
 
-/** Skills made elsewhere may spell the file's name in another case. */
-async function findMainFile(folder: string): Promise<string | null> {
-  const names = await readdir(folder).catch((): string[] => []);
-  const name = names.includes(MAIN_FILE) ? MAIN_FILE : names.find(isMainFile);
-  return name ? join(folder, name) : null;
-}
-
-/** Whether the skill comes with the application. */
-function isExample(text: string): boolean {
-  return /^example:[^\S\n]*true\s*$/m.test(splitFrontMatter(text).frontmatter ?? '');
+function notFound(): Refused {
+  return new Refused(404, say('Skill not found'));
 }

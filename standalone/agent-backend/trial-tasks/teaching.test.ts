@@ -26,10 +26,10 @@ afterAll(async () => {
   await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
-async function send(method: string, path: string, body?: object) {
+async function send(method: string, path: string, body?: object, account = '7') {
   const response = await fetch(backend.address + path, {
     method,
-    headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json' },
+    headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json', 'X-User-ID': account },
     body: body && JSON.stringify(body),
   });
   expect(response.ok, `${method} ${path}: ${response.status}`).toBe(true);
@@ -62,14 +62,17 @@ test('an agent is offered the skills that are enabled for it, and no others', as
     ['constructor', null],
   ];
   const user = { user_id: 'user_7' };
+  const markdownOf = (name: string) =>
+    `---\nname: ${name}\ndescription: Makes ${name}\n---\nStir the ${name}`;
+  await send('POST', '/skills/Rum', { content: markdownOf('Rum') }, '8');
   for (const [name, change] of skills) {
-    const content = `---\nname: ${name}\ndescription: Makes ${name}\n---\nStir the ${name}`;
-    await send('POST', `/skills/${name}`, { content });
+    await send('POST', `/skills/${name}`, { content: markdownOf(name) });
     const settings = { enabled: true, scope: everybody, addedAt: 1, isExample: false, ...change };
     if (change) await send('PUT', `/skills/config/${name}`, { ...user, ...settings });
   }
   const { instructions, result } = await askAgent(call('use_skill', { name: '#Cocoa' }));
-  const offered = skills.map(([name]) => name).filter((name) => instructions.includes(`#${name}`));
+  const all = [...skills.map(([name]) => name), 'Rum'];
+  const offered = all.filter((name) => instructions.includes(`#${name}`));
   expect(offered).toEqual(['Tea', 'Cocoa', 'constructor']);
   expect(result).toContain('Stir the Cocoa');
 });

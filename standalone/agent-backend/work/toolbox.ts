@@ -1,3 +1,4 @@
+import { dirname } from 'node:path';
 import type { McpServer, NewAgent, PoolBrowser } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
 import type { SkillSummary } from '#api/skills.ts';
@@ -115,7 +116,8 @@ export class Toolbox {
     const { run, place, folder, profile, earlier, memory } = this.parts;
     const { attaches, search_config, remote_sub_agent_config } = run.request;
     const attached = [...attaches, ...earlier.flatMap((one) => one.attaches)];
-    const readable = [...attached, place.skillFolder, ...profile.readable];
+    const skillFolders = skills.map(({ path }) => dirname(path));
+    const readable = [...attached, ...skillFolders, ...profile.readable];
     const all: Record<string, Tool> = {
       ...commandTools(folder, profile.variables),
       ...fileTools({ folder, readable }),

@@ -15,7 +15,6 @@ export interface Workplace {
   permissionOf(request: ChatRunRequest): Allowed;
   profileOf(request: ChatRunRequest): Promise<ProfileAtWork>;
   skillsOf(request: ChatRunRequest, agent: string): Promise<SkillSummary[]>;
-  skillFolder: string;
   subscription: SubscriptionAccess;
   memoryOf(request: ChatRunRequest): TaskMemory;
   connectorsOf(request: ChatRunRequest): Connectors;
