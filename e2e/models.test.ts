@@ -104,6 +104,51 @@ test('a provider and a remote agent are tried out, saved and used', async ({
   remote.close();
 });
 
+test('a session keeps its model when the default is deleted, and the others can be given one', async ({
+  quelix,
+}) => {
+  const { page } = quelix;
+  await quelix.enter();
+  const settings = new ModelSettings(page);
+  const session = new Session(page);
+  const begin = async (panel: string, place: string) => {
+    await settings.open('Models');
+    await settings.choosePanel(panel);
+    await settings.fill({
+      'API Key Setting': 'sk',
+      'API Host Setting': models.play(place, [answering(`Tea from ${place}`), say('More tea')]),
+      'Model Type Setting': 'oolong',
+    });
+    await settings.save();
+    await settings.expectDefault(`Custom model / ${panel} (oolong)`);
+    await settings.leave();
+    await session.begin();
+    await session.say(`Ask ${place}`);
+    await session.expectToSee(`Tea from ${place}`);
+  };
+  await begin('OpenAI Compatible', 'Assam');
+  await begin('OpenRouter', 'Ceylon');
+  await settings.open('Models');
+  await settings.choosePanel('OpenRouter');
+  await page.getByRole('button', { name: 'Reset' }).click();
+  await settings.expectToSee('Reset successfully!');
+  await settings.leave();
+
+  const notice = page.getByRole('alert').filter({ hasText: 'Please select a model' });
+  await expect(notice).toBeVisible();
+  await page.getByRole('button', { name: 'Ask Assam' }).click();
+  await session.say('And then?');
+  await session.expectToSee('More tea');
+  await session.begin();
+  await expect(notice).toBeVisible();
+  await page.getByRole('button', { name: 'Model: Select Default Model' }).click();
+  await page.getByRole('menuitem', { name: 'Custom model' }).click();
+  await page.getByRole('menuitemradio', { name: 'OpenAI Compatible' }).click();
+  await expect(notice).toBeHidden();
+  await session.say('Ask Assam again');
+  await session.expectToSee('Tea from Assam');
+});
+
 /** A stand-in of the outside service with agents of its own. */
 async function startRemoteAgents() {
   const tasks: unknown[] = [];

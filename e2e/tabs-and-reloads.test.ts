@@ -236,7 +236,7 @@ test('an open page goes on after an update has replaced its code', async ({ quel
 });
 
 test('a user without the model that was chosen last can choose another', async ({ quelix }) => {
-  // As another user of this computer has left it.
+  // As after it was deleted.
   await quelix.changeRecords((text) => text.replace('"modelType":"cloud"', '"modelType":"custom"'));
   await quelix.open();
   await quelix.page.getByRole('button', { name: 'Select a model' }).click();

@@ -18,7 +18,9 @@ export async function makeDefault(provider: ModelProvider): Promise<boolean> {
     return false;
   }
   showPreferred(provider.id);
-  getAuthStore().setModelType(isLocal(provider) ? 'local' : 'custom');
+  const { setModelType, setHasModelConfigured } = getAuthStore();
+  setModelType(isLocal(provider) ? 'local' : 'custom');
+  setHasModelConfigured(true);
   return true;
 }
 

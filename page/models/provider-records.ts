@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { fetchModelProviders } from '#page/run-engine/chat/start/choose-model.ts';
+import { providersQuery } from '#page/run-engine/models/model-providers.ts';
 import { LOCAL_MODEL_PLATFORMS } from './catalogue/local-platforms.ts';
 
 const NONE: ModelProvider[] = [];
@@ -16,13 +16,13 @@ export function useModelProviders() {
     isFetching,
     error,
     refetch,
-  } = useQuery(queryOf(email));
+  } = useQuery(providersQuery(email));
   return { providers, isPending, isFetching, error, retry: () => void refetch() };
 }
 
 /** Loads the list again, for all screens. */
 export async function reloadModelProviders(): Promise<ModelProvider[]> {
-  const query = queryOf(getAuthStore().email);
+  const query = providersQuery(getAuthStore().email);
   // An answer that is on its way may be older than the last change.
   await queryClient.cancelQueries(query);
   return queryClient.fetchQuery({ ...query, staleTime: 0 });
@@ -30,24 +30,12 @@ export async function reloadModelProviders(): Promise<ModelProvider[]> {
 
 /** Makes new runs use this one. */
 export function showPreferred(providerId: number): void {
-  const { queryKey } = queryOf(getAuthStore().email);
+  const { queryKey } = providersQuery(getAuthStore().email);
   // An answer that is on its way may still name the previous one.
   void queryClient.cancelQueries({ queryKey });
   queryClient.setQueryData<ModelProvider[]>(queryKey, (known) =>
     known?.map((one) => ({ ...one, prefer: one.id === providerId })),
   );
-}
-
-function queryOf(email: string | null) {
-  return {
-    queryKey: ['model-providers', email],
-    queryFn: () =>
-      fetchModelProviders().catch((error) => {
-        console.error('Error fetching providers:', error);
-        throw error;
-      }),
-    retry: false,
-  };
 }
 
 /** The user's record for an entry of the catalogue. */

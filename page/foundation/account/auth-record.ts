@@ -15,8 +15,18 @@ import { getApiEnvironmentKey } from '../environment-key.ts';
 import { validFields } from '../valid-fields.ts';
 import type { OwnWorker } from './workers.ts';
 
-/** What survives a restart. Users have such records on their machines, so the names must not change. */
-export interface AuthRecord {
+/** The model for new sessions. */
+export interface ModelChoice {
+  modelType: 'cloud' | 'custom' | 'local' | 'codex_subscription';
+  cloud_model_type: string;
+  codex_model_type: string;
+}
+
+/**
+ * What survives a restart. Users have such records on their machines, so the names must not change. The choice of
+ * a model is that of the user who is signed in, or was last.
+ */
+export interface AuthRecord extends ModelChoice {
   token: string | null;
   username: string | null;
   email: string | null;
@@ -33,9 +43,8 @@ export interface AuthRecord {
   language: LanguageChoice;
   isFirstLaunch: boolean;
   onboardingCompleted: boolean;
-  modelType: 'cloud' | 'custom' | 'local' | 'codex_subscription';
-  cloud_model_type: string;
-  codex_model_type: string;
+  /** The choices of all users, by e-mail. */
+  modelChoices: Record<string, ModelChoice>;
   /** The editor last used to open a folder. */
   preferredIDE: 'system' | 'cursor' | 'vscode';
   workspaceMainBackground: WorkspaceBackground;
@@ -50,6 +59,12 @@ export interface AuthRecord {
 }
 
 export const DEFAULT_CLOUD_MODEL_ID = 'gpt-5.5';
+
+const DEFAULT_MODEL_CHOICE: ModelChoice = {
+  modelType: 'cloud',
+  cloud_model_type: DEFAULT_CLOUD_MODEL_ID,
+  codex_model_type: DEFAULT_CLOUD_MODEL_ID,
+};
 
 export const AUTH_RECORD_VERSION = 11;
 
@@ -73,9 +88,8 @@ export function newAuthRecord(): AuthRecord {
     language: 'system',
     isFirstLaunch: true,
     onboardingCompleted: false,
-    modelType: 'cloud',
-    cloud_model_type: DEFAULT_CLOUD_MODEL_ID,
-    codex_model_type: DEFAULT_CLOUD_MODEL_ID,
+    ...DEFAULT_MODEL_CHOICE,
+    modelChoices: {},
     preferredIDE: 'system',
     workspaceMainBackground: 'empty',
     initState: 'carousel',
@@ -87,6 +101,30 @@ export function newAuthRecord(): AuthRecord {
 /** Whether the user must still go through the first-run steps. */
 export function isNewUser({ isFirstLaunch, onboardingCompleted }: AuthRecord): boolean {
   return isFirstLaunch && !onboardingCompleted;
+}
+
+/**
+ * What a user who signs in has chosen. There was once a single choice for all users: the first of them keeps it.
+ */
+export function findModelChoice(record: AuthRecord, email: string | null): ModelChoice {
+  const { modelChoices } = record;
+  const isFirst = Object.keys(modelChoices).length === 0;
+  return modelChoices[email ?? ''] ?? (isFirst ? modelChoiceOf(record) : DEFAULT_MODEL_CHOICE);
+}
+
+/** Keeps the signed-in user's choice for their next sign-in. */
+export function keepModelChoice<Kept extends AuthRecord>(record: Kept): Kept {
+  const { email, modelChoices } = record;
+  if (email === null) return record;
+  return { ...record, modelChoices: { ...modelChoices, [email]: modelChoiceOf(record) } };
+}
+
+function modelChoiceOf({
+  modelType,
+  cloud_model_type,
+  codex_model_type,
+}: ModelChoice): ModelChoice {
+  return { modelType, cloud_model_type, codex_model_type };
 }
 
 /** Returns the undamaged fields of a saved record. */

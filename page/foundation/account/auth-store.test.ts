@@ -127,7 +127,8 @@ test('the store saves exactly what users have on their machines', async () => {
       ...['appearance', 'appearanceMode', 'lightColorThemeId', 'darkColorThemeId'],
       ...['customThemeCatalog', 'themeContrast', 'language', 'workspaceMainBackground'],
       ...['isFirstLaunch', 'onboardingCompleted', 'initState', 'preferredIDE'],
-      ...['modelType', 'cloud_model_type', 'codex_model_type', 'workerListData'],
+      ...['modelType', 'cloud_model_type', 'codex_model_type', 'modelChoices'],
+      'workerListData',
     ].sort(),
   );
 });
@@ -253,6 +254,34 @@ test('a removed connector takes only the workers with it that had nothing else',
     tools: ['mail_toolkit'],
     mcp_tools: { mcpServers: {} },
   });
+});
+
+test('each user chooses a model, and the choice from before that is the first one’s', async () => {
+  const ann = { ...SESSION, email: 'ann@example.com', user_id: 8 };
+  const former = { modelType: 'custom', cloud_model_type: 'a', codex_model_type: 'b' };
+  const usual = { modelType: 'cloud', cloud_model_type: 'gpt-5.5', codex_model_type: 'gpt-5.5' };
+  const { environmentKey } = await startPage();
+
+  const signedIn = { ...SESSION, ...former, authEnvironmentKey: environmentKey };
+  let page = await startPage(signedIn);
+  page.getAuthStore().logout();
+  page.getAuthStore().setAuth(ann);
+  expect(page.getAuthStore()).toMatchObject(usual);
+
+  page = await startPage({ ...former, authEnvironmentKey: environmentKey });
+  page.getAuthStore().setAuth(ann);
+  expect(page.getAuthStore()).toMatchObject(former);
+  page.getAuthStore().setCloudModelType('c');
+  page.getAuthStore().setAuth(SESSION);
+  expect(page.getAuthStore()).toMatchObject(usual);
+  page.getAuthStore().setModelType('local');
+
+  page = await startPage(page.saved().state);
+  page.getAuthStore().logout();
+  page.getAuthStore().setAuth(ann);
+  expect(page.getAuthStore()).toMatchObject({ ...former, cloud_model_type: 'c' });
+  page.getAuthStore().setAuth(SESSION);
+  expect(page.getAuthStore()).toMatchObject({ ...usual, modelType: 'local' });
 });
 
 test('the model in use is reported once for each change', async () => {

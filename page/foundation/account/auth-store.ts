@@ -13,6 +13,8 @@ import {
   AUTH_RECORD_VERSION,
   type AuthRecord,
   decodeTokenUserId,
+  findModelChoice,
+  keepModelChoice,
   migrateAuthRecord,
   newAuthRecord,
   readAuthRecord,
@@ -82,7 +84,8 @@ export const authStore = createStore<AuthStore>()(
         resetSpacesForUser(id);
         const authEnvironmentKey = getApiEnvironmentKey();
         const sessionNumber = get().sessionNumber + 1;
-        set({ token, username, email, user_id: id, authEnvironmentKey, sessionNumber });
+        const session = { token, username, email, user_id: id, authEnvironmentKey, sessionNumber };
+        set((state) => keepModelChoice({ ...state, ...session, ...findModelChoice(state, email) }));
         syncSpacesForUser(id);
         trackUserIdentityAvailable({ id, email, username });
       },
@@ -127,10 +130,12 @@ export const authStore = createStore<AuthStore>()(
       setModelType(modelType) {
         const from = get().modelType;
         if (from !== modelType) trackModelTypeChanged({ from, to: modelType });
-        set({ modelType });
+        set((state) => keepModelChoice({ ...state, modelType }));
       },
-      setCloudModelType: (modelId) => set({ cloud_model_type: modelId }),
-      setCodexModelType: (modelId) => set({ codex_model_type: modelId }),
+      setCloudModelType: (modelId) =>
+        set((state) => keepModelChoice({ ...state, cloud_model_type: modelId })),
+      setCodexModelType: (modelId) =>
+        set((state) => keepModelChoice({ ...state, codex_model_type: modelId })),
       setHasModelConfigured(hasModelConfigured) {
         if (hasModelConfigured && !get().hasModelConfigured)
           trackModelConfigured(modelInUse(get()));
@@ -154,7 +159,8 @@ export const authStore = createStore<AuthStore>()(
       partialize: (state) => onlySavedFields(state) as AuthRecord,
       migrate: (saved) => migrateAuthRecord(saved, getApiEnvironmentKey()) as AuthRecord,
       // A record without a session ends that of this page.
-      merge: (saved, current) => ({ ...current, ...SIGNED_OUT, ...readAuthRecord(saved) }),
+      merge: (saved, current) =>
+        keepModelChoice({ ...current, ...SIGNED_OUT, ...readAuthRecord(saved) }),
     },
   ),
 );

@@ -12,6 +12,7 @@ export { deleteSpace } from './delete-space.ts';
 export { deleteTask } from './delete-task.ts';
 export { endSession } from './end-session.ts';
 export { replyFromDevice, sendFromDevice, takeOverQueue } from './from-device.ts';
+export { followModels, hasModel } from './has-model.ts';
 export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 export { removeQueuedMessage, sendQueuedNow } from './message-queue.ts';
 export { mergeAttachments, type OutgoingMessage } from './outgoing-message.ts';

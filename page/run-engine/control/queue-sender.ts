@@ -1,4 +1,4 @@
-import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -15,6 +15,7 @@ import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { isSessionEnded } from './end-session.ts';
 import { startExecution } from './execution-start.ts';
+import { hasModel } from './has-model.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
 import { admitQueuedMessage } from './send-message.ts';
@@ -158,9 +159,9 @@ export function hasWaiting(projectId: string): boolean {
 
 /** Automations run without the user, so that they don't wait for what only the user can settle. */
 function nextQueued(projectId: string): QueuedMessage | undefined {
-  const { hasModelConfigured } = getAuthStore();
+  const canBegin = hasModel(projectId);
   const queue = unclaimed(projectId).filter(
-    (one) => one.executionId || (hasModelConfigured && !isHeldBack(projectId, one)),
+    (one) => one.executionId || (canBegin && !isHeldBack(projectId, one)),
   );
   return queue.find(({ sendNow }) => sendNow) ?? queue[0];
 }

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -7,6 +6,7 @@ import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/chat/reporting/run-st
 import {
   cancelRun,
   findInterruptedRun,
+  hasModel,
   isTaskBusy,
   refreshRuns,
   resumeRun,
@@ -49,7 +49,7 @@ export function useInterruptedRun(projectId: string) {
 }
 
 async function resume(projectId: string, run: RunSummary): Promise<void> {
-  if (getAuthStore().hasModelConfigured) return resumeRun(projectId, run);
+  if (hasModel(projectId)) return resumeRun(projectId, run);
   toast.error(translate('chat.select-model-before-resume'));
 }
 

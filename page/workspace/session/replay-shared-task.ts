@@ -3,13 +3,13 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { playSharedTask } from '#page/run-engine/chat/playback/play-steps.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { hasModel } from '../chat/composer/send-draft.ts';
+import { requireModel } from '../chat/composer/send-draft.ts';
 import { showError } from '../show-error.ts';
 
 /** Plays back a shared task. Its link has the form "{token}__{task id}". */
 export async function replaySharedTask(projectId: string, link: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId);
-  if (!chat || !hasModel()) return;
+  if (!chat || !requireModel(projectId)) return;
   const end = link.indexOf('__');
   const [shareToken, taskId] = end < 0 ? ['', ''] : [link.slice(0, end), link.slice(end + 2)];
   try {

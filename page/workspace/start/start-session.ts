@@ -11,7 +11,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { onTaskKept } from '#page/run-engine/chat/transcript/task-records.ts';
 import { deleteSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { hasModel } from '../chat/composer/send-draft.ts';
+import { requireModel } from '../chat/composer/send-draft.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 
@@ -22,7 +22,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
   const { text, files, isStarting } = getStartDraft();
   const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
   if (!question) return;
-  if (!hasModel() || isStarting) return;
+  if (!requireModel() || isStarting) return;
   changeStartDraft({ isStarting: true });
   try {
     // On a slow cloud, the Spaces may still be loading.

@@ -1,4 +1,3 @@
-import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
@@ -7,6 +6,7 @@ import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
 import { getCloudModelStore } from '../../models/cloud-model-store.ts';
 import { MissingModel } from '../../models/missing-model.ts';
 import { splitModelConfig } from '../../models/model-config.ts';
+import { fetchModelProviders, type StoredProvider } from '../../models/model-providers.ts';
 import type { ModelSelection } from '../../projects/project-types.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
 
@@ -31,7 +31,6 @@ export const EMPTY_MODEL: RunModel = {
 };
 
 export type ModelType = ModelSelection['modelType'];
-type Provider = ModelProvider & { api_url?: string };
 
 /** Uses the session's model, or else the user's, which the session then keeps. */
 export async function resolveRunModel(
@@ -86,9 +85,9 @@ async function resolveProvider(pinned: ModelSelection | null): Promise<Resolutio
   };
 }
 
-async function findPinned(id: number | undefined): Promise<Provider | undefined> {
+async function findPinned(id: number | undefined): Promise<StoredProvider | undefined> {
   if (id === undefined) return undefined;
-  const providers = await fetchModelProviders().catch((error): Provider[] => {
+  const providers = await fetchModelProviders().catch((error): StoredProvider[] => {
     console.error('Failed to load pinned model provider:', error);
     return [];
   });
@@ -97,12 +96,8 @@ async function findPinned(id: number | undefined): Promise<Provider | undefined>
   return provider;
 }
 
-async function findPreferred(): Promise<Provider | undefined> {
-  return listOf<Provider>(await cloudGet('/api/v1/providers', { prefer: true }))[0];
-}
-
-export async function fetchModelProviders(): Promise<Provider[]> {
-  return listOf<Provider>(await cloudGet('/api/v1/providers'));
+async function findPreferred(): Promise<StoredProvider | undefined> {
+  return listOf<StoredProvider>(await cloudGet('/api/v1/providers', { prefer: true }))[0];
 }
 
 async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> {

@@ -8,6 +8,7 @@ import { listOf } from '#page/foundation/requests/service-response.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { providerToModelConfig } from '../../models/model-config.ts';
+import { fetchModelProviders } from '../../models/model-providers.ts';
 import {
   buildRemoteSubAgentConfig,
   REMOTE_SUB_AGENT_PROVIDER,
@@ -20,7 +21,7 @@ import { hasEarlierTask } from '../reporting/project-name.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
-import { fetchModelProviders, type ModelType, resolveRunModel } from './choose-model.ts';
+import { type ModelType, resolveRunModel } from './choose-model.ts';
 import { buildProjectContext } from './project-context.ts';
 import { needsBrowser, resolveRunBrowserTargets } from './run-browsers.ts';
 import {

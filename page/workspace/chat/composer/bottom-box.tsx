@@ -37,7 +37,7 @@ export interface BottomBoxProps {
   /** The session whose model the footer shows. */
   modelSelectProjectId?: string;
   loading?: boolean;
-  /** No model is set up, so the user must call `onSelectModel` before writing anything. */
+  /** No model is set up, so nothing can be written until the user chooses one. */
   noModelOverlay?: boolean;
   onSelectModel?(): void;
 }
@@ -100,7 +100,7 @@ export function BottomBox({
           hasPlan && 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
         )}
       >
-        <div ref={content} inert={isModelMissing} className="flex flex-col gap-1 p-1">
+        <div ref={content} className="flex flex-col gap-1 p-1">
           {state === 'confirm' && (
             <PlanConfirmBar {...{ onStartTask, onEdit, loading, autoStartDeadline }} />
           )}
@@ -108,9 +108,16 @@ export function BottomBox({
           <div
             key={variant.kind}
             {...request}
-            className={joinClassNames(ENTERING_CLASS, 'starting:translate-y-1.5')}
+            className={joinClassNames(
+              ENTERING_CLASS,
+              'grid *:col-start-1 *:row-start-1 *:min-w-0 starting:translate-y-1.5',
+            )}
           >
-            <ControlVariantSwitch {...{ variant, inputProps }} {...picker.toggles} />
+            <div inert={isModelMissing}>
+              <ControlVariantSwitch {...{ variant, inputProps }} {...picker.toggles} />
+            </div>
+            {/* A model can also be chosen in the footer. */}
+            {isModelMissing && <NoModelNotice onSelect={onSelectModel} />}
           </div>
           {sessionMode && isInput && (
             <ComposerFooter
@@ -121,7 +128,6 @@ export function BottomBox({
             />
           )}
         </div>
-        {isModelMissing && <NoModelNotice onSelect={onSelectModel} />}
       </div>
       {picker.open && <PickerPanel key={picker.open} {...picker} inputProps={inputProps} />}
     </div>
@@ -133,7 +139,7 @@ function NoModelNotice({ onSelect }: { onSelect(): void }) {
   return (
     <div
       role="alert"
-      className="absolute inset-0 flex items-center justify-center gap-2 bg-ds-bg-warning-subtle-default px-4 text-ds-warning-text"
+      className="z-10 flex items-center justify-center gap-2 rounded-card bg-ds-bg-warning-subtle-default px-4 py-2 text-ds-warning-text"
     >
       <TriangleAlert aria-hidden className="size-icon-md shrink-0" />
       <span>{t('layout.please-select-model')}</span>

@@ -1,4 +1,3 @@
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -7,6 +6,7 @@ import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import {
   answerQuestion,
   findOpenAsk,
+  hasModel,
   isBeingAnswered,
   type OutgoingMessage,
   sendMessage,
@@ -37,7 +37,7 @@ export async function sendDraft(projectId: string): Promise<void> {
   if (!chat || !task || !isWritten(draft)) return;
   const ask = findOpenAsk(task);
   // The agents that ask have a model already.
-  if (!ask && !hasModel()) return;
+  if (!ask && !requireModel(projectId)) return;
 
   chat.updateTask(taskId, { hasMessages: true });
   const reviewHandoffIds = keepWrittenHandoffs(projectId, draft);
@@ -82,8 +82,8 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
 }
 
 /** Without a model, the user is taken to where one is chosen. */
-export function hasModel(): boolean {
-  if (getAuthStore().hasModelConfigured) return true;
+export function requireModel(projectId?: string): boolean {
+  if (hasModel(projectId)) return true;
   toast.error(translate('chat.select-model-first'));
   openSettingsSection('models');
   return false;

@@ -1,6 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -21,6 +20,7 @@ import {
   isComposerDisabled,
   resolveTaskControlState,
 } from './bottom-box-state.ts';
+import { useHasModel } from './models/model-readiness.ts';
 import { sendDraft } from './send-draft.ts';
 
 /** After the first click of a double click, "Send" has already turned into another button. */
@@ -42,7 +42,7 @@ interface Props {
 export function SessionComposer(props: Props) {
   const { projectId, hasMessages, isInterrupted, fieldRef, taskAction } = props;
   const { t } = useTranslation();
-  const hasModel = useAuthStore((state) => state.hasModelConfigured);
+  const hasModel = useHasModel(projectId);
   const { text, files } = useDraft(projectId);
   const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel));
   const taskControlState = useActiveTask(resolveTaskControlState);

@@ -1,11 +1,11 @@
 import type { SessionMode } from '#api/backend.ts';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useIsNarrowerThan } from '../../narrow-element.ts';
 import { ModelEffortMenu } from '../models/model-effort-menu.tsx';
+import { useHasModel } from '../models/model-readiness.ts';
 import { ApprovalModeMenu } from './approval-mode-menu.tsx';
 import { SessionModeToggle } from './session-mode-toggle.tsx';
 
@@ -30,7 +30,7 @@ export function ComposerFooter({
   disabled = false,
 }: Props) {
   const [measure, compact] = useIsNarrowerThan(COMPOSER_FOOTER_COMPACT_WIDTH);
-  const hasModel = useAuthStore((state) => state.hasModelConfigured);
+  const hasModel = useHasModel(projectId);
   const spaceId = useSpaceStore(
     ({ projectIdIndex, activeSpaceId }) =>
       (projectId && projectIdIndex[projectId]) || activeSpaceId || undefined,

@@ -1,14 +1,19 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useLocation } from 'react-router';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
+import { followModels, hasModel } from '#page/run-engine/control/index.ts';
 import { getCloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
 
-/** Whether a model is set up. Only meaningful once `isConfigLoaded` is true. */
+/** Whether the session, or without one every new session, has a model. */
+export function useHasModel(projectId?: string): boolean {
+  return useSyncExternalStore(followModels, () => hasModel(projectId));
+}
+
+/** Whether new sessions have a model. Only meaningful once `isConfigLoaded` is true. */
 export function useModelReadiness() {
-  const hasModel = useAuthStore((state) => state.hasModelConfigured);
   const modelType = useAuthStore((state) => state.modelType);
   const isOnWorkspace = useLocation().pathname === '/';
   const [isConfigLoaded, setIsConfigLoaded] = useState(false);
@@ -32,7 +37,7 @@ export function useModelReadiness() {
       window.removeEventListener('focus', check);
     };
   }, [modelType, isOnWorkspace]);
-  return { hasModel, isConfigLoaded };
+  return { hasModel: useHasModel(), isConfigLoaded };
 }
 
 async function isModelConfigured(modelType: string): Promise<boolean> {

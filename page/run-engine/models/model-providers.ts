@@ -1,0 +1,32 @@
+import type { ModelProvider } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+
+/** Older clouds have the address in another field. */
+export type StoredProvider = ModelProvider & { api_url?: string };
+
+export async function fetchModelProviders(): Promise<StoredProvider[]> {
+  return listOf<StoredProvider>(await cloudGet('/api/v1/providers'));
+}
+
+/** For the one list that all screens share. */
+export function providersQuery(email: string | null) {
+  return {
+    queryKey: ['model-providers', email],
+    queryFn: () =>
+      fetchModelProviders().catch((error) => {
+        console.error('Error fetching providers:', error);
+        throw error;
+      }),
+    retry: false,
+  };
+}
+
+/** Whether the user has deleted a provider, as far as the page knows. */
+export function isProviderGone(id: number | undefined): boolean {
+  const { queryKey } = providersQuery(getAuthStore().email);
+  const known = queryClient.getQueryData<StoredProvider[]>(queryKey);
+  return known !== undefined && !known.some((one) => one.id === id);
+}
