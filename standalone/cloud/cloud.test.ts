@@ -139,6 +139,10 @@ test('a deleted Space takes its sessions with it, and all that they stored', asy
   for (const list of ['/chat/histories', '/trigger/']) {
     expect((await alice('GET', list)).body.items).toMatchObject([{ project_id: 'p2' }]);
   }
+
+  // Automations need somebody who sees what they do.
+  await alice('PATCH', '/spaces/s2/projects/p2', { status: 'archived' });
+  expect((await alice('GET', '/trigger/')).body.items).toEqual([]);
 });
 
 test('the history is grouped by session, and anyone with the link can play a session back', async () => {

@@ -26,7 +26,13 @@ interface Share {
 }
 
 /** The history of a user's sessions: the requests and their results. */
-export function createHistories(records: Records, steps: RunSteps, files: CloudFiles) {
+export function createHistories(
+  records: Records,
+  steps: RunSteps,
+  files: CloudFiles,
+  /** Called when the user has deleted a session's last task. */
+  onLastDeleted: () => void,
+) {
   const histories = records.table<Owned<StoredHistory>>('histories');
   const projects = records.table<CloudProject>('projects');
   const triggers = records.table<Owned<CloudTrigger>>('triggers');
@@ -71,13 +77,18 @@ export function createHistories(records: Records, steps: RunSteps, files: CloudF
     } satisfies GroupedHistoryProject;
   }
 
-  /** Deletes a task with everything that was stored for it. */
-  async function remove({ id, owner, project_id, task_id }: Owned<StoredHistory>): Promise<void> {
+  /**
+   * Deletes a task with everything that was stored for it. Returns whether its session has no others.
+   */
+  async function remove(history: Owned<StoredHistory>): Promise<boolean> {
+    const { id, owner, project_id, task_id } = history;
     await Promise.all([steps.remove(task_id), files.removeOf(owner, task_id)]);
     histories.remove(id);
     const isOfSession = (one: Owned<StoredHistory>) =>
       one.owner === owner && one.project_id === project_id;
-    if (!histories.all().some(isOfSession)) await files.removeOf(owner, project_id);
+    const isLast = !histories.all().some(isOfSession);
+    if (isLast) await files.removeOf(owner, project_id);
+    return isLast;
   }
 
   async function forgetSession(caller: Account, projectId: string): Promise<void> {
@@ -132,7 +143,7 @@ export function createHistories(records: Records, steps: RunSteps, files: CloudF
       );
     },
     'DELETE /api/v1/chat/history/{historyId}': async ({ caller, parameters }) => {
-      await remove(historyOf(caller, parameters.historyId));
+      if (await remove(historyOf(caller, parameters.historyId))) onLastDeleted();
       return {};
     },
     'GET /api/v1/chat/histories': ({ caller }) => ({ items: ownHistories(caller) }),

@@ -73,7 +73,7 @@ export function createCloud(
   const accounts = new Accounts(records, signingKey);
   const steps = new RunSteps(records, join(folder, 'steps'));
   const files = new CloudFiles(records, join(folder, 'files'), signingKey);
-  const histories = createHistories(records, steps, files);
+  const histories = createHistories(records, steps, files, () => remoteControl.sessionsDeleted());
   const gateway = new Gateway(records);
   const automations = createAutomations(records, subscriberOf);
   const remoteControl = createRemoteControl(records, { findAccount: subscriberOf, address });
@@ -122,6 +122,7 @@ export function createCloud(
         automations.forgetSession(caller, projectId);
         return histories.forgetSession(caller, projectId);
       },
+      endAutomations: automations.forgetSession,
       onDeleted: remoteControl.sessionsDeleted,
     }),
     ...histories.routes,

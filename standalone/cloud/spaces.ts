@@ -15,6 +15,8 @@ export function spaceRoutes(
     in(caller: Account, spaceId: string): string[];
     /** Deletes everything else that is stored for a session. */
     forget(caller: Account, projectId: string): Promise<void>;
+    /** Deletes what would start tasks in a session that nobody sees any more. */
+    endAutomations(caller: Account, projectId: string): void;
     /** Called when some were deleted. */
     onDeleted(): void;
   },
@@ -135,13 +137,15 @@ export function spaceRoutes(
     },
     'PATCH /api/v1/spaces/{spaceId}/projects/{projectId}': ({ caller, parameters, body }) => {
       const project = projectOf(caller, parameters);
+      // This is how pages delete a session.
+      const isDeletion = body.status === 'archived';
+      if (isDeletion) sessions.endAutomations(caller, project.id);
       const changed = updateProject(project, {
         ...chosen(body, ['name', 'status']),
         ...chosenOrNull(body, ['description', 'mode', 'workdir_mode']),
         metadata: merged(project.metadata, body.metadata),
       });
-      // This is how pages delete a session.
-      if (changed.status === 'archived') sessions.onDeleted();
+      if (isDeletion) sessions.onDeleted();
       return changed;
     },
     'POST /api/v1/spaces/{spaceId}/projects/{projectId}/refresh': ({ caller, parameters }) =>

@@ -46,7 +46,10 @@ test('a session that was deleted on the cloud is forgotten with its runs and not
     await send('POST', notesOf(id), note);
   }
 
+  const task = { project_id: 'p1', task_id: 'p1', question: 'Tea?' };
+  const { id: historyId } = await (await send('POST', `${api}/chat/history`, task)).json();
   await send('PATCH', `${api}/spaces/s1/projects/p1`, { status: 'archived' });
+  await send('DELETE', `${api}/chat/history/${historyId}`);
   const kept = async () => {
     const { runs } = await (await send('GET', `${backend.address}/runs`)).json();
     const notes = await Promise.all(
