@@ -8,17 +8,12 @@ import { openChain, SPACES } from './testing/chain.ts';
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const START = Date.parse('2026-03-10T08:59:30Z');
-const SESSIONS = ['tea', 'roses'];
 
 const ENDS = [
   { status: 'completed', runs: 1, reported: ['completed'] },
   { status: 'cancelled', runs: 0, reported: ['cancelled'] },
   { status: 'missed', runs: 0, reported: [] },
 ];
-/** A run ends with its session, or can't begin without it. */
-const ENDS_WITH_SESSION = ['cancelled', 'failed'].flatMap((status) =>
-  [0, 1].map((runs) => ({ status, runs, reported: [status] })),
-);
 
 let code: string;
 beforeAll(async () => {
@@ -39,16 +34,15 @@ afterEach(() => {
 
 type Chain = Awaited<ReturnType<typeof openChain>>;
 
-async function createAutomation({ ask }: Chain, index: number): Promise<number> {
-  const { id } = await ask<CloudTrigger>('POST', '/trigger/', {
+function createAutomation(
+  { ask }: Chain,
+  place: { space_id: string; project_id: string },
+): Promise<CloudTrigger> {
+  return ask('POST', '/trigger/', {
     ...{ name: 'News', description: '', trigger_type: 'schedule', task_prompt: 'Read the news' },
-    ...{ space_id: SPACES[index], project_id: SESSIONS[index] },
-    custom_cron_expression: '* * * * *',
+    ...{ ...place, custom_cron_expression: '* * * * *' },
   });
-  return id;
 }
-
-const DELETION = 'a session is deleted';
 
 /** Each gets a number that selects a window, or says how many messages are affected. */
 const MISHAPS: Record<string, (chain: Chain, count: number) => unknown> = {
@@ -65,10 +59,6 @@ const MISHAPS: Record<string, (chain: Chain, count: number) => unknown> = {
     if (chain.windows.length > 1) chain.closeWindow(count % chain.windows.length);
   },
   'the computer sleeps': (_chain, count) => vi.setSystemTime(Date.now() + count * 40 * SECOND),
-  [DELETION]: ({ windows }, count) => {
-    const id = SESSIONS[count % SESSIONS.length] ?? '';
-    windows[count % windows.length]?.page.deleteSession(id).catch(() => {});
-  },
   'the cloud repeats itself': (chain) => chain.repeat(),
   'answers of the backend get lost': (chain, count) => chain.loseAnswers(count),
   'the cloud does not hear the page': (chain, count) => chain.loseFrames(count),
@@ -76,7 +66,11 @@ const MISHAPS: Record<string, (chain: Chain, count: number) => unknown> = {
 
 const course = fc.array(
   fc.record({
-    mishap: fc.constantFrom(...Object.keys(MISHAPS), 'the user removes a waiting task'),
+    mishap: fc.constantFrom(
+      ...Object.keys(MISHAPS),
+      'the user removes a waiting task',
+      'the user deletes a session',
+    ),
     count: fc.integer({ min: 1, max: 4 }),
     seconds: fc.integer({ min: 0, max: 50 }),
   }),
@@ -93,9 +87,12 @@ test('whatever happens on the way, each execution starts one run and reports one
         advance: (ms) => vi.advanceTimersByTimeAsync(ms),
       });
       chain.openWindow();
-      const triggerIds = [];
-      for (const index of SPACES.keys()) triggerIds.push(await createAutomation(chain, index));
+      const kept: CloudTrigger[] = [];
+      for (const space_id of SPACES) {
+        kept.push(await createAutomation(chain, { space_id, project_id: `first in ${space_id}` }));
+      }
       const removed: string[] = [];
+      const deleted: number[] = [];
       for (const { mishap, count, seconds } of steps) {
         await MISHAPS[mishap]?.(chain, count);
         if (mishap === 'the user removes a waiting task') {
@@ -106,12 +103,27 @@ test('whatever happens on the way, each execution starts one run and reports one
             // What could not be removed stays.
             .catch(() => {});
         }
+        if (mishap === 'the user deletes a session') {
+          const [{ id, project_id, space_id = '' }] = kept.splice(count % kept.length, 1) as [
+            CloudTrigger,
+          ];
+          void chain.windows[count % chain.windows.length]?.page
+            .deleteSession(project_id, space_id)
+            .then(() => deleted.push(id))
+            .catch(() => {});
+          kept.push(await createAutomation(chain, { space_id, project_id: `after ${id}` }));
+        }
         await chain.wait(seconds * SECOND);
       }
-      for (const id of triggerIds) await chain.ask('POST', `/trigger/${id}/deactivate`);
+      const { items: left } = await chain.ask<{ items: CloudTrigger[] }>('GET', '/trigger/');
+      for (const { id } of left) await chain.ask('POST', `/trigger/${id}/deactivate`);
       await chain.wait(20 * MINUTE, 2 * SECOND);
+      const requestCount = chain.requestCount();
+      await chain.wait(MINUTE, 2 * SECOND);
+      // Everything is settled, so that no page asks for anything any more.
+      expect(chain.requestCount()).toBe(requestCount);
 
-      const executions = await chain.executions(triggerIds);
+      const executions = await chain.executions(kept.map(({ id }) => id));
       const ends = executions.map(({ id, status }) => ({
         status,
         runs: chain.backend.begun.filter((runId) => runId.endsWith(id)).length,
@@ -122,13 +134,14 @@ test('whatever happens on the way, each execution starts one run and reports one
         ],
       }));
       chain.close();
-      const isDeleted = steps.some(({ mishap }) => mishap === DELETION);
-      const expected = isDeleted ? [...ENDS, ...ENDS_WITH_SESSION] : ENDS;
-      for (const end of ends) expect(expected).toContainEqual(end);
+      for (const end of ends) expect(ENDS).toContainEqual(end);
       for (const id of removed) {
-        expect(executions.find((one) => one.id === id)?.status).toBe('cancelled');
+        // Those of deleted automations are gone.
+        expect(executions.find((one) => one.id === id)?.status ?? 'cancelled').toBe('cancelled');
         expect(chain.backend.begun.filter((runId) => runId.endsWith(id))).toEqual([]);
       }
+      expect(left.filter(({ id }) => deleted.includes(id))).toEqual([]);
+      expect(new Set(chain.backend.begun).size).toBe(chain.backend.begun.length);
     }),
     // Shrinking would take longer than it helps.
     { ...KNOWN_INPUTS, numRuns: 20, endOnFailure: true },

@@ -1,9 +1,12 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { onRunReport } from '#page/run-engine/reports.ts';
+import { deleteTriggersOf } from './runs/delete-with-sessions.ts';
 import { reportExecutionsToCloud } from './runs/report-executions.ts';
 
 /** Runs the signed-in user's automations. Call this once when the page starts. */
 export function startAutomations(): void {
   reportExecutionsToCloud();
+  onRunReport('sessionsDeleted', deleteTriggersOf);
   let token: string | null = null;
   let stop = () => {};
 

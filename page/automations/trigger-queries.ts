@@ -1,6 +1,7 @@
 import { type UseQueryResult, useQuery } from '@tanstack/react-query';
 import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import type { TriggerType } from './trigger-records.ts';
 import { fetchTrigger, fetchTriggerConfigSchema, fetchTriggers } from './triggers-api.ts';
@@ -43,8 +44,8 @@ function configQuery(type: TriggerType) {
   };
 }
 
-/** Null if it is gone or the cloud can't be reached. */
-export function findTrigger(triggerId: number): Promise<CloudTrigger | null> {
+/** Null if it is gone, undefined if nobody knows. */
+export function findTrigger(triggerId: number): Promise<CloudTrigger | null | undefined> {
   return queryClient
     .fetchQuery({
       queryKey: triggerKeys.one(triggerId),
@@ -52,7 +53,7 @@ export function findTrigger(triggerId: number): Promise<CloudTrigger | null> {
       staleTime: CONFIG_LIFE_MS,
       retry: false,
     })
-    .catch(() => null);
+    .catch((error) => (isNotFound(error) ? null : undefined));
 }
 
 const otherTabs = openTabChannel<null>('automations', () => void invalidateTriggers());

@@ -11,6 +11,8 @@ interface RunReports {
     taskId?: string;
     change: ExecutionChange;
   };
+  /** On the cloud, where nothing can begin in them any more. */
+  sessionsDeleted: { projectIds: string[] };
 }
 
 export type RunReport<Kind extends keyof RunReports> = RunReports[Kind];
@@ -19,6 +21,7 @@ type Listener<Kind extends keyof RunReports> = (report: RunReport<Kind>) => void
 const listeners: { [Kind in keyof RunReports]: Set<Listener<Kind>> } = {
   fileWritten: new Set(),
   executionChanged: new Set(),
+  sessionsDeleted: new Set(),
 };
 
 /** Returns a function that stops listening. */

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CreatedExecution } from '#api/automations.ts';
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -8,11 +8,21 @@ import { settle, startServices } from '#page/testing/services.ts';
 import { executeTask } from './trigger-task-executor.ts';
 import { changeTriggerTask } from './trigger-task-store.ts';
 
-afterEach(() => vi.restoreAllMocks());
-
-test('a task that still waits for the backend is not given to the next user', async () => {
+beforeEach(() => {
   vi.stubGlobal('localStorage', memoryStorage());
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const NEWS: CreatedExecution = {
+  ...{ trigger_id: 5, execution_id: 'e', trigger_type: 'schedule' },
+  ...{ task_prompt: 'Read the news', project_id: 'anns' },
+};
+
+test('a task that still waits for the backend is not given to the next user', async () => {
   const failed = vi.spyOn(toast, 'error').mockReturnValue('');
   vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
   let isReady = false;
@@ -22,12 +32,8 @@ test('a task that still waits for the backend is not given to the next user', as
     (() => (isReady ? { status: 'ok' } : undefined)) as never,
   );
   authStore.setState({ token: 'a', user_id: 1 });
-  const event: CreatedExecution = {
-    ...{ trigger_id: 5, execution_id: 'e', trigger_type: 'schedule' },
-    ...{ task_prompt: 'Read the news', project_id: 'anns' },
-  };
-  changeTriggerTask('e', { triggerId: 5, event });
-  const executing = executeTask(event);
+  changeTriggerTask('e', { triggerId: 5, event: NEWS });
+  const executing = executeTask(NEWS);
   await settle();
 
   getAuthStore().logout();
@@ -38,4 +44,19 @@ test('a task that still waits for the backend is not given to the next user', as
   await executing;
   expect(services.names.filter((name) => !name.startsWith('GET'))).toEqual([]);
   expect(failed).not.toHaveBeenCalled();
+});
+
+test('an automation that a cloud has kept without its session is deleted when it is due', async () => {
+  const services = startServices({
+    'GET /api/v1/trigger/5': { id: 5, name: 'News', space_id: 's', project_id: 'anns' },
+    'GET /api/v1/spaces/s/projects': [{ id: 'anns', space_id: 's', status: 'archived' }],
+    'DELETE /api/v1/trigger/5': {},
+  });
+  services.answer('GET /health' as never, { status: 'ok' } as never);
+  authStore.setState({ token: 'a', user_id: 1 });
+  changeTriggerTask('e', { triggerId: 5, event: NEWS });
+  await executeTask(NEWS);
+  expect(services.names.filter((name) => !name.startsWith('GET'))).toEqual([
+    'DELETE /api/v1/trigger/5',
+  ]);
 });

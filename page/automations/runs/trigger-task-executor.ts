@@ -4,14 +4,15 @@ import { isLostConnection, untilAnswered } from '#page/foundation/requests/repea
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { createFollowUpRequest } from '#page/run-engine/follow-up-requests.ts';
 import { inTurn } from '#page/run-engine/in-turn.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
-import { findTrigger } from '../trigger-queries.ts';
+import { findTrigger, hideTrigger } from '../trigger-queries.ts';
+import { deleteTrigger } from '../triggers-api.ts';
 import { triggerNameOf } from './trigger-name.ts';
 import { buildTriggerPrompt } from './trigger-prompt.ts';
 import {
@@ -76,7 +77,7 @@ function isUnqueued(executionId: string): boolean {
   return findTriggerTask(executionId)?.event !== undefined;
 }
 
-/** Resolves to false if the user signed out before the task was queued. */
+/** Resolves to false if the user has signed out or deleted the session before the task was queued. */
 async function queueTask(event: CreatedExecution, triggerName: string): Promise<boolean> {
   const { execution_id: executionId } = event;
   if (!(await waitForLocalBackend(BACKEND_WAIT_MS))) {
@@ -84,6 +85,10 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   }
   if (!isUnqueued(executionId)) return false;
   const projectId = await findSession(event, triggerName);
+  if (!projectId) {
+    await deleteOrphan(event, triggerName);
+    return false;
+  }
   const task_prompt = event.task_prompt || (await findTrigger(event.trigger_id))?.task_prompt;
   if (!isUnqueued(executionId)) return false;
   // Repeating the request is safe, because the backend keeps one message for each id.
@@ -110,8 +115,17 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   return true;
 }
 
-/** Returns the automation's session, which is created again if it is gone. */
-async function findSession(event: CreatedExecution, triggerName: string): Promise<string> {
+/** Deletes an automation that the cloud has kept without its session, as only this would ever show it. */
+async function deleteOrphan(event: CreatedExecution, name: string): Promise<void> {
+  const { trigger_id: triggerId, execution_id: executionId } = event;
+  await deleteTrigger(triggerId);
+  hideTrigger(triggerId);
+  toast.info(translate('triggers.execution-cancelled'), { description: name });
+  await reportRun('executionChanged', { executionId, change: { status: 'cancelled' } });
+}
+
+/** Returns the automation's session, created if the cloud doesn't know it, or null if the user has deleted it. */
+async function findSession(event: CreatedExecution, triggerName: string): Promise<string | null> {
   const { trigger_id, trigger_type: type } = event;
   const projectId = event.project_id || undefined;
   const isListed = () => projectId !== undefined && projectId in getProjectStore().projects;
@@ -119,6 +133,7 @@ async function findSession(event: CreatedExecution, triggerName: string): Promis
 
   const spaceId = await syncSpaceOf(trigger_id);
   if (projectId && isListed()) return projectId;
+  if (projectId && (await isDeleted(event, spaceId))) return null;
   if (!spaceId) throw new Error(translate('layout.space-unavailable'));
 
   const created = await createProjectInSpace({
@@ -128,11 +143,16 @@ async function findSession(event: CreatedExecution, triggerName: string): Promis
     description: translate('triggers.automation-project-description', { type }),
     setActive: false,
   });
-  if (!projectId) return created.projectId;
-  // The cloud may have it as an archived one, with a history.
-  await proxyUpdateSpaceProject(spaceId, projectId, { status: 'active' });
-  getProjectStore().setHistoryLoadIncomplete(projectId, true);
-  return projectId;
+  // The cloud may have its history.
+  if (projectId) getProjectStore().setHistoryLoadIncomplete(projectId, true);
+  return created.projectId;
+}
+
+/** Whether the session was deleted. The cloud may have deleted the automation with it. */
+async function isDeleted(event: CreatedExecution, spaceId: string | null): Promise<boolean> {
+  if ((await findTrigger(event.trigger_id)) === null) return true;
+  const sessions = spaceId ? await proxyFetchSpaceProjects(spaceId) : [];
+  return sessions.some(({ id, status }) => id === event.project_id && status === 'archived');
 }
 
 /** Loads the sessions of the automation's Space, and returns the Space's id. */

@@ -1,6 +1,7 @@
 import type { ExecutionChange } from '#api/automations.ts';
 import type { RunRecord } from '#api/backend.ts';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchProjectRuns } from '#page/run-engine/events/index.ts';
@@ -94,9 +95,11 @@ async function isForgotten({ projectId, triggerId, executionId }: TriggerTask): 
     const { runs = [] } = await fetchProjectRuns(projectId);
     return !runs.some(({ run_id }) => run_id.endsWith(executionId));
   }
-  const { space_id: spaceId } = (await findTrigger(triggerId)) ?? {};
-  if (!spaceId) return false;
-  const sessions = await proxyFetchSpaceProjects(spaceId);
+  const trigger = await findTrigger(triggerId);
+  // It was deleted with its session, unless the user has deleted only the automation.
+  if (trigger === null) return !getSpaceStore().getProjectMeta(projectId);
+  if (!trigger?.space_id) return false;
+  const sessions = await proxyFetchSpaceProjects(trigger.space_id);
   return !sessions.some(({ id, status }) => id === projectId && status !== 'archived');
 }
 

@@ -2,6 +2,7 @@ import type { StoredHistory } from '#api/cloud.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
@@ -11,6 +12,7 @@ import { deleteTaskHistory } from '../chat/reporting/run-history.ts';
 import { deleteTaskRecords } from '../chat/transcript/task-records.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetSession } from '../projects/shown-changes.ts';
+import { reportRun } from '../reports.ts';
 import { deleteTaskFiles } from './delete-task.ts';
 import { removeQueuedMessage } from './message-queue.ts';
 import { stopSession } from './stop-task.ts';
@@ -26,7 +28,10 @@ export async function deleteSession(
 ): Promise<{ isHistoryGone: boolean }> {
   const { getProjectMeta, activeSpaceId } = getSpaceStore();
   const spaceId = getProjectMeta(projectId)?.spaceId ?? historySpaceId ?? activeSpaceId;
-  // First, because each would begin when the work before it has been stopped.
+  // First, so that nothing is lost if the cloud keeps the session, and no automation starts a task in it.
+  if (spaceId) await archiveProject(spaceId, projectId);
+  await reportRun('sessionsDeleted', { projectIds: [projectId] });
+  // Before the work is stopped, because each would begin then.
   const { queuedMessages = [] } = projectStore.getState().projects[projectId] ?? {};
   await Promise.allSettled(
     queuedMessages.map(({ task_id }) => removeQueuedMessage(projectId, task_id)),
@@ -37,8 +42,6 @@ export async function deleteSession(
   const isHistoryGone = await deleteHistory(projectId);
   await localDelete(at('/chat/{projectId}', { projectId })).catch(() => {});
 
-  // The cloud still lists it, so the next sync would bring it back. The user must know, and try again.
-  if (spaceId) await archiveProject(spaceId, projectId);
   forgetSession(projectStore, projectId);
   shareChange({ kind: 'session-deleted', projectId });
   if (isHistoryGone) void deleteTaskRecords(projectId);
@@ -49,7 +52,7 @@ export async function deleteSession(
 
 async function archiveProject(spaceId: string, projectId: string): Promise<void> {
   try {
-    await proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' });
+    await untilAnswered(() => proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' }));
   } catch (error) {
     if (!isNotFound(error)) throw error;
   }

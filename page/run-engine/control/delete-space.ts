@@ -3,6 +3,7 @@ import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import { forgetSpace } from '../projects/shown-changes.ts';
+import { reportRun } from '../reports.ts';
 import { stopSession } from './stop-task.ts';
 
 /** The browser limits connections to the backend, and other requests need some too. */
@@ -16,10 +17,12 @@ export async function deleteSpace(spaceId: string): Promise<void> {
   const spaces = getSpaceStore();
   // Sessions of a Space that wasn't opened yet may be unknown here.
   await spaces.syncProjectsForSpaces([spaceId]);
-  await inParallel(listSessionIds(spaceId), STOPS_AT_ONCE, stopIfPossible);
+  const projectIds = listSessionIds(spaceId);
+  await inParallel(projectIds, STOPS_AT_ONCE, stopIfPossible);
 
   await spaces.deleteSpaceOnServer(spaceId);
   forgetSpace(projectStore, spaceId);
+  await reportRun('sessionsDeleted', { projectIds });
 }
 
 function listSessionIds(spaceId: string): string[] {

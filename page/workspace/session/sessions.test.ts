@@ -73,10 +73,23 @@ test.each<[string, RequestName | null, string, boolean]>([
   if (failing) services.answer(failing, LOST);
   await deleteAndLeaveSession('p');
   const deleted = ['delete-task-files', 'u@example.test', 't', 'p'];
-  if (failing !== GROUPED) expect(invoke.mock.calls).toContainEqual(deleted);
+  // A session that stays keeps everything.
+  if (isListed) expect(services.names).toEqual([SAVE]);
+  else if (failing !== GROUPED) expect(invoke.mock.calls).toContainEqual(deleted);
   expect(notices).toEqual([expect.stringContaining(notice)]);
   expect(meta() !== null && meta() !== undefined).toBe(isListed);
   expect(getPageTabStore().activeWorkspaceTab).toBe(isListed ? 'project' : 'workforce');
+});
+
+test('a session is deleted even if the first answer gets lost', async () => {
+  let asked = 0;
+  services.answer(SAVE, () => {
+    asked += 1;
+    if (asked === 1) throw new TypeError('Failed to fetch');
+    return { id: 'p', status: 'archived' };
+  });
+  await deleteAndLeaveSession('p');
+  expect(notices).toEqual(['success: Delete session']);
 });
 
 test('a user who is elsewhere when a session is deleted stays there', async () => {
