@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
+import { Home } from './home.ts';
 import { Session, scriptNextRun, sentTo } from './session.ts';
 import { test } from './web-application.ts';
 
@@ -104,6 +105,19 @@ test('a call from outside starts a task, which a reload neither stops nor repeat
   await automations.open();
   await automations.choose('Orders');
   await automations.expectRuns('Execution was missed');
+});
+
+test('the automations of a session are deleted with it', async ({ quelix, addresses }) => {
+  await quelix.enter();
+  const order = await openShop(quelix.page, addresses.backend);
+  const home = new Home(quelix.page);
+  await home.open();
+  await home.openSpace('Untitled Space');
+  await home.choose('Delete', 'Look after the shop');
+  const question = quelix.page.getByRole('alertdialog');
+  await expect(question).toContainText('Orders');
+  await question.getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(order).toBe(404);
 });
 
 inWindow('so it does in the desktop window, also after a restart', async ({ quelix }) => {

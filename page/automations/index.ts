@@ -1,12 +1,10 @@
 export { useAutomationsView } from './automations-view.ts';
 export { DeleteTriggerDialog } from './list/delete-trigger-dialog.tsx';
+export { DeletionWithAutomations } from './list/deletion-with-automations.tsx';
 export { startAutomations } from './start-automations.ts';
-export { reloadTriggersInAllTabs, triggerKeys } from './trigger-queries.ts';
+export { reloadTriggersInAllTabs } from './trigger-queries.ts';
 export { triggerReconnect, useConnectionStatus } from './trigger-store.ts';
-export {
-  activateTrigger,
-  deactivateTrigger,
-  fetchTriggers,
-} from './triggers-api.ts';
+export { activateTrigger, deactivateTrigger } from './triggers-api.ts';
+export { useAutomations } from './use-automations.ts';
 
 export const loadAutomations = () => import('./list/triggers-tab.tsx');

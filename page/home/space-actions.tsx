@@ -1,17 +1,18 @@
 import { Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { DeletionWithAutomations } from '#page/automations/index.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { isUntitledSpaceTitle } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { deleteSpace } from '#page/run-engine/control/index.ts';
 import { ItemMenu, type MenuAction, useItemMenu } from './item-menu.tsx';
 import { RenameDialog } from './rename-dialog.tsx';
+import { spaceOfAutomation } from './space-sessions.ts';
 
 /** Each function opens a dialog. */
 export interface SpaceDialogs {
@@ -107,8 +108,11 @@ export function DeleteSpaceDialog({ space, onClose, onDeleted }: DeleteSpaceDial
   }
 
   return (
-    <AlertDialog
+    <DeletionWithAutomations
       isOpen={space !== null}
+      isTheirs={(automation) =>
+        spaceOfAutomation(automation, getSpaceStore().projectIdIndex) === space?.id
+      }
       title={t('layout.delete')}
       message={t('layout.delete-space-confirmation')}
       confirmText={t('layout.delete')}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { indexProjects } from '#page/foundation/spaces/space-state.ts';
@@ -11,7 +12,7 @@ function listed(id: string, name: string, updatedAt = day(1)) {
 }
 
 function recorded(project_id: string, space_id: string | null, latest_task_date: string) {
-  return { project_id, space_id, latest_task_date, task_count: 2, total_triggers: 1, tasks: [] };
+  return { project_id, space_id, latest_task_date, task_count: 2, tasks: [] };
 }
 
 /**
@@ -43,7 +44,12 @@ test('the sessions of a Space come from its list and from the history', () => {
 });
 
 test('the figures of all Spaces agree with their lists', () => {
-  expect(Object.fromEntries(countBySpace(known, history))).toEqual({
+  const automations = [
+    { project_id: 'new', space_id: 'a' },
+    { project_id: 'moved', space_id: 'b' },
+    { project_id: 'elsewhere', space_id: 'b' },
+  ] as CloudTrigger[];
+  expect(Object.fromEntries(countBySpace(known, history, automations))).toEqual({
     a: { sessions: 3, tasks: 4, automations: 2 },
     b: { sessions: 1, tasks: 2, automations: 1 },
   });

@@ -1,3 +1,4 @@
+import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { SpaceState } from '#page/foundation/spaces/space-state.ts';
@@ -49,10 +50,19 @@ function withoutHistory({ id, updatedAt }: ProjectMeta): GroupedHistoryProject {
   };
 }
 
+/** An automation is where its session is, which may have been in another Space when it was created. */
+export function spaceOfAutomation(
+  { project_id, space_id }: CloudTrigger,
+  projectIdIndex: KnownSessions['projectIdIndex'],
+): string | undefined {
+  return projectIdIndex[project_id] ?? space_id;
+}
+
 export interface SpaceFigures {
   sessions: number;
   tasks: number;
-  automations: number;
+  /** Undefined while they aren't known. */
+  automations: number | undefined;
 }
 
 export const NO_FIGURES: SpaceFigures = { sessions: 0, tasks: 0, automations: 0 };
@@ -61,24 +71,30 @@ export const NO_FIGURES: SpaceFigures = { sessions: 0, tasks: 0, automations: 0 
 export function countBySpace(
   { projectsBySpaceId, projectIdIndex }: KnownSessions,
   history: readonly GroupedHistoryProject[],
+  automations: readonly CloudTrigger[] | undefined,
 ): Map<string, SpaceFigures> {
   const figures = new Map<string, SpaceFigures>();
   const figuresOf = (spaceId: string) => {
-    const known = figures.get(spaceId) ?? { ...NO_FIGURES };
+    const known = figures.get(spaceId) ?? { ...NO_FIGURES, automations: automations && 0 };
     figures.set(spaceId, known);
     return known;
   };
   for (const spaceId of Object.keys(projectsBySpaceId)) {
     figuresOf(spaceId).sessions = listUsedSpaceProjects(projectsBySpaceId, spaceId).length;
   }
-  for (const { project_id, space_id, task_count, total_triggers } of history) {
+  for (const { project_id, space_id, task_count } of history) {
     const holder = projectIdIndex[project_id];
     const spaceId = holder ?? space_id;
     if (!spaceId) continue;
     const counted = figuresOf(spaceId);
     if (!holder) counted.sessions += 1;
     counted.tasks += task_count || 0;
-    counted.automations += total_triggers || 0;
+  }
+  for (const automation of automations ?? []) {
+    const spaceId = spaceOfAutomation(automation, projectIdIndex);
+    if (!spaceId) continue;
+    const counted = figuresOf(spaceId);
+    counted.automations = (counted.automations ?? 0) + 1;
   }
   return figures;
 }

@@ -100,7 +100,9 @@ function SpaceCard({ space, name, figures }: ListedSpace) {
   const texts = figures && [
     t('layout.home-space-stat-projects', { count: figures.sessions }),
     t('layout.home-space-stat-tasks', { count: figures.tasks }),
-    t('layout.home-space-stat-triggers', { count: figures.automations }),
+    ...(figures.automations === undefined
+      ? []
+      : [t('layout.home-space-stat-triggers', { count: figures.automations })]),
   ];
   return (
     <Card

@@ -1,6 +1,7 @@
 import { LayoutGrid } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useAutomations } from '#page/automations/index.ts';
 import { spaceNamer } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -76,6 +77,7 @@ export function SpacesList({ spaces, search, viewMode, onClearSearch }: SpacesLi
 /** What each Space holds. For the visible ones, fetches the sessions that this computer doesn't know yet. */
 function useFigures(shownIds: string): Map<string, SpaceFigures> | undefined {
   const sessions = useHistory();
+  const { automations } = useAutomations();
   const projectsBySpaceId = useSpaceStore((state) => state.projectsBySpaceId);
   const projectIdIndex = useSpaceStore((state) => state.projectIdIndex);
 
@@ -92,7 +94,7 @@ function useFigures(shownIds: string): Map<string, SpaceFigures> | undefined {
   }, [sessions !== undefined, shownIds]);
 
   return useMemo(
-    () => sessions && countBySpace({ projectsBySpaceId, projectIdIndex }, sessions),
-    [projectsBySpaceId, projectIdIndex, sessions],
+    () => sessions && countBySpace({ projectsBySpaceId, projectIdIndex }, sessions, automations),
+    [projectsBySpaceId, projectIdIndex, sessions, automations],
   );
 }

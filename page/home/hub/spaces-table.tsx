@@ -40,7 +40,8 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
       width: 104,
       isAtEnd: true,
       onlyIn: 'wide',
-      show: ({ figures }) => (figures ? formatCompactCount(figures.automations) : '—'),
+      show: ({ figures }) =>
+        figures?.automations === undefined ? '—' : formatCompactCount(figures.automations),
     },
     {
       header: t('layout.home-list-created'),

@@ -1,6 +1,7 @@
 import { MessagesSquare, Pencil, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { useHomeHub } from '../home-hub.tsx';
@@ -9,7 +10,13 @@ import { formatCompactCount, formatHubRelativeTime } from '../list-formats.ts';
 import { type SortValues, sortItems, type Time, toTimestamp } from '../list-order.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 
-export function SpaceSessionsList({ sessions }: { sessions: GroupedHistoryProject[] }) {
+interface SpaceSessionsListProps {
+  sessions: GroupedHistoryProject[];
+  /** Undefined until they are known. */
+  automations: CloudTrigger[] | undefined;
+}
+
+export function SpaceSessionsList({ sessions, automations }: SpaceSessionsListProps) {
   const { t } = useTranslation();
   const { order, dialogs } = useHomeHub();
   const { openSession } = useWorkspaceNavigation();
@@ -37,7 +44,12 @@ export function SpaceSessionsList({ sessions }: { sessions: GroupedHistoryProjec
           header: t('layout.triggers'),
           width: 104,
           isAtEnd: true,
-          show: ({ total_triggers }) => formatCompactCount(total_triggers),
+          show: ({ project_id }) =>
+            automations
+              ? formatCompactCount(
+                  automations.filter((one) => one.project_id === project_id).length,
+                )
+              : '—',
         },
         // The time by which the list is sorted.
         {

@@ -48,7 +48,7 @@ export function TabContent({
       if (history.isLoading && sessions.length === 0) {
         return <ListSkeleton label={t('layout.sessions')} />;
       }
-      return <SpaceSessionsList sessions={sessions} />;
+      return <SpaceSessionsList sessions={sessions} automations={automations.list} />;
     case 'tasks':
       if (history.isLoadingTasks) return <ListSkeleton label={t('layout.tasks')} />;
       if (history.hasFailed) {

@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from 'react';
+import { useAutomations } from '#page/automations/index.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { listSpaceSessions } from '../space-sessions.ts';
+import { listSpaceSessions, spaceOfAutomation } from '../space-sessions.ts';
 import { useSpaceHistory } from '../use-history.ts';
-import { automationsOfSpace, useAutomations } from './automations.ts';
 
 /** The sessions, tasks and automations of a Space, as far as they are known. */
 export function useSpaceContents(space: Space) {
@@ -23,8 +23,8 @@ export function useSpaceContents(space: Space) {
     [spaceId, projectsBySpaceId, projectIdIndex, history.sessions],
   );
   const list = useMemo(
-    () => all && automationsOfSpace(all, spaceId, sessions),
-    [all, spaceId, sessions],
+    () => all?.filter((one) => spaceOfAutomation(one, projectIdIndex) === spaceId),
+    [all, spaceId, projectIdIndex],
   );
   return { sessions, history, automations: { list, ...loading } };
 }

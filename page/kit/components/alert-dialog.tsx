@@ -16,7 +16,7 @@ export interface AlertDialogProps {
   onConfirm: () => void;
   title?: ReactNode;
   message?: ReactNode;
-  /** Replaces the message. */
+  /** Below the message, or in its place if there is none. */
   children?: ReactNode;
   confirmText?: ReactNode;
   cancelText?: ReactNode;
@@ -115,13 +115,14 @@ function AlertPanel({
               {title ?? t('layout.confirm')}
             </DialogPrimitive.Title>
             <DialogPrimitive.Description asChild>
-              {children ? (
-                <div className="mb-ds-16">{children}</div>
-              ) : (
-                <p className="mb-ds-16 break-words text-ds-ink-muted-default text-ds-text-base">
-                  {message ?? t('layout.confirm-content')}
-                </p>
-              )}
+              <div className="mb-ds-16 flex flex-col gap-ds-12">
+                {(message || !children) && (
+                  <p className="break-words text-ds-ink-muted-default text-ds-text-base">
+                    {message ?? t('layout.confirm-content')}
+                  </p>
+                )}
+                {children}
+              </div>
             </DialogPrimitive.Description>
             <div className="flex justify-end gap-2">
               {!hideCancel && (

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { DeletionWithAutomations } from '#page/automations/index.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 import { menuButtonId } from './session-row-menu.tsx';
@@ -20,8 +21,9 @@ export function useEndOrDeleteDialogs() {
         confirmTone="error"
         cancelText={t('layout.cancel')}
       />
-      <AlertDialog
+      <DeletionWithAutomations
         {...deleting.dialog}
+        isTheirs={({ project_id }) => project_id === deleting.pendingId}
         title={t('layout.delete-project')}
         message={t('layout.delete-project-confirmation')}
         confirmText={t('layout.delete')}
@@ -57,6 +59,7 @@ function useConfirmation(act: (projectId: string) => Promise<void>) {
   }
   return {
     ask: setPendingId,
+    pendingId,
     dialog: {
       isOpen: pendingId !== null,
       confirmDisabled: isActing,

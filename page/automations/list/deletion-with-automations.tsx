@@ -1,0 +1,50 @@
+import { useTranslation } from 'react-i18next';
+import type { CloudTrigger } from '#api/automations.ts';
+import { AutomationIcon } from '#page/kit/automation-icon.ts';
+import { AlertDialog, type AlertDialogProps } from '#page/kit/components/alert-dialog.tsx';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { useAutomations } from '../use-automations.ts';
+
+/** As many as a session can have at work. */
+const MOST_NAMED = 5;
+
+interface DeletionWithAutomationsProps extends AlertDialogProps {
+  isTheirs: (automation: CloudTrigger) => boolean;
+}
+
+/** Asks before sessions are deleted, and says which automations are deleted with them. */
+export function DeletionWithAutomations({ isTheirs, ...question }: DeletionWithAutomationsProps) {
+  const { automations, isLoading } = useAutomations(question.isOpen);
+  const theirs = automations?.filter(isTheirs) ?? [];
+  return (
+    <AlertDialog
+      {...question}
+      confirmDisabled={question.confirmDisabled || (!automations && isLoading)}
+    >
+      {theirs.length > 0 && <DeletedAutomations automations={theirs} />}
+    </AlertDialog>
+  );
+}
+
+function DeletedAutomations({ automations }: { automations: CloudTrigger[] }) {
+  const { t } = useTranslation();
+  return (
+    <div className="flex flex-col gap-ds-8 text-ds-text-base">
+      <p className="text-ds-ink-muted-default">
+        {t('triggers.deleted-too', { count: automations.length })}
+      </p>
+      {automations.length <= MOST_NAMED && (
+        <ul className="flex flex-col gap-1">
+          {automations.map(({ id, name }) => (
+            <li key={id} className="flex items-center gap-ds-8">
+              <IconGlyph icon={AutomationIcon} className="text-ds-ink-muted-default" />
+              <span dir="auto" title={name} className="truncate">
+                {name}
+              </span>
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}
