@@ -87,3 +87,25 @@ test('an authorisation counts only after the same provider’s sign-in page', ()
   links.open('quelix://oauth?provider=Google+Drive&code=4');
   expect(notify.mock.calls.map(([, { code }]) => code)).toEqual(['2', '4']);
 });
+
+test.each([
+  ['with another state', 'quelix://callback?code=stray&state=other', false],
+  ['without a state', 'quelix://callback?code=stray', true],
+  ['of another kind', 'quelix://callback?token=stray&state=mine', true],
+])('a stray link %s does not keep out the awaited one', (_, stray, isDelivered) => {
+  const awaited = 'quelix://callback?code=c&state=mine';
+  links.outsideAddressOpened('https://accounts.example/authorize?state=mine');
+  links.open(stray);
+  expect(notify).toHaveBeenCalledTimes(isDelivered ? 1 : 0);
+  notify.mockClear();
+  links.open(awaited);
+  links.open(awaited);
+  expect(notify.mock.calls).toEqual([['auth-code', { code: 'c', state: 'mine' }]]);
+});
+
+test('signing in to the application leaves the sign-in to a connector open', () => {
+  links.outsideAddressOpened('https://cloud.example/api/v1/oauth/slack/login');
+  links.open('quelix://callback?code=stray');
+  links.open('quelix://oauth?provider=slack&code=c');
+  expect(notify).toHaveBeenLastCalledWith('oauth-authorized', { provider: 'slack', code: 'c' });
+});

@@ -13,8 +13,18 @@ interface DeepLinksOptions {
   takeSubscriptionCallback?(parameters: URLSearchParams): boolean;
 }
 
+/** An address that the page opened in the system's browser. */
+interface OutsideAddress {
+  path: string;
+  state: string | null;
+  openedAt: number;
+  answeredBy: Set<Link['kind']>;
+}
+
 interface Link {
   kind: 'oauth-authorized' | 'share-token' | 'auth-code' | 'auth-token';
+  /** Names the sign-in that it answers. Some services leave it out. */
+  state: string | null;
   /** The provider whose sign-in page must have been opened before. */
   provider?: string;
   deliver(notify: Notify): void;
@@ -25,18 +35,28 @@ export function createDeepLinks(options: DeepLinksOptions) {
   const { notify, isPageReady, bringForward, log, takeSubscriptionCallback } = options;
   /** The latest link of each kind, kept until the page is listening. */
   const kept = new Map<Link['kind'], Link>();
-  let openedAddresses: { path: string; at: number }[] = [];
+  let outsideAddresses: OutsideAddress[] = [];
 
   /**
    * Any web page can open such a link, and could use it to connect a stranger's account. So a
    * sign-in link is only accepted as the answer to an address that the page opened, once per
-   * address.
+   * address. A link that may be no answer to it doesn't count, or it would keep out the real one.
    */
-  function isAwaited({ kind, provider }: Link): boolean {
+  function isAwaited({ kind, provider, state }: Link): boolean {
     if (kind === 'share-token') return true;
-    const recent = openedAddresses.filter(({ at }) => Date.now() - at <= SIGN_IN_PERIOD_MS);
-    openedAddresses = recent.filter(({ path }) => provider && path !== signInPath(provider));
-    return openedAddresses.length < recent.length;
+    outsideAddresses = outsideAddresses.filter(
+      ({ openedAt }) => Date.now() - openedAt <= SIGN_IN_PERIOD_MS,
+    );
+    const awaiting = outsideAddresses.filter(
+      (address) =>
+        !address.answeredBy.has(kind) &&
+        (!provider || address.path === signInPath(provider)) &&
+        (!address.state || !state || address.state === state),
+    );
+    for (const address of awaiting) {
+      if (!address.state || address.state === state) address.answeredBy.add(kind);
+    }
+    return awaiting.length > 0;
   }
 
   return {
@@ -60,7 +80,13 @@ export function createDeepLinks(options: DeepLinksOptions) {
 
     /** Call when the page opens an http or https address in the system's browser. */
     outsideAddressOpened(address: string): void {
-      openedAddresses.push({ path: new URL(address).pathname.toLowerCase(), at: Date.now() });
+      const { pathname, searchParams } = new URL(address);
+      outsideAddresses.push({
+        path: pathname.toLowerCase(),
+        state: searchParams.get('state'),
+        openedAt: Date.now(),
+        answeredBy: new Set(),
+      });
     },
   };
 }
@@ -68,26 +94,27 @@ export function createDeepLinks(options: DeepLinksOptions) {
 function readLink(url: URL): Link | null {
   const parameters = url.searchParams;
   const code = parameters.get('code');
+  const state = parameters.get('state');
   if (isOAuth(url)) {
     const provider = parameters.get('provider');
     if (!provider || !code) return null;
     return {
       kind: 'oauth-authorized',
+      state,
       provider,
       deliver: (notify) => notify('oauth-authorized', { provider, code }),
     };
   }
   const shareToken = parameters.get('share_token');
   if (shareToken) {
-    return { kind: 'share-token', deliver: (notify) => notify('share-token', shareToken) };
+    return { kind: 'share-token', state, deliver: (notify) => notify('share-token', shareToken) };
   }
   if (code) {
-    const state = parameters.get('state');
-    return { kind: 'auth-code', deliver: (notify) => notify('auth-code', { code, state }) };
+    return { kind: 'auth-code', state, deliver: (notify) => notify('auth-code', { code, state }) };
   }
   const token = parameters.get('token');
-  if (token) return { kind: 'auth-token', deliver: (notify) => notify('auth-token', { token }) };
-  return null;
+  if (!token) return null;
+  return { kind: 'auth-token', state, deliver: (notify) => notify('auth-token', { token }) };
 }
 
 /** In "quelix://oauth?…", "oauth" is the host, not the path. */

@@ -16,11 +16,16 @@ export type Provider = 'google' | 'github';
 const AUTHENTICATION_SERVICE = 'https://api.stack-auth.com/api/v1';
 const VERIFIER_KEY = 'stack-oauth-outer-';
 
+interface PendingSignIn {
+  state: string;
+  inviteCode?: string;
+}
+
 /**
  * Any web page can open such a link to sign the user in as somebody else. So only the answer to the
  * latest sign-in started here counts, and only once.
  */
-let pendingSignIn: { state: string; inviteCode?: string } | null = null;
+let pendingSignIn: PendingSignIn | null = null;
 
 export function canSignInWithProvider({ desktopApi }: Host): boolean {
   return desktopApi !== undefined && settings.authenticationProjectId !== '';
@@ -58,26 +63,28 @@ export function onProviderReturn(
   { desktopIpc }: Host,
   open: (session: Promise<SignIn>) => void,
 ): () => void {
-  const handleCode = (_: object, { code, state }: { code: string; state: string | null }) => {
-    const signIn = takePendingSignIn(state);
-    if (signIn) open(exchangeCode(code, signIn.inviteCode));
-  };
-  const handleToken = (_: object, { token }: { token: string }) => {
-    if (takePendingSignIn(null)) open(openWithToken(token));
-  };
+  /** A link without a `state` may be a stray one. It doesn't use up the sign-in unless it succeeds. */
+  function take(state: string | null, signIn: (pending: PendingSignIn) => Promise<SignIn>): void {
+    const pending = pendingSignIn;
+    if (!pending || (state !== null && state !== pending.state)) return;
+    if (state !== null) pendingSignIn = null;
+    const session = signIn(pending).then((signedIn) => {
+      pendingSignIn = null;
+      localStorage.removeItem(VERIFIER_KEY);
+      return signedIn;
+    });
+    open(session);
+  }
+  const handleCode = (_: object, { code, state }: { code: string; state: string | null }) =>
+    take(state, ({ inviteCode }) => exchangeCode(code, inviteCode));
+  const handleToken = (_: object, { token }: { token: string }) =>
+    take(null, () => openWithToken(token));
   desktopIpc?.on('auth-code', handleCode);
   desktopIpc?.on('auth-token', handleToken);
   return () => {
     desktopIpc?.off('auth-code', handleCode);
     desktopIpc?.off('auth-token', handleToken);
   };
-}
-
-function takePendingSignIn(returnedState: string | null): typeof pendingSignIn {
-  if (returnedState !== null && returnedState !== pendingSignIn?.state) return null;
-  const taken = pendingSignIn;
-  pendingSignIn = null;
-  return taken;
 }
 
 async function exchangeCode(code: string, inviteCode?: string): Promise<SignIn> {
@@ -93,7 +100,6 @@ async function exchangeCode(code: string, inviteCode?: string): Promise<SignIn> 
 
 async function fetchAccessToken(code: string): Promise<string> {
   const verifier = localStorage.getItem(VERIFIER_KEY);
-  localStorage.removeItem(VERIFIER_KEY);
   if (!verifier) throw new Error('The verifier for this sign-in is missing');
   const answer = await parseServiceResponse(
     fetch(`${AUTHENTICATION_SERVICE}/auth/oauth/token`, {
@@ -113,7 +119,6 @@ async function fetchAccessToken(code: string): Promise<string> {
 }
 
 function openWithToken(token: string): Promise<SignIn> {
-  localStorage.removeItem(VERIFIER_KEY);
   return fetchSignedInUser(token).catch((error) => {
     trackSigninFailed({ reason: 'user_fetch_error', method: 'token' });
     throw error;

@@ -90,6 +90,24 @@ test('links that answer no sign-in of this page are ignored', async () => {
   expect(await sessions[0]).toEqual({ ...SESSION, token: 'own' });
 });
 
+test.each<[string, Parameters<typeof linkOpened>]>([
+  ['a code with another state', ['auth-code', { code: 'stray', state: 'other' }]],
+  ['a code without a state', ['auth-code', { code: 'stray', state: null }]],
+  ['a token', ['auth-token', { token: 'stray' }]],
+])('a stray link with %s does not keep out the awaited one', async (_, stray) => {
+  const state = await begin();
+  const usual = answer;
+  answer = () => new Response(null, { status: 401 });
+  linkOpened(...stray);
+  await Promise.allSettled(sessions.splice(0));
+
+  answer = usual;
+  linkOpened('auth-code', { code: 'c', state });
+  expect(await sessions[0]).toEqual(SESSION);
+  linkOpened('auth-token', { token: 'late' });
+  expect(sessions).toHaveLength(1);
+});
+
 test('without its verifier a code is not exchanged', async () => {
   const state = await begin();
   localStorage.removeItem('stack-oauth-outer-');
