@@ -2,7 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import type { UpdateNotification } from '#bridge/records.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { Contained } from '#page/kit/components/contained.tsx';
@@ -15,6 +15,7 @@ import { AppRoutes } from './routes.tsx';
 /** Everything that is there on all screens. */
 export function App() {
   const { pathname } = useLocation();
+  const hasExpired = useAuthStore(({ token, user_id }) => !token && user_id !== null);
   useSharedSessions();
   useVersionNotices();
   return (
@@ -27,12 +28,15 @@ export function App() {
         </CloseRequestHandler>
       </AppCommandProvider>
       <RemoteControlBridge />
-      {/* Below the top bar, and away from the composer. */}
-      <Toaster
-        position="top-center"
-        offset={{ top: 52 }}
-        style={{ zIndex: 999999, position: 'fixed' }}
-      />
+      {/* The login page says what is wrong. Each request that was refused would say so again. */}
+      {!hasExpired && (
+        <Toaster
+          position="top-center"
+          // Below the top bar, and away from the composer.
+          offset={{ top: 52 }}
+          style={{ zIndex: 999999, position: 'fixed' }}
+        />
+      )}
     </QueryClientProvider>
   );
 }

@@ -26,8 +26,9 @@ export function logOut(navigate: NavigateFunction): Promise<boolean> {
   return runAfterPendingSave(async () => {
     // Afterwards, requests no longer name the account.
     const account = await buildLocalHeaders(INTERRUPT);
-    // A second click, or another tab, was faster.
-    if (!getAuthStore().token) return;
+    const { token, user_id } = getAuthStore();
+    // A second click, or another tab, was faster. An expired login still has its user.
+    if (!token && user_id === null) return;
     installationStore.getState().reset();
     getAuthStore().logout();
     // Not earlier, because this page would send the messages that wait for a task to end.

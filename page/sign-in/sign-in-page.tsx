@@ -2,7 +2,7 @@ import { ArrowRight, LoaderCircle } from 'lucide-react';
 import { type FormEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Link, Navigate, useLocation } from 'react-router';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { websitePage } from '#page/foundation/settings.ts';
 import { trackSignupFailed } from '#page/foundation/usage-events.ts';
 import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
@@ -38,15 +38,21 @@ export default function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
   const { t } = useTranslation();
   const location = useLocation();
   const isSignedIn = useAuthStore(({ token }) => Boolean(token));
+  /** Their login has expired, unless there is none. */
+  const [last] = useState(getAuthStore);
   const { isRunning, failure, fail, run } = useSignIn();
   // Keep the e-mail address when switching between the two forms.
-  const [email, setEmail] = useState<string>(location.state?.email ?? '');
+  const [email, setEmail] = useState<string>(location.state?.email ?? last.email ?? '');
   const [password, setPassword] = useState('');
   const [inviteCode, setInviteCode] = useState('');
   const [errors, setErrors] = useState<FieldErrors>({});
   const form = useRef<HTMLFormElement>(null);
 
-  if (isSignedIn) return <Navigate to={signInTarget(location.search)} replace />;
+  if (isSignedIn) {
+    // Another user doesn't belong where the last one was.
+    const isOther = last.user_id !== null && last.sessionNumber !== getAuthStore().sessionNumber;
+    return <Navigate to={isOther ? '/' : signInTarget(location.search)} replace />;
+  }
 
   const isNewAccount = kind === 'signUp';
   const texts = KINDS[kind];
@@ -106,6 +112,11 @@ export default function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
             </Link>
           </Button>
         </header>
+        {last.user_id !== null && !isNewAccount && (
+          <p className="mb-6 text-ds-ink-muted-default text-ds-text-base">
+            {t('layout.login-expired')}
+          </p>
+        )}
         <form ref={form} noValidate onSubmit={submit} className="flex flex-col gap-4">
           <Input
             {...field('email', setEmail)}

@@ -1,7 +1,8 @@
 import type { CloudUser, SignedIn } from '#api/cloud.ts';
-import { getAuthStore, type SignIn } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, isSameUser, type SignIn } from '#page/foundation/account/auth-store.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
+import { logOut } from './log-out.ts';
 
 /** The cloud refused, and would do so again. */
 export class SignInRefused extends Error {
@@ -35,8 +36,11 @@ export async function fetchSignedInUser(token: string): Promise<SignIn> {
   return readSession(user.then((answer: CloudUser) => ({ ...answer, token })));
 }
 
-/** Starts the session. The sign-in page then moves on by itself. */
-export function completeSignIn(session: SignIn): void {
+/** Starts or renews the session. The sign-in page then moves on by itself. */
+export async function completeSignIn(session: SignIn): Promise<void> {
+  const last = getAuthStore();
+  // The last user never logged out: their login had expired. This is the login page already.
+  if (last.user_id !== null && !isSameUser(last, session)) await logOut(() => {});
   // Clear this first: a session that has it is signed out at once.
   getAuthStore().setLocalProxyValue(null);
   getAuthStore().setAuth(session);

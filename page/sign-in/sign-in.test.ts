@@ -1,11 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopApi, DesktopIpc } from '#bridge/contract.ts';
-import type { SignIn } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, type SignIn } from '#page/foundation/account/auth-store.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
+import { logOut } from './log-out.ts';
 import { onProviderReturn, startProviderSignIn } from './provider-sign-in.ts';
-import { SignInRefused, signIn, signUp } from './sign-in-requests.ts';
+import { completeSignIn, SignInRefused, signIn, signUp } from './sign-in-requests.ts';
 import { signInTarget } from './target.ts';
+
+vi.mock('./log-out.ts', () => ({ logOut: vi.fn() }));
 
 test.each([
   ['', '/'],
@@ -35,7 +38,8 @@ let answer: (address: string) => Response;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.spyOn(console, 'error').mockReturnValue();
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
+  getAuthStore().logout();
   sessions.length = 0;
   vi.stubGlobal('localStorage', memoryStorage());
   answer = (address) =>
@@ -106,6 +110,17 @@ test.each<[string, Parameters<typeof linkOpened>]>([
   expect(await sessions[0]).toEqual(SESSION);
   linkOpened('auth-token', { token: 'late' });
   expect(sessions).toHaveLength(1);
+});
+
+test('whoever signs in after another user’s login has expired ends what that user left', async () => {
+  await completeSignIn(SESSION);
+  getAuthStore().expireToken('t');
+  await completeSignIn({ ...SESSION, token: 'renewed' });
+  expect(logOut).not.toHaveBeenCalled();
+  getAuthStore().expireToken('renewed');
+  await completeSignIn({ ...SESSION, token: 'u', email: 'ben@example.test', user_id: 8 });
+  expect(logOut).toHaveBeenCalledOnce();
+  expect(getAuthStore()).toMatchObject({ token: 'u', user_id: 8 });
 });
 
 test('without its verifier a code is not exchanged', async () => {

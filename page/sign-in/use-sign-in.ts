@@ -30,7 +30,7 @@ export function useSignIn() {
       setIsRunning(true);
       setFailure(null);
       try {
-        completeSignIn(await answerInTime(begin()));
+        await completeSignIn(await answerInTime(begin()));
       } catch (error) {
         fail(error);
         throw error;

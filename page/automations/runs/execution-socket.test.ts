@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { triggerReconnect, triggerStore } from '../trigger-store.ts';
 import { type ExecutionSocket, openExecutionSocket } from './execution-socket.ts';
@@ -50,7 +51,8 @@ beforeEach(async () => {
   vi.useFakeTimers();
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('WebSocket', Socket);
-  vi.spyOn(console, 'error').mockReturnValue();
+  vi.stubGlobal('fetch', async () => Response.json({}));
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
   vi.spyOn(toast, 'error').mockImplementation((text) => notices.push(String(text)));
   subscription = openExecutionSocket('token', () => {});
   await wait(0.1);
@@ -97,6 +99,17 @@ test.each([
   await wait(600);
   expect(sockets).toHaveLength(1);
   expect(notices).toEqual(["Couldn't sign in to the task listener. Try reconnecting."]);
+});
+
+test('a connection that is refused because the login has expired leads to a new login', async () => {
+  authStore.setState({ token: 'token' });
+  const stopFollowing = authStore.subscribe(() => subscription.stop());
+  vi.stubGlobal('fetch', async () => new Response(null, { status: 401 }));
+  last().end(1008);
+  await wait(1);
+  stopFollowing();
+  expect(authStore.getState().token).toBeNull();
+  expect(notices).toEqual([]);
 });
 
 test('a connection is unhealthy without an answer, and replaced after a second one', async () => {

@@ -1,6 +1,6 @@
 import type { ExecutionFrame } from '#api/automations.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
-import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
+import { cloudGet, cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -29,6 +29,7 @@ export function openExecutionSocket(
 ): ExecutionSocket {
   const sessionId = uniqueId();
   let isRefused = false;
+  let isStopped = false;
   let pongTimer: ReturnType<typeof setTimeout> | undefined;
 
   const setStatus = (wsConnectionStatus: ConnectionStatus) => {
@@ -55,7 +56,7 @@ export function openExecutionSocket(
     onClose({ code, reason }) {
       setStatus('disconnected');
       const isFinal = code === REFUSED || /auth/i.test(reason);
-      if (isFinal) refused();
+      if (isFinal) void refused();
       return isFinal;
     },
     retryDelay(failures) {
@@ -80,16 +81,18 @@ export function openExecutionSocket(
         toast.error(translate('triggers.listener-error', { message }));
         if (!/authentication/i.test(message)) break;
         disconnect();
-        refused();
+        void refused();
       }
     }
     take(frame);
   }
 
   /** Only the user can start a new attempt. */
-  function refused(): void {
+  async function refused(): Promise<void> {
     isRefused = true;
-    toast.error(translate('triggers.listener-sign-in-failed'));
+    // If the token has expired, the answer to a request makes the user sign in again.
+    await cloudGet('/api/v1/user/me').catch(() => {});
+    if (!isStopped) toast.error(translate('triggers.listener-sign-in-failed'));
   }
 
   function disconnect(): void {
@@ -111,6 +114,7 @@ export function openExecutionSocket(
   return {
     send: socket.send,
     stop() {
+      isStopped = true;
       window.removeEventListener('online', networkIsBack);
       triggerStore.setState({ reconnect: null });
       disconnect();

@@ -192,6 +192,36 @@ describe('a session', () => {
     expect(console.warn).not.toHaveBeenCalled();
   });
 
+  test('whose token has expired is still the user’s, until another one signs in', async () => {
+    const { getAuthStore, calls } = await startPage();
+    getAuthStore().setAuth(SESSION);
+    getAuthStore().setInitState('done');
+    const { sessionNumber } = getAuthStore();
+    getAuthStore().expireToken('an older one');
+    expect(getAuthStore().token).toBe(SESSION.token);
+    getAuthStore().expireToken(SESSION.token);
+    expect(getAuthStore()).toMatchObject({ ...SESSION, token: null, initState: 'done' });
+
+    getAuthStore().setAuth({ ...SESSION, token: 'renewed' });
+    expect(getAuthStore()).toMatchObject({ token: 'renewed', sessionNumber });
+    expect(calls).not.toContainEqual(['clear caches', 7]);
+    // The cloud was set up anew, and gives its first id again.
+    getAuthStore().setAuth({ ...SESSION, email: 'al@example.com' });
+    expect(getAuthStore().sessionNumber).toBeGreaterThan(sessionNumber);
+    expect(calls).toContainEqual(['clear caches', 7]);
+  });
+
+  test('that was renewed in another tab goes on here, though this one hears of the refusal', async () => {
+    const { getAuthStore, calls, saved } = await startPage();
+    getAuthStore().setAuth(SESSION);
+    const { state, version } = saved();
+    const renewed = { ...state, token: 'renewed' };
+    localStorage.setItem('auth-storage', JSON.stringify({ state: renewed, version }));
+    getAuthStore().expireToken(SESSION.token);
+    expect(getAuthStore().token).toBe('renewed');
+    expect(calls).not.toContainEqual(['clear caches', 7]);
+  });
+
   test('that ended in another tab ends here too, and is not written back', async () => {
     const tab = new EventTarget();
     vi.stubGlobal('window', tab);

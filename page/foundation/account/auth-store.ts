@@ -32,16 +32,23 @@ export interface SignIn {
   user_id?: number | null;
 }
 
+type SignedInUser = Pick<SignIn, 'email' | 'user_id'> & { token: string | null };
+
 export interface AuthStore extends AuthRecord {
   /** Determined at each start. */
   hasModelConfigured: boolean;
   /**
    * Changes with each sign-in and sign-out, so that a user who signs in again isn't mistaken for one who
-   * stayed.
+   * stayed. Renewing an expired token is neither.
    */
   sessionNumber: number;
 
   setAuth(signIn: SignIn): void;
+  /**
+   * Call when the cloud no longer accepts this token. It stays the user's session: their tasks go on, and
+   * everything is as they left it once they have signed in again.
+   */
+  expireToken(token: string): void;
   logout(): void;
   setAppearanceMode(mode: AppearanceMode): void;
   setResolvedAppearance(appearance: ThemeMode): void;
@@ -78,16 +85,22 @@ export const authStore = createStore<AuthStore>()(
 
       setAuth({ token, username, email, user_id }) {
         const id = user_id ?? decodeTokenUserId(token);
-        const last = get().user_id;
-        if (last !== null && last !== id) clearCachedUserData(last);
+        const last = get();
+        const isRenewed = isSameUser(last, { token, email, user_id: id });
+        if (last.user_id !== null && !isRenewed) clearCachedUserData(last.user_id);
         // Before the session changes: nobody may see one user's Spaces under another's name.
         resetSpacesForUser(id);
         const authEnvironmentKey = getApiEnvironmentKey();
-        const sessionNumber = get().sessionNumber + 1;
+        const sessionNumber = last.sessionNumber + (isRenewed ? 0 : 1);
         const session = { token, username, email, user_id: id, authEnvironmentKey, sessionNumber };
         set((state) => keepModelChoice({ ...state, ...session, ...findModelChoice(state, email) }));
         syncSpacesForUser(id);
         trackUserIdentityAvailable({ id, email, username });
+      },
+      expireToken(token) {
+        // In another tab the user may have signed in again, or out.
+        takeOverRecord();
+        if (get().token === token) set({ token: null });
       },
       logout() {
         const last = get().user_id;
@@ -167,6 +180,15 @@ export const authStore = createStore<AuthStore>()(
 
 export const getAuthStore = authStore.getState;
 
+/** A cloud that was set up anew gives known ids to other people, so the address counts too. */
+export function isSameUser(one: SignedInUser, other: SignedInUser): boolean {
+  return idOf(one) === idOf(other) && one.email === other.email;
+}
+
+function idOf({ user_id, token }: SignedInUser): number | null {
+  return user_id ?? decodeTokenUserId(token);
+}
+
 export function useAuthStore<Selected>(select: (state: AuthStore) => Selected): Selected {
   return useStore(authStore, select);
 }
@@ -189,15 +211,19 @@ export function authStartupCheck(): void {
 export function followOtherTabs(): void {
   window.addEventListener('storage', ({ key }) => {
     // Without a key, everything was removed.
-    if (key !== null && key !== RECORD_NAME) return;
-    const last = getAuthStore();
-    void authStore.persist.rehydrate();
-    const { user_id, token, sessionNumber } = getAuthStore();
-    if (user_id === last.user_id && Boolean(token) === Boolean(last.token)) return;
-    authStore.setState({ sessionNumber: sessionNumber + 1 });
-    if (last.user_id !== null) clearCachedUserData(last.user_id);
-    syncSpacesForUser(user_id);
+    if (key === null || key === RECORD_NAME) takeOverRecord();
   });
+}
+
+function takeOverRecord(): void {
+  const last = getAuthStore();
+  // Missing where the browser allows the page no storage.
+  void authStore.persist?.rehydrate();
+  const { user_id, sessionNumber } = getAuthStore();
+  if (isSameUser(getAuthStore(), last)) return;
+  authStore.setState({ sessionNumber: sessionNumber + 1 });
+  if (last.user_id !== null) clearCachedUserData(last.user_id);
+  syncSpacesForUser(user_id);
 }
 
 function clearAuthForEnvironmentChange(): void {

@@ -30,37 +30,41 @@ async function cloudRequest(
   { signal }: RequestOptions = {},
 ): Promise<unknown> {
   const isRead = method === 'GET';
-  return parseServiceResponse(
-    fetch(addressOf(path) + (isRead ? toQuery(data) : ''), {
-      method,
-      headers: { 'Content-Type': 'application/json', ...extraHeaders, ...ownHeaders(path) },
-      body: isRead || !data ? undefined : JSON.stringify(data),
-      signal,
-    }),
-  );
+  return askCloud(path + (isRead ? toQuery(data) : ''), {
+    method,
+    headers: { 'Content-Type': 'application/json', ...extraHeaders },
+    body: isRead || !data ? undefined : JSON.stringify(data),
+    signal,
+  });
 }
 
 export const cloudMultipartPost: FormCall<CloudRequests> = async (path, form, headers = {}) => {
   // The browser sets the type itself, together with the form's boundary.
   const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'content-type');
-  return parseServiceResponse(
-    fetch(addressOf(path), {
-      method: 'POST',
-      headers: { ...Object.fromEntries(others), ...ownHeaders(path) },
-      body: form,
-    }),
-  ) as never;
+  return askCloud(path, {
+    method: 'POST',
+    headers: Object.fromEntries(others),
+    body: form,
+  }) as never;
 };
+
+const UNAUTHORIZED = 401;
+
+function askCloud(path: string, request: RequestInit & { headers: HeaderMap }): Promise<unknown> {
+  const token = isRelativeRequestPath(path) ? getAuthStore().token : null;
+  const headers = {
+    ...request.headers,
+    // The user reads the service's messages.
+    'Accept-Language': languageOfTexts(),
+    ...(token && { Authorization: `Bearer ${token}` }),
+  };
+  const answer = fetch(addressOf(path), { ...request, headers }).then((response) => {
+    if (token && response.status === UNAUTHORIZED) getAuthStore().expireToken(token);
+    return response;
+  });
+  return parseServiceResponse(answer);
+}
 
 function addressOf(path: string): string {
   return /^https?:\/\//.test(path) ? path : cloudBaseUrl() + path;
-}
-
-function ownHeaders(path: string): HeaderMap {
-  const { token } = getAuthStore();
-  return {
-    // The user reads the service's messages.
-    'Accept-Language': languageOfTexts(),
-    ...(token && isRelativeRequestPath(path) && { Authorization: `Bearer ${token}` }),
-  };
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../account/auth-store.ts';
 import { i18n } from '../texts/translation.ts';
-import { cloudGet } from './cloud.ts';
+import { cloudGet, cloudMultipartPost } from './cloud.ts';
 import { getConnectionConfig, setConnectionConfig } from './connection.ts';
 import { localEventStream } from './event-stream.ts';
 import { localDelete, localGet, localPost } from './local-backend.ts';
@@ -32,7 +32,7 @@ beforeEach(() => {
   });
   setConnectionConfig({ channel: 'web', backendEndpoint: 'http://localhost:5001/' });
   authStore.setState({ token: 'token', user_id: 0 });
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockReturnValue();
 });
 
 test('each request says who asks, and learns the session from the answer', async () => {
@@ -72,6 +72,29 @@ test('a request that is broken off as the page is left fails only if the user st
   await breakOff();
   expect(failed).toHaveBeenCalledTimes(2);
   vi.useRealTimers();
+});
+
+test.each<[string, status: number, () => Promise<unknown>, isKept: boolean]>([
+  ['it refuses the token', 401, () => cloudGet('/api/v1/mcp/users'), false],
+  ['it refuses an upload', 401, () => cloudMultipartPost('/api/chat/logs', new FormData()), false],
+  ['it refuses only this', 403, () => cloudGet('/api/v1/mcp/users'), true],
+  ['the backend refuses', 401, () => localGet('/runs'), true],
+  ['another service refuses', 401, () => cloudGet('https://other.test/' as '/api/v1/spaces'), true],
+])(
+  'the user stays signed in unless the cloud refuses the token: %s',
+  async (_, status, ask, isKept) => {
+    replies = [{ status }, { status }];
+    await expect(Promise.all([ask(), ask()])).rejects.toThrow();
+    expect(authStore.getState()).toMatchObject({ token: isKept ? 'token' : null, user_id: 0 });
+  },
+);
+
+test('a late refusal doesn’t concern the token that the user has by then', async () => {
+  replies = [{ status: 401 }];
+  const late = cloudGet('/api/v1/mcp/users');
+  authStore.setState({ token: 'renewed' });
+  await expect(late).rejects.toThrow();
+  expect(authStore.getState().token).toBe('renewed');
 });
 
 test('both services are asked in the language of the page', async () => {

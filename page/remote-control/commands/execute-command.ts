@@ -1,5 +1,4 @@
 import type { RemoteCommand } from '#api/remote-control.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import {
   localDelete,
   localGet,
@@ -40,7 +39,6 @@ export async function executeCommand(command: RemoteCommand): Promise<Result> {
   } catch (error) {
     const { status } = error as { status?: unknown };
     if (status === 401 || status === 403) {
-      getAuthStore().logout();
       throw new CommandError('BRIDGE_AUTH', 'Remote control authentication expired');
     }
     throw error;

@@ -92,7 +92,7 @@ export function startBridge({
       case 'revoke_bridge':
         setBridgeReady(false);
         socket.close();
-        getAuthStore().logout();
+        getAuthStore().expireToken(token);
         break;
       case 'remote_command': {
         const command = frame.command as RemoteCommand | undefined;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { reportExecutionsToCloud } from '#page/automations/runs/report-executions.ts';
-import { authStore } from '#page/foundation/account/auth-store.ts';
+import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
 import { agentMessage, userMessage } from '../chat/task/task.ts';
@@ -56,6 +56,17 @@ const questions = () =>
   services.asked
     .filter(({ method, path }) => method === 'POST' && (path === NEXT || path === '/chat'))
     .map(({ path, body }) => `${path} ${body?.question}`);
+
+test('messages wait while the login has expired', async () => {
+  changeShown(FINISHED);
+  getAuthStore().expireToken('token');
+  queue('One');
+  await settle();
+  expect(questions()).toEqual([]);
+  authStore.setState({ token: 'renewed' });
+  await settle();
+  expect(questions()).toEqual([`${NEXT} One`]);
+});
 
 test('messages go one by one, each when the task before it has ended', async () => {
   changeShown({ status: 'running', messages: [userMessage('Write a report')] });

@@ -1,4 +1,4 @@
-import { authStore } from '#page/foundation/account/auth-store.ts';
+import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -159,6 +159,8 @@ export function hasWaiting(projectId: string): boolean {
 
 /** Automations run without the user, so that they don't wait for what only the user can settle. */
 function nextQueued(projectId: string): QueuedMessage | undefined {
+  // They wait until the user has signed in again.
+  if (!getAuthStore().token) return undefined;
   const canBegin = hasModel(projectId);
   const queue = unclaimed(projectId).filter(
     (one) => one.executionId || (canBegin && !isHeldBack(projectId, one)),

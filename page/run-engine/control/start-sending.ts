@@ -31,8 +31,8 @@ export function startSending(): void {
   updateSenders();
 
   let stopFinding = findWaiting();
-  authStore.subscribe(({ sessionNumber }, before) => {
-    if (sessionNumber === before.sessionNumber) return;
+  authStore.subscribe(({ token }, before) => {
+    if (token === before.token) return;
     stopFinding();
     stopFinding = findWaiting();
   });
