@@ -80,6 +80,10 @@ export interface BackendRequests
 
   // Files
   'POST /files': { body: FormData; answer: { file_id: string; filename: string } };
+  /** Deletes stored attachments, unless a message with them was sent or waits to be sent. */
+  'DELETE /files': { body: { paths: string[] }; answer: object };
+  /** Returns those of the attached files that don't exist any more. */
+  'POST /files/missing': { body: { paths: string[] }; answer: { paths: string[] } };
   'GET /files': { query: ProjectFilesQuery; answer: ProjectFile[] };
   'GET /files/changes': { query: FileChangesQuery; answer: ArtifactManifest };
   'GET /files/stream': { query: ProjectFilesQuery & { path: string }; answer: Bytes };

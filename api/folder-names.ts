@@ -1,3 +1,5 @@
+import type { AccountId } from './user.ts';
+
 /** The folder name of a user: the e-mail's local part, made fit for every file system. */
 export function userFolderName(email: string): string {
   const [localPart = ''] = email.split('@');
@@ -13,3 +15,14 @@ export function safeId(id: string): string {
   if (!safe) throw new Error('The id gives no folder name');
   return safe;
 }
+
+/** The beginning of the names of what belongs to an account. */
+export const OWNED = 'account-';
+
+/** Separates what belongs to one account from the rest. */
+export function accountFolderName(account: AccountId): string {
+  return account === null ? 'signed-out' : `${OWNED}${safeId(account)}`;
+}
+
+/** What the application puts before the name of a pasted file: the time and an id. */
+export const PASTED_PREFIX = /^\d{8}-\d{6}-[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}-/;

@@ -1,26 +1,21 @@
 import { mkdir, readdir, rename } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
-import { safeId } from '#api/folder-names.ts';
+import { accountFolderName, OWNED } from '#api/folder-names.ts';
 import type { AccountId } from '#api/user.ts';
 import { answersOn } from './devtools.ts';
 
-const OWNED = 'account-';
 /** Profiles from before accounts were told apart. */
 const UNOWNED_PROFILE = /^(?:automation|preview|pool-(\d+))$/;
 
 /** Returns the folder with an account's browser profiles. */
 export function profilesOf(folder: string, account: AccountId): string {
-  return join(folder, nameOf(account));
+  return join(folder, accountFolderName(account));
 }
 
 /** Returns the file with the cookies that an account's browsers start with. */
 export function cookiesOf(file: string, account: AccountId): string {
   const { dir, name, ext } = parse(file);
-  return join(dir, `${name}-${nameOf(account)}${ext}`);
-}
-
-function nameOf(account: AccountId): string {
-  return account === null ? 'signed-out' : `${OWNED}${safeId(account)}`;
+  return join(dir, `${name}-${accountFolderName(account)}${ext}`);
 }
 
 /**

@@ -74,6 +74,11 @@ export class Session {
     await expect(this.page.getByText(name)).toBeVisible();
   }
 
+  async detach(name: string): Promise<void> {
+    await this.page.getByRole('button', { name: `Remove file: ${name}` }).click();
+    await expect(this.page.getByText(name)).toBeHidden();
+  }
+
   async expectPlan(...steps: string[]): Promise<void> {
     for (const [index, step] of steps.entries()) {
       await expect(this.page.getByRole('textbox', { name: `Task step ${index + 1}` })).toHaveValue(

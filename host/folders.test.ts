@@ -8,13 +8,13 @@ test.each([
   ['darwin', { XDG_CONFIG_HOME: '/cfg' }, '/home/ann/Library/Application Support/Quelix'],
   ['win32', { APPDATA: 'C:\\Roaming' }, 'C:\\Roaming\\Quelix'],
 ] as const)('user data on %s with %o', (platform, env, expected) => {
-  const machine = { platform, env, home: '/home/ann', temporary: '/tmp' };
+  const machine = { platform, env, home: '/home/ann' };
   expect(findFolders(machine).userData).toBe(expected);
   expect(findFolders({ ...machine, userDataFolder: '/elsewhere' }).userData).toBe('/elsewhere');
 });
 
 test("tasks are stored in their project, or directly in the user's folder", () => {
-  const folders = findFolders({ platform: 'linux', env: {}, home: '/h', temporary: '/tmp' });
+  const folders = findFolders({ platform: 'linux', env: {}, home: '/h' });
   expect(folders.taskFolder('a.b@x.org', 't-1', 'p_1')).toBe('/h/quelix/a_b/project_p_1/task_t-1');
   expect(folders.taskFolder('a.b@x.org', '../t')).toBe('/h/quelix/a_b/task_t');
   expect(folders.taskLog('a.b@x.org', 't/1')).toBe('/h/.quelix/a_b/task_t1');

@@ -5,7 +5,6 @@ interface Machine {
   platform: NodeJS.Platform;
   env: NodeJS.ProcessEnv;
   home: string;
-  temporary: string;
   /** Replaces the platform's usual folder. */
   userDataFolder?: string | null;
 }
@@ -51,6 +50,11 @@ export function findFolders(machine: Machine) {
     taskLog: (email: string, taskId: string) =>
       join(settings, userFolderName(email), `task_${safeId(taskId)}`),
 
+    // Both have a folder for each account. The agent backend that comes with the application deletes
+    // what isn't needed any more.
+    attachments: join(settings, 'backend', 'uploads'),
+    journals: join(settings, 'backend', 'runs'),
+
     output,
     projectFolder,
     taskFolder: (email: string, taskId: string, projectId?: string | null) =>
@@ -59,8 +63,6 @@ export function findFolders(machine: Machine) {
         projectId == null ? join(output, userFolderName(email)) : projectFolder(email, projectId),
         `task_${safeId(taskId)}`,
       ),
-
-    pasted: join(machine.temporary, 'quelix-pasted'),
   };
 }
 

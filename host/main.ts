@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { homedir, tmpdir } from 'node:os';
+import { homedir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import manifest from '../package.json' with { type: 'json' };
@@ -30,7 +30,6 @@ async function main(): Promise<void> {
     platform: process.platform,
     env: process.env,
     home: homedir(),
-    temporary: tmpdir(),
     userDataFolder: settings.userDataFolder,
   });
 

@@ -14,7 +14,7 @@ beforeEach(async () => {
 });
 afterEach(() => rm(home, { recursive: true, maxRetries: 10 }));
 
-const findTestFolders = () => findFolders({ platform: 'linux', env: {}, home, temporary: home });
+const findTestFolders = () => findFolders({ platform: 'linux', env: {}, home });
 
 /** Runs a stand-in for the real program, which records its start and answers every request. */
 async function openCloud(port: number | null = null) {

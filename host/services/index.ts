@@ -150,6 +150,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     appFolder: options.pageFolder,
     pageOrigin: PAGE_ORIGIN,
     documentScript: new URL('document-worker.js', programs),
+    account: account.id,
     window,
   });
   const terminals = createTerminals(context, {

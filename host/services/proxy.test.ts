@@ -38,7 +38,7 @@ afterEach(async () => {
 });
 
 async function use(environment: string) {
-  const folders = findFolders({ platform: 'linux', env: {}, home: folder, temporary: folder });
+  const folders = findFolders({ platform: 'linux', env: {}, home: folder });
   const globalEnv = join(folder, '.env');
   await writeFile(globalEnv, environment);
   const write = (line: string) => void lines.push(line);

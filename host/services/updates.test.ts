@@ -23,7 +23,7 @@ beforeEach(async () => {
 afterEach(() => rm(home, { recursive: true, force: true }));
 
 function open(feed: string | null) {
-  const folders = findFolders({ platform: 'linux', env: {}, home, temporary: home });
+  const folders = findFolders({ platform: 'linux', env: {}, home });
   const log = { info() {}, warn() {}, error() {} };
   const options = { version: '0.9.9', feed, restartInto };
   const { operations } = createUpdates({ folders, log, notify }, options);

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
@@ -291,23 +291,48 @@ test('deleting a session stops a task even if another one is waiting for it', as
   await expect.poll(statuses).toEqual(['cancelled', 'cancelled']);
 });
 
-test('nothing that was said in a deleted Space stays behind', async () => {
+async function upload(name: string, account?: string): Promise<string> {
   const form = new FormData();
-  form.append('file', new File(['Tea'], 'tea.txt'));
-  const upload = await fetch(`${backend.address}/files`, {
+  form.append('file', new File(['Tea'], name));
+  const response = await fetch(`${backend.address}/files`, {
     method: 'POST',
-    headers: PAGE_HEADERS,
+    headers: { ...PAGE_HEADERS, ...(account && { 'X-User-ID': account }) },
     body: form,
   });
+  return (await response.json()).file_id;
+}
+
+test('removed attachments are deleted, unless a message has them or they are elsewhere', async () => {
   const own = join(folder, 'own.txt');
   await writeFile(own, 'Mine');
-  const attaches = [(await upload.json()).file_id, own];
+  const [sent = '', waiting = '', removed = ''] = await Promise.all(
+    ['a', 'b', 'c'].map((name) => upload(name)),
+  );
+  const foreign = await upload('d', '8');
+  const chat = await open('/chat', request({ attaches: [sent] }));
+  await chat.until('confirmed');
+  const message = { request_id: 't2', content: 'Wait', attachment_paths: [waiting] };
+  await send('POST', '/projects/p1/follow-ups', message);
+
+  const paths = [own, sent, waiting, foreign, dirname(removed), removed];
+  expect((await send('DELETE', '/files', { paths })).status).toBe(204);
+  expect((await send('POST', '/files/missing', { paths })).body).toEqual({
+    paths: [dirname(removed), removed],
+  });
+  chat.close();
+});
+
+test('nothing that was said in a deleted Space stays behind', async () => {
+  const own = join(folder, 'own.txt');
+  await writeFile(own, 'Mine');
+  const attaches = [await upload('tea.txt'), own];
   const chat = await open(
     '/chat',
     request({ space_id: 's1', session_mode: 'single-agent', attaches }),
   );
   await chat.until('ask');
-  await send('POST', '/projects/p1/follow-ups', { request_id: 't2', content: 'More tea' });
+  const more = { request_id: 't2', content: 'More tea', attachment_paths: [await upload('more')] };
+  await send('POST', '/projects/p1/follow-ups', more);
   for (const scope of ['scope_type=space&scope_id=s1', 'scope_type=project&scope_id=p1']) {
     const note = { content: 'Likes tea', kind: 'fact', request_id: scope };
     await send('POST', `/memory/entries?${scope}`, note);
@@ -319,7 +344,7 @@ test('nothing that was said in a deleted Space stays behind', async () => {
   await start();
   const home = join(folder, 'home/backend');
   expect(await readdir(join(home, 'runs'))).toEqual([]);
-  expect(await readdir(join(home, 'uploads'))).toEqual([]);
+  expect(await readdir(join(home, 'uploads'), { recursive: true })).toEqual(['signed-out']);
   expect(await readFile(own, 'utf8')).toBe('Mine');
   expect(await readFile(join(home, 'records'), 'utf8')).not.toContain('tea');
 });

@@ -129,7 +129,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
 
   async function forgetSession(id: string): Promise<void> {
     conductor.end(id);
-    await uploads.remove(runs.attachmentsOf(id));
+    await uploads.remove([...runs.attachments(id), ...followUps.attachments(id)]);
     runs.removeSession(id);
     followUps.removeSession(id);
     notes.remove({ scope_type: 'project', scope_id: id });
@@ -207,7 +207,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       },
     }),
     ...pluginRoutes({ configurations, records, assets }),
-    ...fileRoutes(workspaces, runs, uploads),
+    ...fileRoutes(workspaces, runs, followUps, uploads),
     ...versionRoutes(versions, (spaceId) => {
       const { git } = configurations.draft(spaceId).document.spec;
       if (!git.enabled) configurations.follow(spaceId, { git: { ...git, enabled: true } });

@@ -89,7 +89,7 @@ beforeEach(async () => {
     },
     async close() {},
   };
-  const folders = findFolders({ platform: 'linux', env: {}, home: '/home/a', temporary: '/tmp' });
+  const folders = findFolders({ platform: 'linux', env: {}, home: '/home/a' });
   const log = { info() {}, warn() {}, error() {} };
   const notify = (...notice: unknown[]) => void told.push(notice);
   views = createAutomationViews({ folders, log, notify }, browser);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { findFolders } from '#host/folders.ts';
 import { backendEnvironment } from './environment.ts';
 
-const folders = findFolders({ platform: 'linux', env: {}, home: '/home/me', temporary: '/tmp' });
+const folders = findFolders({ platform: 'linux', env: {}, home: '/home/me' });
 
 test("the backend gets the host's values, never those from the host's own environment", () => {
   const env = backendEnvironment(

@@ -49,7 +49,7 @@ beforeEach(async () => {
 afterEach(() => rm(home, { recursive: true, force: true, maxRetries: 10 }));
 
 function findTestFolders() {
-  return findFolders({ platform: 'linux', env: {}, home, temporary: home });
+  return findFolders({ platform: 'linux', env: {}, home });
 }
 
 /** Runs the real backend, or `script` in its place. */

@@ -16,7 +16,7 @@ let environment: Required<Service['operations']>;
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'quelix-environment-'));
-  const folders = findFolders({ platform: 'linux', env: {}, home, temporary: home });
+  const folders = findFolders({ platform: 'linux', env: {}, home });
   userFile = folders.userEnv(EMAIL);
   globalFile = folders.globalEnv;
   log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };

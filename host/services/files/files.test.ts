@@ -46,7 +46,7 @@ beforeEach(async () => {
 });
 
 function start() {
-  const folders = findFolders({ platform: 'linux', env: {}, home, temporary: join(home, 'tmp') });
+  const folders = findFolders({ platform: 'linux', env: {}, home });
   const log = { info() {}, warn() {}, error() {} };
   files = createFiles(
     { folders, log, notify() {} },
@@ -54,6 +54,7 @@ function start() {
       appFolder: join(home, 'app'),
       pageOrigin: 'https://page.test',
       documentScript: new URL('data:text/javascript,throw new Error("damaged")'),
+      account: () => '7',
       window: () => dialogs,
     },
   );
@@ -117,10 +118,24 @@ test("a pasted file can be read after a restart, too, and its name can't lead ou
   if (!saved.success) throw new Error(saved.error);
   expect(saved.fileName).toBe('.._.._b.png');
   expect(basename(saved.filePath)).toMatch(/^\d{8}-\d{6}-[\da-f-]{36}-\.\._\.\._b\.png$/);
-  expect(dirname(saved.filePath)).toBe(join(home, 'tmp/quelix-pasted'));
+  expect(dirname(saved.filePath)).toBe(join(home, '.quelix/backend/uploads/account-7'));
   expect(await ask('read-file-as-data-url', saved.filePath)).toBe('data:image/png;base64,AQI=');
   start();
   expect(await ask('read-file-as-data-url', saved.filePath)).toBe('data:image/png;base64,AQI=');
+});
+
+test('a pasted file that the user also gives to another draft is copied', async () => {
+  const pasted = await ask('save-pasted-file', 'tea.txt', new TextEncoder().encode('Tea'));
+  if (!pasted.success) throw new Error(pasted.error);
+  dialogs.chooseFiles.mockResolvedValue([pasted.filePath]);
+  files.fileDropped(pasted.filePath);
+  const drop = [{ name: 'tea.txt', path: pasted.filePath }];
+  for (const answer of [await ask('select-file'), await ask('process-dropped-files', drop)]) {
+    const [given] = answer.success ? answer.files : [];
+    expect(given?.fileName).toBe('tea.txt');
+    expect(given?.filePath).not.toBe(pasted.filePath);
+    expect(await ask('read-file', given?.filePath ?? '')).toMatchObject({ success: true, size: 3 });
+  }
 });
 
 test.each([

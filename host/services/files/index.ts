@@ -1,3 +1,4 @@
+import type { AccountId } from '#api/user.ts';
 import type { PageRequests } from '#host/platform/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { createAcceptedPaths } from './accepted-paths.ts';
@@ -16,6 +17,8 @@ export interface FilesOptions {
   pageOrigin: string;
   /** The bundle of `documents/worker.ts`. */
   documentScript: URL;
+  /** Returns who is signed in. */
+  account(): AccountId;
   /** Returns null when the window is closed. */
   window(): DialogWindow | null;
 }
@@ -31,12 +34,18 @@ export interface FilesService extends Service {
 /** Gives the page access to the user's files, within limits. */
 export function createFiles(
   { folders, log }: ServiceContext,
-  { appFolder, pageOrigin, documentScript, window }: FilesOptions,
+  { appFolder, pageOrigin, documentScript, account, window }: FilesOptions,
 ): FilesService {
   const granted = createGrantedPaths(folders.grantedPaths, log);
   const accepted = createAcceptedPaths({ appFolder, granted });
   const server = createLocalFileServer({ accepted, pageOrigin, log });
-  const picked = createPickedFiles({ accepted, pastedFolder: folders.pasted, log, window });
+  const picked = createPickedFiles({
+    accepted,
+    attachments: folders.attachments,
+    account,
+    log,
+    window,
+  });
   const convertDocument = (type: string, content: Buffer) =>
     convertInWorker(documentScript, type, content);
 

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { realpath, stat } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { copyFile, realpath, stat } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
+import { accountFolderName, PASTED_PREFIX } from '#api/folder-names.ts';
+import type { AccountId } from '#api/user.ts';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { PickedFile, SelectFileOptions } from '#bridge/records.ts';
-import { ensurePrivateFolder } from '#disk/private-folder.ts';
+import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';
 import type { AppWindow } from '#host/platform/index.ts';
@@ -18,17 +20,19 @@ export type DialogWindow = Pick<AppWindow, 'ask' | 'chooseFiles' | 'chooseFolder
 
 interface PickedFilesOptions {
   accepted: AcceptedPaths;
-  pastedFolder: string;
+  /** The folder for pasted files, which has one for each account. */
+  attachments: string;
+  account(): AccountId;
   log: Log;
   /** Returns null when the window is closed. */
   window(): DialogWindow | null;
 }
 
 /** Takes files that the user picks in a dialog, drops on the page or pastes. */
-export function createPickedFiles({ accepted, pastedFolder, log, window }: PickedFilesOptions) {
+export function createPickedFiles(options: PickedFilesOptions) {
+  const { accepted, attachments, account, log, window } = options;
   /** Paths dropped since the page was loaded, so that the page can't make one up. */
   const dropped = new Set<string>();
-  let folder = pastedFolder;
 
   function dialogs(): DialogWindow {
     const open = window();
@@ -56,16 +60,29 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
     return paths ?? [];
   }
 
+  /**
+   * A pasted file is deleted with the draft or session that it belongs to, so any other gets a copy.
+   */
+  async function copyIfPasted(path: string): Promise<string> {
+    const pasted = await realpath(attachments).catch(() => null);
+    const original = await realpath(path);
+    if (pasted === null || !isInside(pasted, original)) return path;
+    const copy = join(dirname(original), pastedFileName(nameOf(original)));
+    await copyFile(original, copy);
+    return copy;
+  }
+
   async function takeDropped(path: string): Promise<PickedFile> {
-    return { filePath: await accepted.grant(path), fileName: basename(path) };
+    const own = await copyIfPasted(path);
+    return { filePath: await accepted.grant(own), fileName: nameOf(own) };
   }
 
   const operations: HostOperations = {
     async 'select-file'(options = {}) {
-      const paths = await choosePaths(options);
+      const paths = await Promise.all((await choosePaths(options)).map(copyIfPasted));
       if (paths.length === 0) return { success: false, canceled: true };
       await Promise.all(paths.map(accepted.grant));
-      const files = paths.map((path) => ({ filePath: path, fileName: basename(path) }));
+      const files = paths.map((path) => ({ filePath: path, fileName: nameOf(path) }));
       return { success: true, files, fileCount: files.length };
     },
 
@@ -85,12 +102,10 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
     'save-pasted-file': (name, bytes) =>
       reportFailure(
         async () => {
-          const time = new Date().toISOString().replace(/[-:]|\..*/g, '');
           const safeName = (name || 'pasted-file').replace(/[^A-Za-z0-9_.-]+/g, '_');
           // Keeps the extension.
           const fileName = safeName.slice(-MAXIMUM_NAME_LENGTH);
-          folder = await ensurePrivateFolder(folder);
-          const path = join(folder, [time.replace('T', '-'), randomUUID(), fileName].join('-'));
+          const path = join(attachments, accountFolderName(account()), pastedFileName(fileName));
           await writeWholeFile(path, bytes);
           return { filePath: await accepted.grant(path), fileName };
         },
@@ -141,4 +156,14 @@ export function createPickedFiles({ accepted, pastedFolder, log, window }: Picke
     fileDropped: (path: string) => void dropped.add(path),
     pageLoaded: () => dropped.clear(),
   };
+}
+
+/** Differs each time. */
+function pastedFileName(name: string): string {
+  const time = new Date().toISOString().replace(/[-:]|\..*/g, '');
+  return [time.replace('T', '-'), randomUUID(), name].join('-');
+}
+
+function nameOf(path: string): string {
+  return basename(path).replace(PASTED_PREFIX, '');
 }

@@ -20,7 +20,7 @@ const chooseSavePath = vi.fn(async (): Promise<string | null> => savedPath);
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'quelix-logs-'));
-  folders = findFolders({ platform: 'linux', env: {}, home, temporary: home });
+  folders = findFolders({ platform: 'linux', env: {}, home });
   savedPath = join(home, 'saved');
 });
 afterEach(async () => {

@@ -35,7 +35,7 @@ const onInstalled = vi.fn();
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'quelix-runtimes-'));
-  folders = findFolders({ platform: 'linux', env: {}, home, temporary: home });
+  folders = findFolders({ platform: 'linux', env: {}, home });
   vi.stubEnv('HOME', home);
   vi.clearAllMocks();
 });

@@ -38,7 +38,7 @@ function cipherOf(key: string): SecretCipher {
 }
 
 function openVault() {
-  const folders = findFolders({ platform: 'linux', env: {}, home, temporary: home });
+  const folders = findFolders({ platform: 'linux', env: {}, home });
   const log = { info: vi.fn(), warn: vi.fn(), error: vi.fn() };
   const vault = createSecretVault({ folders, log }, async () => cipher);
   const put = vault.operations['workspace-secret-put'];

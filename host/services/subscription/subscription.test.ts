@@ -92,7 +92,7 @@ async function openSubscription(redirectUrl?: string) {
   const port = await freePort();
   return createSubscription(
     {
-      folders: findFolders({ platform: 'linux', env: {}, home, temporary: home }),
+      folders: findFolders({ platform: 'linux', env: {}, home }),
       log,
       notify,
     },

@@ -23,5 +23,6 @@ export { sendMessage } from './send-message.ts';
 export { resolveSessionMode } from './session-mode.ts';
 export { startSending } from './start-sending.ts';
 export { forceStop, type ShownTask, skipTask, stopTask } from './stop-task.ts';
+export { discardAttachments, findMissing } from './stored-attachments.ts';
 export { findOpenAsk, isTaskBusy } from './task-state.ts';
 export { withdrawPlan } from './withdraw-plan.ts';

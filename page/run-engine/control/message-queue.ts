@@ -20,6 +20,7 @@ import { executionTaskId, isBegun, withdrawExecution } from './execution-message
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
 import { skipTask } from './stop-task.ts';
+import { discardAttachments } from './stored-attachments.ts';
 import { findTaskAtWork } from './task-state.ts';
 
 /** From then on it is sent after a reload too. The backend keeps only the paths of its files. */
@@ -126,6 +127,7 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
     else await cancelFollowUpRequest(projectId, requestId);
     getProjectStore().removeQueuedMessage(projectId, requestId);
     deleteUnstartedTask(requestId);
+    discardAttachments(queued.attaches);
   } catch (error) {
     setQueuedMessageProcessing(projectId, requestId, false);
     console.error(`[ChatBox] Failed to cancel task ${requestId}:`, error);

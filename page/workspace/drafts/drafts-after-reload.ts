@@ -3,9 +3,11 @@ import { getHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { loadTaskRecords } from '#page/run-engine/chat/transcript/task-records.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { onRunReport } from '#page/run-engine/reports.ts';
 import { openSession, stayAtStart } from '../session/open-session.ts';
 import {
   changeDraft,
+  discardDraft,
   getDraft,
   isWritten,
   onDraftsChange,
@@ -43,6 +45,7 @@ export function useDraftsAfterReload(): void {
     onDraftsChange(keepSoon);
     onStartDraftsChange(keepSoon);
     restore();
+    onRunReport('sessionsDeleted', ({ projectIds }) => projectIds.forEach(discardDraft));
   }, []);
 }
 

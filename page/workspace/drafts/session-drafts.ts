@@ -8,7 +8,7 @@ import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { onTaskKept } from '#page/run-engine/chat/transcript/task-records.ts';
-import { mergeAttachments } from '#page/run-engine/control/index.ts';
+import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
 
 /** What the user is writing in a session. */
 export interface ComposerDraft {
@@ -84,6 +84,13 @@ export function unsentDrafts(): Record<string, ComposerDraft> {
 /** Empties the composer immediately, so that a second click finds nothing to send. */
 export function takeDraft(projectId: string): void {
   drafts.setState({ [projectId]: EMPTY });
+}
+
+/** For a deleted session. */
+export function discardDraft(projectId: string): void {
+  const { files } = getDraft(projectId);
+  takeDraft(projectId);
+  discardAttachments(files);
 }
 
 /** Returns the message to the composer, in front of anything written since. */

@@ -22,6 +22,11 @@ export class FollowUps {
       .sort((a, b) => rank(a) - rank(b) || a.created_at - b.created_at);
   }
 
+  /** The paths of everything attached to waiting messages. */
+  attachments(projectId?: string): string[] {
+    return this.waiting(projectId).flatMap(({ attachment_paths }) => attachment_paths);
+  }
+
   create(projectId: string, given: NewFollowUp): FollowUpRequest {
     const existing = this.table.get(requiredText(given, 'request_id'));
     if (existing) return existing;

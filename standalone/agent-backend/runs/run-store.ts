@@ -190,9 +190,9 @@ export class RunStore {
     return [...new Set(runs.map(({ project_id }) => project_id))];
   }
 
-  /** The paths of everything that the user attached in the session. */
-  attachmentsOf(projectId: string): string[] {
-    const runs = this.table.all().filter(({ project_id }) => project_id === projectId);
+  /** The paths of everything that the user attached, in one session or in all of them. */
+  attachments(projectId?: string): string[] {
+    const runs = this.table.all().filter((run) => !projectId || run.project_id === projectId);
     return runs.flatMap(({ attaches = [] }) => attaches);
   }
 

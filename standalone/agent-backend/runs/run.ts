@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
 import type { ChatRunRequest, InteractionDecision, PendingInteraction } from '#api/backend.ts';
+import { PASTED_PREFIX } from '#api/folder-names.ts';
 import type {
   ArtifactManifest,
   Ask,
@@ -21,9 +22,6 @@ const EVENT_TYPES: Partial<Record<StepName, string>> = {
   artifact_uploaded: 'artifact.uploaded',
   error: 'run.failed',
 };
-
-/** What the application puts before the name of a pasted file: the time and an id. */
-const PASTED_PREFIX = /^\d{8}-\d{6}-[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}-/;
 
 export interface Answer {
   reply?: string;

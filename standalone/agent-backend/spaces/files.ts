@@ -1,8 +1,10 @@
+import { existsSync } from 'node:fs';
 import { basename, relative, sep } from 'node:path';
 import type { ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
-import { requiredFile, requiredText } from '../../http/routes.ts';
+import { Refused, requiredFile, requiredText } from '../../http/routes.ts';
 import type { BackendRoutes } from '../account.ts';
+import type { FollowUps } from '../runs/follow-ups.ts';
 import type { RunStore } from '../runs/run-store.ts';
 import { readFolder } from '../work/changed-files.ts';
 import type { Uploads } from './uploads.ts';
@@ -13,14 +15,24 @@ const MOST_LISTED_FILES = 100_000;
 export function fileRoutes(
   workspaces: Workspaces,
   runs: RunStore,
+  followUps: FollowUps,
   uploads: Uploads,
 ): BackendRoutes {
   return {
     // Without the desktop window, the page doesn't know paths. It uses the returned id as one.
-    'POST /files': async ({ body }) => {
+    'POST /files': async ({ body, caller }) => {
       const file = requiredFile(body);
-      return { file_id: await uploads.store(file), filename: file.name };
+      return { file_id: await uploads.store(file, caller), filename: file.name };
     },
+    'DELETE /files': async ({ body, caller }) => {
+      const sent = new Set([...runs.attachments(), ...followUps.attachments()]);
+      const unsent = requiredPaths(body).filter((path) => !sent.has(path));
+      await uploads.remove(unsent, uploads.folderOf(caller));
+      return {};
+    },
+    'POST /files/missing': ({ body }) => ({
+      paths: requiredPaths(body).filter((path) => !existsSync(path)),
+    }),
     'GET /files': async ({ query }) => {
       const given = filesQuery(query);
       const folder = workspaces.filesFolder(given);
@@ -45,6 +57,11 @@ export function fileRoutes(
         await workspaces.findFile(filesQuery(query), requiredText(query, 'path')),
       ),
   };
+}
+
+function requiredPaths({ paths }: { paths?: unknown }): string[] {
+  if (Array.isArray(paths) && paths.every((path) => typeof path === 'string')) return paths;
+  throw new Refused(422, 'paths is missing');
 }
 
 function filesQuery(query: { [Key in keyof ProjectFilesQuery]?: string }): ProjectFilesQuery {

@@ -1,14 +1,20 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { mkdir, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { accountFolderName } from '#api/folder-names.ts';
+import { isInside } from '#disk/inside.ts';
+import type { AccountId } from '../account.ts';
 
-/** Files that the user attached in a page without the desktop window, each in its own folder. */
+/**
+ * Copies of attached files, by account. A page without the desktop window uploads every file; the
+ * desktop window itself saves those here that the user pastes.
+ */
 export class Uploads {
   constructor(private readonly folder: string) {}
 
   /** Returns the path of the stored file. */
-  async store(file: File): Promise<string> {
-    const folder = join(this.folder, randomUUID());
+  async store(file: File, account: AccountId): Promise<string> {
+    const folder = join(this.folderOf(account), randomUUID());
     const path = join(folder, basename(file.name.replaceAll('\\', '/')) || 'file');
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await writeFile(path, new Uint8Array(await file.arrayBuffer()));
@@ -16,10 +22,19 @@ export class Uploads {
   }
 
   /** The user's own files, which the desktop window attaches where they are, stay. */
-  async remove(paths: string[]): Promise<void> {
+  async remove(paths: string[], folder = this.folder): Promise<void> {
+    const place = await realpath(folder).catch(() => null);
+    if (place === null) return;
     for (const path of paths) {
-      const folder = dirname(resolve(path));
-      if (dirname(folder) === this.folder) await rm(folder, { recursive: true, force: true });
+      const file = await realpath(path).catch(() => null);
+      if (file === null || !isInside(place, file) || !(await stat(file)).isFile()) continue;
+      await rm(file, { force: true });
+      // Uploaded files have a folder of their own. Any other isn't empty, or is created again.
+      await rmdir(dirname(file)).catch(() => {});
     }
+  }
+
+  folderOf(account: AccountId): string {
+    return join(this.folder, accountFolderName(account));
   }
 }

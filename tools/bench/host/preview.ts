@@ -21,7 +21,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   const nothing = () => {};
   const files = createFiles(
     {
-      folders: findFolders({ platform: process.platform, env, home, temporary: home }),
+      folders: findFolders({ platform: process.platform, env, home }),
       log: { info: nothing, warn: nothing, error: console.error },
       notify: nothing,
     },
@@ -29,6 +29,7 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
       appFolder: home,
       pageOrigin: 'https://page.test',
       documentScript: pathToFileURL(home),
+      account: () => null,
       window: () => null,
     },
   );

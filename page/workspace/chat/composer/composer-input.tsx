@@ -67,7 +67,8 @@ export function ComposerInput({
   const ownField = useRef<HTMLDivElement>(null);
   const field = textareaRef ?? ownField;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
-  const { attachChosen, attachDropped, attachPasted, onceAttached } = useAttaching(onFilesChange);
+  const { attachChosen, attachDropped, attachPasted, onceAttached, remove } =
+    useAttaching(onFilesChange);
   const { isDragging, dropHandlers } = useFileDrop(attachDropped);
   const hasContent = value.trim() !== '' || files.length > 0;
 
@@ -112,8 +113,8 @@ export function ComposerInput({
       )}
       <AttachmentChips
         files={files}
-        onRemove={(path) => {
-          onFilesChange?.((attached) => attached.filter(({ filePath }) => filePath !== path));
+        onRemove={(file) => {
+          remove(file);
           // The pressed button goes with its file.
           focusAtEnd(field.current);
         }}

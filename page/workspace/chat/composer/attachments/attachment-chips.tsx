@@ -6,15 +6,18 @@ import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/po
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
 import { attachmentIcon } from '../../attachment-icon.ts';
 import { focusFromButton, useHoverPopover } from '../../hover-popover.ts';
+import { useMissingFiles } from './use-missing-files.ts';
 
 const MAX_VISIBLE_ATTACHMENTS = 5;
 
 interface Props {
   files: ChatAttachment[];
-  onRemove(filePath: string): void;
+  onRemove(file: ChatAttachment): void;
 }
 
 export function AttachmentChips({ files, onRemove }: Props) {
+  const { t } = useTranslation();
+  const missing = useMissingFiles(files).map(({ fileName }) => fileName);
   if (files.length === 0) return null;
   const hidden = files.slice(MAX_VISIBLE_ATTACHMENTS);
   return (
@@ -23,20 +26,25 @@ export function AttachmentChips({ files, onRemove }: Props) {
         <AttachmentChip key={file.filePath} file={file} onRemove={onRemove} />
       ))}
       {hidden.length > 0 && <HiddenAttachments files={hidden} onRemove={onRemove} />}
+      {missing.length > 0 && (
+        <p role="alert" className="wrap-anywhere basis-full text-ds-error-text text-ds-text-meta">
+          {t('common.label-value', { label: t('chat.missing-files'), value: missing.join(', ') })}
+        </p>
+      )}
     </div>
   );
 }
 
 function AttachmentChip({ file, onRemove }: Pick<Props, 'onRemove'> & { file: ChatAttachment }) {
   const { t } = useTranslation();
-  const { fileName, filePath } = file;
+  const { fileName } = file;
   const Icon = attachmentIcon(fileName);
   return (
     <div className="group flex h-7 min-w-0 items-center gap-1 rounded-field bg-ds-neutral-muted-default pe-2 ps-0.5 text-ds-text-meta">
       <IconButton
         title={t('chat.remove-file')}
         label={t('common.label-value', { label: t('chat.remove-file'), value: fileName })}
-        onClick={() => onRemove(filePath)}
+        onClick={() => onRemove(file)}
       >
         <Icon aria-hidden className="group-focus-within:hidden group-hover:hidden" />
         <X aria-hidden className="hidden group-focus-within:block group-hover:block" />
@@ -78,9 +86,9 @@ function HiddenAttachments({ files, onRemove }: Props) {
           <AttachmentChip
             key={file.filePath}
             file={file}
-            onRemove={(filePath) => {
+            onRemove={(removed) => {
               setIsOpen(false);
-              onRemove(filePath);
+              onRemove(removed);
             }}
           />
         ))}

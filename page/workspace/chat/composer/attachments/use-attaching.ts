@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
-import { mergeAttachments } from '#page/run-engine/control/index.ts';
+import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
 import { type Attach, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
 import { chooseFiles } from './choose-files.ts';
 
@@ -43,6 +43,10 @@ export function useAttaching(onFilesChange?: ChangeFiles) {
     async onceAttached(act: () => void): Promise<void> {
       if (pending.size > 0) await Promise.allSettled(pending);
       act();
+    },
+    remove(file: ChatAttachment): void {
+      onFilesChange?.((files) => files.filter(({ filePath }) => filePath !== file.filePath));
+      discardAttachments([file]);
     },
     attachChosen: async () => add(await chooseFiles()),
     attachDropped: (given: File[]) =>
