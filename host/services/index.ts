@@ -210,7 +210,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       backend,
       runtimes,
       updates,
-      createLogs(context, { version, window, detours: cloud?.detours }),
+      createLogs(context, { version, account: account.id, window, detours: cloud?.detours }),
     ].map((service): HostOperations => service.operations),
     /** For the window's browser. */
     proxy,

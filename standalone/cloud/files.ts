@@ -136,8 +136,8 @@ export function fileRoutes(records: Records, files: CloudFiles): Routes<CloudReq
     'GET /api/v1/chat/files/{fileId}/download': ({ caller, parameters, request }) => ({
       download_url: files.addressFor(request, caller, parameters.fileId),
     }),
-    // Nobody here would read them.
-    'POST /api/chat/logs': () => ({}),
+    // Nobody here would read them. Only the status 200 counts as success.
+    'POST /api/chat/logs': () => Response.json({}),
     'GET /api/v1/chat/snapshots': ({ caller, query, request }) =>
       files.snapshots
         .all()

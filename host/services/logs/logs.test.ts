@@ -31,7 +31,7 @@ afterEach(async () => {
 function open() {
   const service = createLogs(
     { folders, log },
-    { version: '1.2.3', window: () => ({ chooseSavePath }) },
+    { version: '1.2.3', account: () => '7', window: () => ({ chooseSavePath }) },
   );
   const operations = service.operations;
   return {
@@ -103,6 +103,23 @@ test("one user's task logs are saved, without following links", async () => {
   expect(await unzip(await readFile(savedPath))).toEqual({
     'task_one/zarno_logs/agent.log': 'thinking',
   });
+});
+
+test("the journals of an account's runs are saved and uploaded, without secrets", async () => {
+  const cloud = await startCloud(200);
+  const { exportLog, uploadLog } = open();
+  await write(join(folders.journals, 'account-7/one.jsonl'), '{"output":"password=hunter2 ok"}\n');
+  await write(join(folders.journals, 'account-8/two.jsonl'), '{"output":"of somebody else"}\n');
+  const journal = { 'task_one/journal.jsonl': '{"output":"password=*** ok"}\n' };
+
+  expect(await exportLog('zarno', EMAIL)).toMatchObject({ success: true });
+  expect(await unzip(await readFile(savedPath))).toEqual(journal);
+  const upload = (taskId: string) => uploadLog(EMAIL, taskId, cloud.url, 'hunter2');
+  expect(await upload('one')).toMatchObject({ success: true });
+  expect(await upload('two')).toMatchObject({ error: 'Log folder not found' });
+  cloud.close();
+  const file = cloud.received[0]?.form.get('file') as File;
+  expect(await unzip(Buffer.from(await file.arrayBuffer()))).toEqual(journal);
 });
 
 test('diagnostics contain the report and the log, without secrets', async () => {

@@ -1,3 +1,6 @@
+import { open } from 'node:fs/promises';
+import { Readable } from 'node:stream';
+
 const NAMES =
   'token|secret|password|passwd|api[_-]?key|access[_-]?key|private[_-]?key|capability|authorization';
 
@@ -23,4 +26,19 @@ const SECRETS: [pattern: RegExp, masked: string][] = [
 /** Masks the secrets in one line of a log. */
 export function maskSecrets(line: string): string {
   return SECRETS.reduce((text, [pattern, masked]) => text.replace(pattern, masked), line);
+}
+
+/** Reads one file after the other. */
+export function readMasked(files: string[]): Readable {
+  async function* lines() {
+    for (const path of files) {
+      const file = await open(path);
+      try {
+        for await (const line of file.readLines()) yield `${maskSecrets(line)}\n`;
+      } finally {
+        await file.close();
+      }
+    }
+  }
+  return Readable.from(lines());
 }

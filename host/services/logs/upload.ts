@@ -1,20 +1,25 @@
 import { openAsBlob } from 'node:fs';
-import { lstat, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { safeId } from '#api/folder-names.ts';
 import { createTurns } from '#api/turns.ts';
 import type { IpcResult } from '#bridge/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { ServiceContext } from '#host/services/service.ts';
-import { entriesOf, zip } from './archive.ts';
+import { zip } from './archive.ts';
 import { maskSecrets } from './mask-secrets.ts';
+import type { createTaskLogs } from './task-logs.ts';
 
 const UPLOAD_LIMIT_MS = 60_000;
 const NO_LOGS = 'Log folder not found';
 
+interface UploadContext extends Pick<ServiceContext, 'folders' | 'log'> {
+  taskLogs: ReturnType<typeof createTaskLogs>;
+}
+
 /** Uploads a task's logs to the cloud service. */
 export function createTaskLogUpload(
-  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
+  { folders, log, taskLogs }: UploadContext,
   detours: Record<string, string> = {},
 ) {
   // Two uploads of one task would delete each other's archive.
@@ -23,13 +28,12 @@ export function createTaskLogUpload(
   async function upload(email: string, taskId: string, serverUrl: string, token: string) {
     if (!email || !taskId || !serverUrl || !token) throw new Error('Missing required parameters');
     if (!/[\w-]/.test(taskId)) throw new Error('Invalid task ID');
-    const folder = folders.taskLog(email, taskId);
-    const found = await lstat(folder).catch(() => null);
-    if (!found?.isDirectory()) throw new Error(NO_LOGS);
+    const entries = await taskLogs.ofTask(email, taskId);
+    if (entries === null) throw new Error(NO_LOGS);
 
-    const archive = `${folder}.zip`;
+    const archive = `${folders.taskLog(email, taskId)}.zip`;
     try {
-      await writeWholeFile(archive, zip(await entriesOf(folder)));
+      await writeWholeFile(archive, zip(entries));
       const form = new FormData();
       // Streamed from disk, because a long task writes long logs.
       form.append('file', await openAsBlob(archive), basename(archive));
@@ -61,7 +65,7 @@ export function createTaskLogUpload(
     } catch (cause) {
       // The message of a failed request may quote the token.
       const message = maskSecrets((cause as Error).message.replaceAll(token || '\0', '***'));
-      // The backend that comes with the application writes none.
+      // A task that failed before the backend took it has none.
       if (message !== NO_LOGS) log.error(`Failed to upload log: ${message}`);
       return { success: false, error: message || 'Upload failed' };
     }

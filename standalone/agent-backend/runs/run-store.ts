@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
+import { accountFolderName } from '#api/folder-names.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { Records } from '#disk/records.ts';
 import { type AccountId, accountOf } from '../account.ts';
@@ -217,7 +218,10 @@ export class RunStore {
   }
 
   private journalOf(runId: string): string {
-    return join(this.folder, `${runId}.jsonl`);
+    const account = this.table.get(runId)?.account;
+    // The desktop window exports an account's journals from its folder.
+    const folder = account ? join(this.folder, accountFolderName(account)) : this.folder;
+    return join(folder, `${runId}.jsonl`);
   }
 
   /** The stored version is out of date while the journal is open. */
