@@ -43,7 +43,7 @@ export interface AuthRecord extends ModelChoice {
   language: LanguageChoice;
   isFirstLaunch: boolean;
   onboardingCompleted: boolean;
-  /** The choices of all users, by e-mail. */
+  /** The choices of all users, by their ids, which tell others on this computer nothing. */
   modelChoices: Record<string, ModelChoice>;
   /** The editor last used to open a folder. */
   preferredIDE: 'system' | 'cursor' | 'vscode';
@@ -106,17 +106,17 @@ export function isNewUser({ isFirstLaunch, onboardingCompleted }: AuthRecord): b
 /**
  * What a user who signs in has chosen. There was once a single choice for all users: the first of them keeps it.
  */
-export function findModelChoice(record: AuthRecord, email: string | null): ModelChoice {
+export function findModelChoice(record: AuthRecord, userId: number | null): ModelChoice {
   const { modelChoices } = record;
   const isFirst = Object.keys(modelChoices).length === 0;
-  return modelChoices[email ?? ''] ?? (isFirst ? modelChoiceOf(record) : DEFAULT_MODEL_CHOICE);
+  return modelChoices[userId ?? ''] ?? (isFirst ? modelChoiceOf(record) : DEFAULT_MODEL_CHOICE);
 }
 
 /** Keeps the signed-in user's choice for their next sign-in. */
 export function keepModelChoice<Kept extends AuthRecord>(record: Kept): Kept {
-  const { email, modelChoices } = record;
-  if (email === null) return record;
-  return { ...record, modelChoices: { ...modelChoices, [email]: modelChoiceOf(record) } };
+  const { user_id, modelChoices } = record;
+  if (user_id === null) return record;
+  return { ...record, modelChoices: { ...modelChoices, [user_id]: modelChoiceOf(record) } };
 }
 
 function modelChoiceOf({

@@ -93,7 +93,7 @@ export const authStore = createStore<AuthStore>()(
         const authEnvironmentKey = getApiEnvironmentKey();
         const sessionNumber = last.sessionNumber + (isRenewed ? 0 : 1);
         const session = { token, username, email, user_id: id, authEnvironmentKey, sessionNumber };
-        set((state) => keepModelChoice({ ...state, ...session, ...findModelChoice(state, email) }));
+        set((state) => keepModelChoice({ ...state, ...session, ...findModelChoice(state, id) }));
         syncSpacesForUser(id);
         trackUserIdentityAvailable({ id, email, username });
       },
