@@ -5,7 +5,7 @@ import type { User } from '#api/user.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useCurrentUser } from '#page/foundation/account/current-user.ts';
 import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
-import { isEmptyBlankSpace, PROFILE_MARK } from '#page/foundation/spaces/listed-spaces.ts';
+import { isPlaceholderSpace, PROFILE_MARK } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -144,9 +144,9 @@ function useProfileEditing({ spaceId, name, user }: ProfileEditorProps): Profile
 function useKeptSpace(spaceId: string, { store }: ProfileEditing['draft']): void {
   const hasProfile = useStore(store, ({ draft }) => draft?.persisted === true);
   useEffect(() => {
-    const { getSpaceById, projectsBySpaceId, updateSpaceOnServer } = getSpaceStore();
+    const { getSpaceById, updateSpaceOnServer } = getSpaceStore();
     const space = hasProfile && getSpaceById(spaceId);
-    if (!space || !isEmptyBlankSpace(space, projectsBySpaceId)) return;
+    if (!space || !isPlaceholderSpace(space)) return;
     updateSpaceOnServer(spaceId, { metadata: { ...space.metadata, [PROFILE_MARK]: true } }).catch(
       (error) => console.warn('The Space could not be marked as used:', error),
     );

@@ -16,14 +16,23 @@ const PLACEHOLDER_SPACE_ORIGINS: unknown[] = [
 /** In the metadata of a Space whose profile the user has changed. */
 export const PROFILE_MARK = 'hasProfile';
 
-export function isEmptyBlankSpace(space: Space, projectsBySpaceId: ProjectsBySpaceId): boolean {
+/** Whether nothing but its sessions makes the Space worth keeping. */
+export function isPlaceholderSpace(space: Space): boolean {
   return (
     !isLegacySpace(space) &&
     space.status === 'active' &&
     space.sourceType === 'blank' &&
     (!space.rootPath || hasScratchFolder(space)) &&
     isPlaceholderSpaceName(space.name) &&
-    space.metadata?.[PROFILE_MARK] !== true &&
+    space.metadata?.[PROFILE_MARK] !== true
+  );
+}
+
+/** False until the Space's sessions are known. */
+export function isEmptyBlankSpace(space: Space, projectsBySpaceId: ProjectsBySpaceId): boolean {
+  return (
+    isPlaceholderSpace(space) &&
+    projectsBySpaceId[space.id] !== undefined &&
     !spaceHasVisibleProjects(projectsBySpaceId, space.id)
   );
 }

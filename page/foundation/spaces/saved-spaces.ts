@@ -69,9 +69,9 @@ function countOf(record: object): number {
 function readSavedSpaces(saved: Record<string, unknown>): SpaceState {
   const spaces = recordsOf(saved.spaces) as Record<string, Space>;
   const projectsBySpaceId = Object.fromEntries(
-    Object.entries(isRecord(saved.projectsBySpaceId) ? saved.projectsBySpaceId : {}).map(
-      ([spaceId, projects]) => [spaceId, recordsOf(projects)],
-    ),
+    Object.entries(isRecord(saved.projectsBySpaceId) ? saved.projectsBySpaceId : {})
+      .filter(([, projects]) => isRecord(projects))
+      .map(([spaceId, projects]) => [spaceId, recordsOf(projects)]),
   ) as ProjectsBySpaceId;
   const visited = isRecord(saved.lastVisitedProjectBySpace) ? saved.lastVisitedProjectBySpace : {};
   const { activeSpaceId, storageEnvironmentKey } = saved;

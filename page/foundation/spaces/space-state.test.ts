@@ -140,8 +140,9 @@ test.each<[string, number | undefined, string, boolean]>([
   vi.useRealTimers();
 });
 
-test.each<[string, Partial<Space>, boolean]>([
+test.each<[string, Partial<Space>, boolean, string?]>([
   ['made by the page and never used', {}, true],
+  ['of which only this page has no sessions', {}, false, 'used'],
   ['with a name', { name: 'Notes' }, false],
   ['with a folder', { rootPath: '/notes' }, false],
   [
@@ -150,14 +151,15 @@ test.each<[string, Partial<Space>, boolean]>([
     false,
   ],
   ['that is archived', { status: 'archived' }, false],
-])('an empty Space %s', (_, more, isRemoved) => {
+])('an empty Space %s', (_, more, isRemoved, syncedSpaceId = 'empty') => {
   const metadata = { createdFrom: 'top_bar', autoCreatedPlaceholder: true };
   const empty = { name: 'Untitled Space', metadata };
   const state = stateWith(
     [space('kept', empty), space('empty', { ...empty, ...more }), space('used', empty)],
     [project('1', { spaceId: 'used' })],
   );
-  const { spaces } = removeEmptyPlaceholderSpaces(state, 'kept');
+  const synced = upsertProjectMetas(state, [], { syncedSpaceId });
+  const { spaces } = removeEmptyPlaceholderSpaces(synced, 'kept');
   expect(Object.keys(spaces)).toEqual(isRemoved ? ['kept', 'used'] : ['kept', 'empty', 'used']);
 });
 

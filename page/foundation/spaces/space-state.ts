@@ -160,6 +160,8 @@ export function upsertProjectMetas(
   };
   const moves: [projectId: string, spaceId: string | null][] = [];
 
+  // Also without any session, the Space is known from now on.
+  if (syncedSpaceId && !before[syncedSpaceId]) projectsOf(syncedSpaceId);
   if (syncedSpaceId && replaceSpace) {
     const given = new Set(metas.map(({ id }) => id));
     for (const id of Object.keys(before[syncedSpaceId] ?? {})) {
@@ -216,12 +218,7 @@ export function removeProjectMeta(state: SpaceState, projectId: string): SpaceSt
   const spaceId = state.projectIdIndex[projectId];
   if (!spaceId) return state;
   return {
-    ...state,
-    projectsBySpaceId: {
-      ...state.projectsBySpaceId,
-      [spaceId]: filterRecord(state.projectsBySpaceId[spaceId] ?? {}, (id) => id !== projectId),
-    },
-    projectIdIndex: filterRecord(state.projectIdIndex, (id) => id !== projectId),
+    ...filterProjects(state, ({ id }) => id !== projectId),
     lastVisitedProjectBySpace: filterRecord(
       state.lastVisitedProjectBySpace,
       (id, visited) => id !== spaceId || visited !== projectId,
@@ -230,11 +227,20 @@ export function removeProjectMeta(state: SpaceState, projectId: string): SpaceSt
 }
 
 export function removeAutoCreatedProjectMetas(state: SpaceState): SpaceState {
+  return filterProjects(state, (project) => !isAutoCreatedPlaceholderProject(project));
+}
+
+function filterProjects(
+  state: SpaceState,
+  isKept: (project: ProjectMeta) => boolean,
+): SpaceState {
   const projectsBySpaceId = Object.fromEntries(
-    Object.entries(state.projectsBySpaceId).map(([spaceId, projects]) => [
-      spaceId,
-      filterRecord(projects, (_, project) => !isAutoCreatedPlaceholderProject(project)),
-    ]),
+    Object.entries(state.projectsBySpaceId).flatMap(([spaceId, before]) => {
+      const projects = filterRecord(before, (_, project) => isKept(project));
+      const isLast = projects !== before && Object.keys(projects).length === 0;
+      // The cloud may have others of a Space that wasn't synced.
+      return isLast && !state.projectsSyncedAt[spaceId] ? [] : [[spaceId, projects]];
+    }),
   );
   if (shallow(projectsBySpaceId, state.projectsBySpaceId)) return state;
   return { ...state, projectsBySpaceId, projectIdIndex: indexProjects(projectsBySpaceId) };
@@ -253,10 +259,9 @@ export function removeEmptyPlaceholderSpaces(state: SpaceState, keptId: string |
   const disposable = Object.values(spaces).filter(
     (space) => space.id !== keptId && isDisposable(space),
   );
-  return withoutSpaces(
-    state,
-    disposable.map(({ id }) => id),
-  );
+  const ids = disposable.map(({ id }) => id);
+  // The cloud goes on listing them, and lists must still leave them out then.
+  return { ...withoutSpaces(state, ids), projectsBySpaceId, projectIdIndex: state.projectIdIndex };
 }
 
 export function shouldSyncProjects(

@@ -61,6 +61,7 @@ describe('the record of an earlier start', () => {
       p: { id: 'p', name: 'Report', spaceId: 'a' },
       q: { id: 'q', name: 'x', spaceId: 'a', metadata: { autoCreatedPlaceholder: true } },
     },
+    empty: {},
   };
   const known = { storageEnvironmentKey, activeSpaceId: 'a', spaces, projectsBySpaceId };
 
@@ -140,11 +141,7 @@ describe('loading from the cloud', () => {
     await Promise.all([store().hydrateFromServer(7), store().hydrateFromServer(7)]);
     expect(Object.keys(store().spaces)).toEqual(['a']);
     expect(store().activeSpaceId).toBe('a');
-    expect(
-      store()
-        .getProjectsForSpace('a')
-        .map(({ id }) => id),
-    ).toEqual(['p']);
+    await vi.waitFor(() => expect(Object.keys(store().projectIdIndex)).toEqual(['p']));
     await vi.waitFor(() => expect(asked).toContain('POST /workspace/reconcile'));
     expect(new Set(asked).size).toBe(asked.length);
   });
@@ -157,6 +154,35 @@ describe('loading from the cloud', () => {
     const { store } = await startPage();
     await store().hydrateFromServer();
     expect(store().getActiveSpace()).toMatchObject({ id: 'new', name: 'Untitled Space' });
+  });
+
+  test('leaves out a Space only when it is known to be empty, and never loses one', async () => {
+    const untitled = { name: 'Untitled Space', metadata: PLACEHOLDER };
+    const { answer } = startServices({
+      'GET /api/v1/spaces': [
+        cloudSpace('a'),
+        ...['used', 'empty', 'refused'].map((id) => cloudSpace(id, untitled)),
+      ],
+      'GET /api/v1/spaces/a/projects': [],
+      'GET /api/v1/spaces/used/projects': [cloudProject('p', { space_id: 'used' })],
+      'GET /api/v1/spaces/empty/projects': [],
+      'GET /api/v1/spaces/refused/projects': { code: 1, text: 'No' },
+      'GET /api/v1/chat/histories/grouped': { projects: [] },
+    });
+    const { store } = await startPage();
+    const { listActiveSpaces } = await import('./listed-spaces.ts');
+    const listed = () => listActiveSpaces(store()).map(({ id }) => id);
+    await store().hydrateFromServer();
+    store().setActiveSpace('a');
+    expect(listed()).toEqual(['a', 'used', 'empty', 'refused']);
+    await vi.waitFor(() => expect(listed()).toEqual(['a', 'used', 'refused']));
+
+    store().setActiveSpace('used');
+    store().setActiveSpace('a');
+    // Until the lists arrive again, what was known before counts.
+    answer('GET /api/v1/spaces/empty/projects', { code: 1, text: 'No' });
+    await store().hydrateFromServer();
+    expect(listed()).toEqual(['a', 'used', 'refused']);
   });
 
   test('stops when another user signs in meanwhile', async () => {
@@ -337,6 +363,7 @@ describe('cleaning up empty Spaces', () => {
       [{ ...empty, id: 'a' } as never, { ...empty, id: 'active' } as never],
       'active',
     );
+    store().upsertProjectMetas([], { syncedSpaceId: 'a' });
     const { names: asked } = startServices({
       'GET /api/v1/spaces/a/projects': projects,
       'DELETE /api/v1/spaces/a': {},
@@ -350,6 +377,7 @@ describe('cleaning up empty Spaces', () => {
   test('keeps one that the user enters meanwhile', async () => {
     const { store } = await startPage();
     store().upsertSpaces([{ ...OLD, id: 'a', metadata: PLACEHOLDER } as never]);
+    store().upsertProjectMetas([], { syncedSpaceId: 'a' });
     const { names: asked } = startServices({
       'GET /api/v1/spaces/a/projects': () => {
         store().upsertSpaces([], 'a');

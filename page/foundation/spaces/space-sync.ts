@@ -9,7 +9,7 @@ import { once } from '../requests/once.ts';
 import { isNotFound } from '../requests/service-response.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';
 import { applyHistoryDisplayNames } from './history-names.ts';
-import { isDisposablePlaceholderSpace } from './listed-spaces.ts';
+import { isDisposablePlaceholderSpace, isPlaceholderSpace } from './listed-spaces.ts';
 import { runtimeProjects } from './runtime-projects.ts';
 import { pruneProjects } from './saved-spaces.ts';
 import { isLegacySpace } from './space-kinds.ts';
@@ -31,6 +31,7 @@ import {
   proxyFetchSpaceProjects,
   proxyFetchSpaces,
 } from './spaces-api.ts';
+import { spaceHasVisibleProjects } from './visible-projects.ts';
 import { reconcileWorkspaceBindings } from './workspace-binding.ts';
 
 const PROJECT_SYNC_CONCURRENCY = 2;
@@ -112,8 +113,23 @@ export function createSpaceSync(
     change(pruneProjects);
     const legacySpace = spaces.find(isLegacySpace);
     if (legacySpace) moveRuntimeProjectsToSpace(legacySpace.id);
-    const { activeSpaceId } = get();
-    if (activeSpaceId && isDue(activeSpaceId)) await syncProjectsFromServer(activeSpaceId);
+    // The user can begin before the sessions are there.
+    void loadSessions(isStillCurrentUser);
+  }
+
+  /** Those of the active Space, and those that decide which Spaces are listed. */
+  async function loadSessions(isStillCurrentUser: () => boolean): Promise<void> {
+    const { activeSpaceId, spaces, projectsBySpaceId } = get();
+    const undecided = Object.values(spaces).filter(
+      (space) =>
+        space.id !== activeSpaceId &&
+        isPlaceholderSpace(space) &&
+        !spaceHasVisibleProjects(projectsBySpaceId, space.id),
+    );
+    await Promise.all([
+      activeSpaceId && isDue(activeSpaceId) && syncProjectsFromServer(activeSpaceId),
+      sync.syncProjectsForSpaces(undecided.map(({ id }) => id)),
+    ]);
     if (isStillCurrentUser()) await cleanupInactiveEmptySpacesOnServer();
   }
 
@@ -262,11 +278,11 @@ export function createSpaceSync(
         given ??
         (await fetchGroupedHistoryProjects({ includeTasks: false }).catch((error) => {
           console.warn('[spaceStore] Failed to fetch shared history project metadata:', error);
-          return null;
+          return undefined;
         }));
       await inParallel(due, PROJECT_SYNC_CONCURRENCY, async (id) => {
         // Another caller may have synced it meanwhile.
-        if (isDue(id)) await syncProjectsFromServer(id, history ?? []);
+        if (isDue(id)) await syncProjectsFromServer(id, history === null ? [] : history);
       });
     },
     cleanupInactiveEmptySpacesOnServer,

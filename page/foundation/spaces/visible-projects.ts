@@ -1,6 +1,7 @@
 import { isPlaceholderProjectName } from './space-names.ts';
 import type { ProjectMeta } from './space-records.ts';
 
+/** Lacks the Spaces whose sessions aren't known yet. */
 export type ProjectsBySpaceId = Record<string, Record<string, ProjectMeta>>;
 
 export function isAutoCreatedPlaceholderProject(project: ProjectMeta): boolean {
