@@ -28,7 +28,7 @@ interface HomeSidebarProps {
 
 export function HomeSidebar({ activeSection, onShowSpaces, onShowSettings }: HomeSidebarProps) {
   const { t } = useTranslation();
-  const spaceCount = useListedSpaces().length;
+  const spaceCount = useListedSpaces()?.length;
   const counts = useSectionCounts();
   return (
     <SidebarPanel ariaLabel={t('layout.home')}>

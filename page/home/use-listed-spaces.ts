@@ -6,16 +6,27 @@ import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 
-/** All of the user's Spaces except archived and unused ones, but in any case the one that is shown. */
-export function useListedSpaces(shownId?: string | null): Space[] {
+/** False while they load after a sign-in: otherwise the user is always in one. */
+export function useAreSpacesKnown(): boolean {
+  return useSpaceStore(({ activeSpaceId }) => activeSpaceId !== null);
+}
+
+/**
+ * All of the user's Spaces except archived and unused ones, but in any case the one that is shown.
+ * Undefined while they aren't known.
+ */
+export function useListedSpaces(shownId?: string | null): Space[] | undefined {
+  const areKnown = useAreSpacesKnown();
   const spaces = useSpaceStore((state) => state.spaces);
   const projects = useSpaceStore((state) => state.projectsBySpaceId);
   return useMemo(
     () =>
-      Object.values(spaces).filter(
-        (space) => space.id === shownId || isListedSpace(space, projects),
-      ),
-    [spaces, projects, shownId],
+      areKnown
+        ? Object.values(spaces).filter(
+            (space) => space.id === shownId || isListedSpace(space, projects),
+          )
+        : undefined,
+    [areKnown, spaces, projects, shownId],
   );
 }
 
@@ -23,13 +34,13 @@ export function useListedSpaces(shownId?: string | null): Space[] {
 export function useSpaceSearch(
   search: string,
   shownId: string | null,
-): { space: Space; name: string }[] {
+): { space: Space; name: string }[] | undefined {
   const { t } = useTranslation();
   const spaces = useListedSpaces(shownId);
   return useMemo(() => {
     const nameOf = spaceNamer(t);
     return spaces
-      .map((space) => ({ space, name: nameOf(space.name) }))
+      ?.map((space) => ({ space, name: nameOf(space.name) }))
       .filter(({ name }) => matchesSearch(search, name))
       .sort((one, other) => other.space.updatedAt - one.space.updatedAt);
   }, [spaces, search, t]);

@@ -134,7 +134,8 @@ function SpaceList({ onSwitch, dialogs }: SpaceListProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
-  const spaces = useSpaceSearch(search, activeSpaceId);
+  const found = useSpaceSearch(search, activeSpaceId);
+  const spaces = found ?? [];
 
   const scrollArea = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
@@ -171,7 +172,7 @@ function SpaceList({ onSwitch, dialogs }: SpaceListProps) {
           className="h-control-xl min-w-0 flex-1 bg-transparent text-ds-text-base outline-none placeholder:text-ds-ink-muted-default"
         />
       </div>
-      {spaces.length === 0 && (
+      {found?.length === 0 && (
         <p role="status" className="px-2 py-3 text-ds-ink-muted-default text-ds-text-meta">
           {t('layout.search-no-results')}
         </p>

@@ -230,10 +230,7 @@ export function removeAutoCreatedProjectMetas(state: SpaceState): SpaceState {
   return filterProjects(state, (project) => !isAutoCreatedPlaceholderProject(project));
 }
 
-function filterProjects(
-  state: SpaceState,
-  isKept: (project: ProjectMeta) => boolean,
-): SpaceState {
+function filterProjects(state: SpaceState, isKept: (project: ProjectMeta) => boolean): SpaceState {
   const projectsBySpaceId = Object.fromEntries(
     Object.entries(state.projectsBySpaceId).flatMap(([spaceId, before]) => {
       const projects = filterRecord(before, (_, project) => isKept(project));

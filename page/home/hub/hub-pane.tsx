@@ -1,6 +1,8 @@
 import { useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import { COLLECTION_BOX_CLASS } from '../collection-box.ts';
 import { useHomeHub } from '../home-hub.tsx';
+import { ListSkeleton } from '../list-skeleton.tsx';
 import { useListedSpaces } from '../use-listed-spaces.ts';
 import { HubOverview } from './hub-overview.tsx';
 import { HubToolbar } from './hub-toolbar.tsx';
@@ -9,6 +11,7 @@ import { readViewMode, type ViewMode, writeViewMode } from './view-mode.ts';
 
 /** All Spaces of the user. */
 export function HubPane() {
+  const { t } = useTranslation();
   const spaces = useListedSpaces();
   const { lastPlace } = useHomeHub();
   const [search, setSearch] = useState(lastPlace.search);
@@ -38,19 +41,23 @@ export function HubPane() {
   return (
     <>
       <HubToolbar
-        spaceCount={spaces.length}
+        spaceCount={spaces?.length}
         {...{ search, viewMode }}
         onSearchChange={changeSearch}
         onViewModeChange={chooseViewMode}
       />
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]">
         <div className={COLLECTION_BOX_CLASS}>
-          <HubOverview spaceCount={spaces.length} />
-          <SpacesList
-            {...{ spaces, viewMode }}
-            search={listSearch}
-            onClearSearch={() => changeSearch('')}
-          />
+          <HubOverview spaceCount={spaces?.length} />
+          {spaces ? (
+            <SpacesList
+              {...{ spaces, viewMode }}
+              search={listSearch}
+              onClearSearch={() => changeSearch('')}
+            />
+          ) : (
+            <ListSkeleton label={t('layout.spaces')} />
+          )}
         </div>
       </div>
     </>

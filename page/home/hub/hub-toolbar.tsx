@@ -24,7 +24,7 @@ import { chooseSortKey } from '../list-order.ts';
 import type { ViewMode } from './view-mode.ts';
 
 interface HubToolbarProps {
-  spaceCount: number;
+  spaceCount?: number;
   search: string;
   onSearchChange: (search: string) => void;
   viewMode: ViewMode;

@@ -9,6 +9,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { COLLECTION_BOX_CLASS } from '../collection-box.ts';
+import { useAreSpacesKnown } from '../use-listed-spaces.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 import { SpaceDetailTabs } from './space-detail-tabs.tsx';
 import { SpaceSummary } from './space-summary.tsx';
@@ -27,8 +28,10 @@ export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPagePro
   const { t } = useTranslation();
   const { openWorkspace } = useWorkspaceNavigation();
   const space = useSpaceStore(({ spaces }) => spaces[spaceId]);
+  const areKnown = useAreSpacesKnown();
 
-  const name = space ? spaceDisplayName(space.name, t) : t('layout.space-unavailable');
+  const missing = areKnown ? 'space-unavailable' : 'loading-content';
+  const name = space ? spaceDisplayName(space.name, t) : t(`layout.${missing}`);
   return (
     <>
       <DetailHeader
@@ -42,11 +45,8 @@ export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPagePro
           )
         }
       />
-      {space ? (
-        <SpaceDetails {...{ space, name }} {...tabs} />
-      ) : (
-        <UnavailableSpace onBack={onBack} />
-      )}
+      {space && <SpaceDetails {...{ space, name }} {...tabs} />}
+      {!space && areKnown && <UnavailableSpace onBack={onBack} />}
     </>
   );
 }

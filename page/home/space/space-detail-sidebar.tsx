@@ -37,9 +37,9 @@ export function SpaceDetailSidebar({
       searchLabel={t('layout.search-spaces')}
       onSearch={setSearch}
       listLabel={t('layout.select-space')}
-      emptyText={spaces.length === 0 ? t(`layout.${emptyKey}`) : undefined}
+      emptyText={spaces?.length === 0 ? t(`layout.${emptyKey}`) : undefined}
     >
-      <SidebarList items={spaces} idOf={({ space }) => space.id}>
+      <SidebarList items={spaces ?? []} idOf={({ space }) => space.id}>
         {({ space, name }) => {
           const isSelected = space.id === selectedSpaceId;
           return (

@@ -8,8 +8,8 @@ import { SettingsSectionLoading } from '#page/kit/components/settings-layout.tsx
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { loadSpaceMemory } from '#page/memory/index.ts';
 import { loadSpaceProfile } from '#page/profiles/index.ts';
+import { ListSkeleton } from '../list-skeleton.tsx';
 import { SpaceAutomationsList } from './automations-list.tsx';
-import { ListSkeleton } from './list-skeleton.tsx';
 import { SpaceSessionsList } from './sessions-list.tsx';
 import { SpaceTasksList } from './tasks-list.tsx';
 import type { useSpaceContents } from './use-space-contents.ts';
