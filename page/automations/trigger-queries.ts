@@ -1,7 +1,7 @@
 import { type UseQueryResult, useQuery } from '@tanstack/react-query';
 import type { CloudTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import type { TriggerType } from './trigger-records.ts';
 import { fetchTrigger, fetchTriggerConfigSchema, fetchTriggers } from './triggers-api.ts';
@@ -46,14 +46,22 @@ function configQuery(type: TriggerType) {
 
 /** Null if it is gone, undefined if nobody knows. */
 export function findTrigger(triggerId: number): Promise<CloudTrigger | null | undefined> {
-  return queryClient
-    .fetchQuery({
+  return loadTrigger(triggerId).catch(() => undefined);
+}
+
+/** Null if it is gone. */
+export async function loadTrigger(triggerId: number): Promise<CloudTrigger | null> {
+  try {
+    return await queryClient.fetchQuery({
       queryKey: triggerKeys.one(triggerId),
       queryFn: () => fetchTrigger(triggerId),
       staleTime: CONFIG_LIFE_MS,
       retry: false,
-    })
-    .catch((error) => (isNotFound(error) ? null : undefined));
+    });
+  } catch (error) {
+    ignoreGone(error);
+    return null;
+  }
 }
 
 const otherTabs = openTabChannel<null>('automations', () => void invalidateTriggers());

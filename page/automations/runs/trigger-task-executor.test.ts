@@ -60,3 +60,27 @@ test('an automation that a cloud has kept without its session is deleted when it
     'DELETE /api/v1/trigger/5',
   ]);
 });
+
+test('a task whose session is gone waits until the cloud says in which Space it belongs', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
+  const services = startServices({
+    'GET /health': { status: 'ok' },
+    'GET /api/v1/trigger/6': () => {
+      throw new TypeError('Failed to fetch');
+    },
+    'GET /api/v1/spaces/news/projects': [],
+  } as never);
+  authStore.setState({ token: 'a', user_id: 1 });
+  spaceStore.setState({ activeSpaceId: 'other' });
+  const event = { ...NEWS, trigger_id: 6, execution_id: 'f' };
+  changeTriggerTask('f', { triggerId: 6, event });
+  const executing = executeTask(event);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await executing;
+  const created = () => services.names.filter((name) => /^POST .*projects$/.test(name));
+  expect(created()).toEqual([]);
+
+  services.answer('GET /api/v1/trigger/6', { id: 6, space_id: 'news' });
+  await vi.advanceTimersByTimeAsync(15_000);
+  await vi.waitFor(() => expect(created()).toEqual(['POST /api/v1/spaces/news/projects']));
+});

@@ -11,7 +11,7 @@ import { createFollowUpRequest } from '#page/run-engine/follow-up-requests.ts';
 import { inTurn } from '#page/run-engine/in-turn.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
-import { findTrigger, hideTrigger } from '../trigger-queries.ts';
+import { findTrigger, hideTrigger, loadTrigger } from '../trigger-queries.ts';
 import { deleteTrigger } from '../triggers-api.ts';
 import { triggerNameOf } from './trigger-name.ts';
 import { buildTriggerPrompt } from './trigger-prompt.ts';
@@ -31,7 +31,7 @@ export function executeUnfinished(): void {
     if (end || chatTaskId) continue;
     if (event) void executeTask(event);
     // It waits in a session, whose Space may not have been opened since.
-    else if (triggerId) void syncSpaceOf(triggerId);
+    else if (triggerId) syncSpaceOf(triggerId).catch(() => {});
   }
 }
 
@@ -155,10 +155,14 @@ async function isDeleted(event: CreatedExecution, spaceId: string | null): Promi
   return sessions.some(({ id, status }) => id === event.project_id && status === 'archived');
 }
 
-/** Loads the sessions of the automation's Space, and returns the Space's id. */
+/**
+ * Loads the sessions of the automation's Space, and returns the Space's id. Fails while the cloud doesn't say
+ * which it is: another one must not get the task.
+ */
 async function syncSpaceOf(triggerId: number): Promise<string | null> {
+  const { answer: trigger } = await untilAnswered(() => loadTrigger(triggerId));
   const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
-  const spaceId = (await findTrigger(triggerId))?.space_id ?? activeSpaceId;
+  const spaceId = trigger?.space_id ?? activeSpaceId;
   if (spaceId) await syncProjectsFromServer(spaceId);
   return spaceId;
 }

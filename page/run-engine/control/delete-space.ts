@@ -1,6 +1,7 @@
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
-import { RequestError } from '#page/foundation/requests/service-response.ts';
+import { isNotFound, RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import { forgetSpace } from '../projects/shown-changes.ts';
 import { reportRun } from '../reports.ts';
@@ -14,21 +15,24 @@ const STOPS_AT_ONCE = 4;
  * nobody could see them any more.
  */
 export async function deleteSpace(spaceId: string): Promise<void> {
-  const spaces = getSpaceStore();
-  // Sessions of a Space that wasn't opened yet may be unknown here.
-  await spaces.syncProjectsForSpaces([spaceId]);
-  const projectIds = listSessionIds(spaceId);
+  const projectIds = await listSessionIds(spaceId);
   await inParallel(projectIds, STOPS_AT_ONCE, stopIfPossible);
 
-  await spaces.deleteSpaceOnServer(spaceId);
+  await getSpaceStore().deleteSpaceOnServer(spaceId);
   forgetSpace(projectStore, spaceId);
   await reportRun('sessionsDeleted', { projectIds });
 }
 
-function listSessionIds(spaceId: string): string[] {
-  const listed = Object.keys(getSpaceStore().projectsBySpaceId[spaceId] ?? {});
+/** Asks the cloud, because this page may not know the sessions of a Space that wasn't opened yet. */
+async function listSessionIds(spaceId: string): Promise<string[]> {
+  const listed = await proxyFetchSpaceProjects(spaceId).catch((error) => {
+    // Another computer may have deleted the Space.
+    if (isNotFound(error)) return [];
+    throw error;
+  });
+  const active = listed.filter(({ status }) => status !== 'archived');
   const loaded = Object.values(getProjectStore().projects).filter((one) => one.spaceId === spaceId);
-  return [...new Set([...listed, ...loaded.map(({ id }) => id)])];
+  return [...new Set([...active, ...loaded].map(({ id }) => id))];
 }
 
 async function stopIfPossible(projectId: string): Promise<void> {

@@ -122,17 +122,22 @@ test('a run that started before the page was loaded is stopped too', async () =>
 });
 
 test.each([
-  ['goes with its sessions once they are stopped', {}, true],
-  ["stays while agents in it can't be stopped", { code: 13, text: 'No' }, false],
-])('a deleted Space %s', async (_, answer, isGone) => {
+  ['goes with its sessions once they are stopped', {}, [STOP, 'DELETE /api/v1/spaces/s']],
+  ["stays while agents in it can't be stopped", { code: 13, text: 'No' }, [STOP]],
+  ['stays while nobody knows who works in it', {}, [], { code: 1, text: 'No' }],
+])('a deleted Space %s', async (_, answer, expected, sessions?: object) => {
   getSpaceStore().upsertSpaces([{ id: 's', name: 'Plans', status: 'active' } as never], 's');
   services.answer(STOP, answer);
-  services.answer('GET /api/v1/spaces/s/projects', [{ id: 'p', space_id: 's', status: 'active' }]);
+  services.answer(
+    'GET /api/v1/spaces/s/projects',
+    (sessions ?? [{ id: 'p', space_id: 's', status: 'active' }]) as never,
+  );
   services.answer('DELETE /api/v1/spaces/s', {});
   setTask({ status: 'running' });
   await deleteSpace('s').catch(() => {});
+  const isGone = expected.length === 2;
   expect(services.names.filter((name) => [STOP, 'DELETE /api/v1/spaces/s'].includes(name))).toEqual(
-    isGone ? [STOP, 'DELETE /api/v1/spaces/s'] : [STOP],
+    expected,
   );
   expect('p' in getProjectStore().projects).toBe(!isGone);
   expect('s' in getSpaceStore().spaces).toBe(!isGone);
