@@ -33,7 +33,9 @@ export default function Layout() {
     const readSkills = createSkillsReader();
     const onReady = () => {
       void readSkills();
-      void finishDeletions((spaceId) => getSpaceStore().getSpaceById(spaceId) !== null);
+      const { activeSpaceId, getSpaceById } = getSpaceStore();
+      // After a sign-in, nobody knows yet which Spaces there are.
+      if (activeSpaceId) void finishDeletions((spaceId) => getSpaceById(spaceId) !== null);
     };
     return watchReadiness({ host, installation: installationStore, onReady });
   }, [host]);

@@ -41,12 +41,17 @@ afterEach(() => {
 const open = (host: Host) => createSpaceFromFolderPicker({ host, createdFrom: 'home_hub' });
 
 test('a picked folder becomes a Space, and the same one the next time', async () => {
-  const { names: asked } = startServices({ ...cloud, 'POST /workspace/bind': {} });
+  const { names: asked, answer } = startServices({ ...cloud, 'POST /workspace/bind': {} });
   expect(await open(hostWith(picked))).toBe('new');
   expect(getSpaceStore().getActiveSpace()).toMatchObject({ name: 'Notes', sourceType: 'folder' });
   getSpaceStore().setActiveSpace('a');
   expect(await open(hostWith(picked))).toBe('new');
   expect(getSpaceStore().activeSpaceId).toBe('new');
+
+  // The user signs in again, and is faster than the cloud.
+  answer('GET /api/v1/spaces', [{ id: 'new', root_path: '/home/jo/Notes/', status: 'active' }]);
+  spaceStore.setState(freshSpaceState());
+  expect(await open(hostWith(picked))).toBe('new');
   expect(asked.filter((name) => name === 'POST /api/v1/spaces')).toHaveLength(1);
 });
 

@@ -36,6 +36,8 @@ export async function createSpaceFromFolderPicker({
   if (!rootPath) return null;
 
   const store = getSpaceStore();
+  // On a slow cloud, the Spaces may still be loading.
+  if (!store.activeSpaceId) await store.hydrateFromServer();
   const existing = store
     .getAllSpaces()
     .find((space) => space.status !== 'archived' && space.rootPath === rootPath);

@@ -2,6 +2,7 @@ import type { SessionMode, WorkdirMode } from '#api/backend.ts';
 import { generateId } from '../ids.ts';
 import { inExistingSpace } from './existing-space.ts';
 import { runtimeProjects } from './runtime-projects.ts';
+import { shareChange } from './shared-changes.ts';
 import { isLegacySpace } from './space-kinds.ts';
 import { isLocalLegacySpaceId } from './space-state.ts';
 import { getSpaceStore } from './space-store.ts';
@@ -53,6 +54,7 @@ export async function createProjectInSpace({
   await inExistingSpace(space, () =>
     proxyCreateSpaceProject(spaceId, { ...project, workdir_mode: workdirMode }),
   );
+  if (space) shareChange({ kind: 'session-created', space });
   runtimeProjects()?.createProject({ ...project, spaceId, workdirMode, setActive });
   return { projectId: project.id, spaceId };
 }

@@ -5,6 +5,7 @@ import type { Space } from './space-records.ts';
 type SharedChange =
   | { kind: 'space-changed'; space: Space }
   | { kind: 'space-deleted'; spaceId: string }
+  | { kind: 'session-created'; space: Space }
   | { kind: 'session-renamed'; projectId: string; name: string }
   | { kind: 'session-deleted'; projectId: string };
 

@@ -1,3 +1,4 @@
+import { isPlaceholderSpace } from '#page/foundation/spaces/listed-spaces.ts';
 import { onSharedChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { openRecorded, showTask } from '../chat/task/recorded-tasks.ts';
@@ -67,8 +68,16 @@ export function followOtherTabs(store: ProjectStoreApi): void {
   onTaskDeleted((task) => forgetTask(store, task));
   onSharedChange((change) => {
     switch (change.kind) {
-      case 'space-changed':
-        return getSpaceStore().upsertSpaces([change.space]);
+      case 'space-changed': {
+        const { getSpaceById, upsertSpaces } = getSpaceStore();
+        const isNew = !getSpaceById(change.space.id);
+        // An unused one comes with its first session.
+        if (!isNew || !isPlaceholderSpace(change.space)) upsertSpaces([change.space]);
+        return;
+      }
+      case 'session-created':
+        getSpaceStore().upsertSpaces([change.space]);
+        return void getSpaceStore().syncProjectsAnew(change.space.id);
       case 'space-deleted':
         return forgetSpace(store, change.spaceId);
       case 'session-renamed':
