@@ -84,6 +84,14 @@ test('what the user renames or deletes at home changes everywhere, also in other
   await home.openSpace('Park');
   await page.getByRole('button', { name: 'Back' }).click();
   await home.expectSpaces('Park');
+
+  await home.openWorkspace('Park');
+  await quelix.createSpace();
+  await new Session(page).say('Paint the fence');
+  await tab.bringToFront();
+  const otherHome = new Home(tab);
+  await otherHome.open();
+  await otherHome.expectSpaces('Untitled Space', 'Park', 'Boat');
 });
 
 test('what the cloud refuses stays as it was, and words say so', async ({ quelix, addresses }) => {
