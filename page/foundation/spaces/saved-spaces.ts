@@ -7,7 +7,6 @@ import {
   freshSpaceState,
   indexProjects,
   removeAutoCreatedProjectMetas,
-  removeEmptyPlaceholderSpaces,
   type SpaceState,
 } from './space-state.ts';
 import type { ProjectsBySpaceId } from './visible-projects.ts';
@@ -22,7 +21,9 @@ export function migrateSavedSpaces(saved: unknown): unknown {
   if (!isRecord(saved)) return saved;
   const state = readSavedSpaces(saved);
   const { projectsSyncedAt: _unsaved, ...record } =
-    state.storageEnvironmentKey === getApiEnvironmentKey() ? prune(state) : freshSpaceState();
+    state.storageEnvironmentKey === getApiEnvironmentKey()
+      ? pruneProjects(state)
+      : freshSpaceState();
   return record;
 }
 
@@ -34,15 +35,7 @@ export function startFromSavedSpaces(saved: unknown): SpaceState {
     console.warn('[spaceStore] Cleared persisted spaces after API environment changed.');
     return freshSpaceState();
   }
-  const pruned = prune(state);
-  const spaces = countOf(state.spaces) - countOf(pruned.spaces);
-  if (spaces > 0)
-    console.warn(`[spaceStore] Removed ${spaces} empty placeholder Space ${entries(spaces)}.`);
-  return pruned;
-}
-
-function prune(state: SpaceState): SpaceState {
-  return removeEmptyPlaceholderSpaces(pruneProjects(state), state.activeSpaceId);
+  return pruneProjects(state);
 }
 
 /** Logs what it removes. */
@@ -50,15 +43,10 @@ export function pruneProjects(state: SpaceState): SpaceState {
   const pruned = removeAutoCreatedProjectMetas(state);
   const removed = countOf(state.projectIdIndex) - countOf(pruned.projectIdIndex);
   if (removed > 0) {
-    console.warn(
-      `[spaceStore] Removed ${removed} auto-created Project metadata ${entries(removed)}.`,
-    );
+    const entries = removed === 1 ? 'entry' : 'entries';
+    console.warn(`[spaceStore] Removed ${removed} auto-created Project metadata ${entries}.`);
   }
   return pruned;
-}
-
-function entries(count: number): string {
-  return count === 1 ? 'entry' : 'entries';
 }
 
 function countOf(record: object): number {

@@ -1,10 +1,10 @@
 import { describe, expect, test, vi } from 'vitest';
 import { applyHistoryDisplayNames } from './history-names.ts';
+import { isDisposablePlaceholderSpace } from './listed-spaces.ts';
 import type { ProjectMeta, Space } from './space-records.ts';
 import {
   freshSpaceState,
   pickActiveSpaceId,
-  removeEmptyPlaceholderSpaces,
   resetForUser,
   type SpaceState,
   shouldSyncProjects,
@@ -142,7 +142,7 @@ test.each<[string, number | undefined, string, boolean]>([
 
 test.each<[string, Partial<Space>, boolean, string?]>([
   ['made by the page and never used', {}, true],
-  ['of which only this page has no sessions', {}, false, 'used'],
+  ['whose sessions aren’t known yet', {}, false, 'other'],
   ['with a name', { name: 'Notes' }, false],
   ['with a folder', { rootPath: '/notes' }, false],
   [
@@ -151,16 +151,11 @@ test.each<[string, Partial<Space>, boolean, string?]>([
     false,
   ],
   ['that is archived', { status: 'archived' }, false],
-])('an empty Space %s', (_, more, isRemoved, syncedSpaceId = 'empty') => {
+])('an empty Space %s', (_, more, isDisposable, syncedSpaceId = 'empty') => {
   const metadata = { createdFrom: 'top_bar', autoCreatedPlaceholder: true };
-  const empty = { name: 'Untitled Space', metadata };
-  const state = stateWith(
-    [space('kept', empty), space('empty', { ...empty, ...more }), space('used', empty)],
-    [project('1', { spaceId: 'used' })],
-  );
-  const synced = upsertProjectMetas(state, [], { syncedSpaceId });
-  const { spaces } = removeEmptyPlaceholderSpaces(synced, 'kept');
-  expect(Object.keys(spaces)).toEqual(isRemoved ? ['kept', 'used'] : ['kept', 'empty', 'used']);
+  const empty = space('empty', { name: 'Untitled Space', metadata, ...more });
+  const { projectsBySpaceId } = upsertProjectMetas(stateWith([empty]), [], { syncedSpaceId });
+  expect(isDisposablePlaceholderSpace(empty, projectsBySpaceId)).toBe(isDisposable);
 });
 
 test.each([

@@ -1,6 +1,5 @@
 import { shallow } from 'zustand/shallow';
 import { getApiEnvironmentKey } from '../environment-key.ts';
-import { isDisposablePlaceholderSpace } from './listed-spaces.ts';
 import { hasScratchFolder, isLegacySpace } from './space-kinds.ts';
 import { isPlaceholderProjectName } from './space-names.ts';
 import type { ProjectMeta, Space } from './space-records.ts';
@@ -9,7 +8,6 @@ import {
   historyDisplayNameOf,
   isAutoCreatedPlaceholderProject,
   type ProjectsBySpaceId,
-  spaceHasVisibleProjects,
 } from './visible-projects.ts';
 
 /**
@@ -241,24 +239,6 @@ function filterProjects(state: SpaceState, isKept: (project: ProjectMeta) => boo
   );
   if (shallow(projectsBySpaceId, state.projectsBySpaceId)) return state;
   return { ...state, projectsBySpaceId, projectIdIndex: indexProjects(projectsBySpaceId) };
-}
-
-/** Spares `keptId`, the Space that the user is in. */
-export function removeEmptyPlaceholderSpaces(state: SpaceState, keptId: string | null): SpaceState {
-  const { spaces, projectsBySpaceId } = state;
-  const hasOtherLegacySpace = Object.values(spaces).some(
-    (space) => space.id !== LOCAL_LEGACY_SPACE_ID && isLegacySpace(space),
-  );
-  const isDisposable = (space: Space) =>
-    space.id === LOCAL_LEGACY_SPACE_ID
-      ? hasOtherLegacySpace && !spaceHasVisibleProjects(projectsBySpaceId, space.id)
-      : isDisposablePlaceholderSpace(space, projectsBySpaceId);
-  const disposable = Object.values(spaces).filter(
-    (space) => space.id !== keptId && isDisposable(space),
-  );
-  const ids = disposable.map(({ id }) => id);
-  // The cloud goes on listing them, and lists must still leave them out then.
-  return { ...withoutSpaces(state, ids), projectsBySpaceId, projectIdIndex: state.projectIdIndex };
 }
 
 export function shouldSyncProjects(

@@ -54,19 +54,17 @@ afterEach(() => {
 describe('the record of an earlier start', () => {
   const spaces = {
     a: { id: 'a', name: 'Alpha', status: 'active' },
-    empty: { id: 'empty', name: '', status: 'active', sourceType: 'blank', metadata: PLACEHOLDER },
   };
   const projectsBySpaceId = {
     a: {
       p: { id: 'p', name: 'Report', spaceId: 'a' },
       q: { id: 'q', name: 'x', spaceId: 'a', metadata: { autoCreatedPlaceholder: true } },
     },
-    empty: {},
   };
   const known = { storageEnvironmentKey, activeSpaceId: 'a', spaces, projectsBySpaceId };
 
   test.each<[string, unknown, number, string[], string[], number]>([
-    ['is pruned', known, 3, ['a'], ['p'], 2],
+    ['is pruned', known, 3, ['a'], ['p'], 1],
     ['of an older version too', known, 2, ['a'], ['p'], 1],
     ['of other services is dropped', { ...known, storageEnvironmentKey: 'x' }, 3, [], [], 1],
     ['of both is dropped', { ...known, storageEnvironmentKey: 'x' }, 2, [], [], 0],
@@ -76,7 +74,7 @@ describe('the record of an earlier start', () => {
       3,
       ['a'],
       ['p'],
-      2,
+      1,
     ],
     [
       'may be all damage',
@@ -158,7 +156,7 @@ describe('loading from the cloud', () => {
 
   test('leaves out a Space only when it is known to be empty, and never loses one', async () => {
     const untitled = { name: 'Untitled Space', metadata: PLACEHOLDER };
-    const { answer } = startServices({
+    startServices({
       'GET /api/v1/spaces': [
         cloudSpace('a'),
         ...['used', 'empty', 'refused'].map((id) => cloudSpace(id, untitled)),
@@ -167,6 +165,7 @@ describe('loading from the cloud', () => {
       'GET /api/v1/spaces/used/projects': [cloudProject('p', { space_id: 'used' })],
       'GET /api/v1/spaces/empty/projects': [],
       'GET /api/v1/spaces/refused/projects': { code: 1, text: 'No' },
+      'POST /workspace/reconcile': {},
       'GET /api/v1/chat/histories/grouped': { projects: [] },
     });
     const { store } = await startPage();
@@ -177,10 +176,8 @@ describe('loading from the cloud', () => {
     expect(listed()).toEqual(['a', 'used', 'empty', 'refused']);
     await vi.waitFor(() => expect(listed()).toEqual(['a', 'used', 'refused']));
 
-    store().setActiveSpace('used');
-    store().setActiveSpace('a');
     // Until the lists arrive again, what was known before counts.
-    answer('GET /api/v1/spaces/empty/projects', { code: 1, text: 'No' });
+    store().resetForUser(7);
     await store().hydrateFromServer();
     expect(listed()).toEqual(['a', 'used', 'refused']);
   });

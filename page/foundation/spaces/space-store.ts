@@ -23,7 +23,6 @@ import {
   isLocalLegacySpaceId,
   legacySpaceIdFor,
   type ProjectSync,
-  removeEmptyPlaceholderSpaces,
   removeProjectMeta,
   resetForUser,
   type SpaceState,
@@ -131,9 +130,7 @@ export const spaceStore = createStore<SpaceStore>()(
             console.warn(`Space ${spaceId} not found`);
             return;
           }
-          change((state) =>
-            removeEmptyPlaceholderSpaces({ ...state, activeSpaceId: spaceId }, spaceId),
-          );
+          set({ activeSpaceId: spaceId });
           if (isLocalLegacySpaceId(spaceId) || get().shouldSyncProjects(spaceId)) {
             void get().syncProjectsFromServer(spaceId);
           }
