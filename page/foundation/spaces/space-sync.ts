@@ -281,7 +281,7 @@ export function createSpaceSync(
           return undefined;
         }));
       await inParallel(due, PROJECT_SYNC_CONCURRENCY, async (id) => {
-        // Another caller may have synced it meanwhile.
+        // Another caller may have synced it meanwhile. Without an answer, each asks for its own history.
         if (isDue(id)) await syncProjectsFromServer(id, history === null ? [] : history);
       });
     },
