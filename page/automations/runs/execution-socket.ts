@@ -1,6 +1,7 @@
 import type { ExecutionFrame } from '#api/automations.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudGet, cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -11,7 +12,6 @@ const PING_MS = 120_000;
 const PONG_LIMIT_MS = 10_000;
 /** A connection that has just broken often breaks again at once. */
 const SETTLING_MS = 5000;
-const FIRST_RETRY_MS = 1000;
 const QUICK_RETRIES = 5;
 const SLOW_RETRY_MS = 60_000;
 const CLOSED_BY_PAGE = 1000;
@@ -28,6 +28,7 @@ export function openExecutionSocket(
   take: (frame: ExecutionFrame) => void,
 ): ExecutionSocket {
   const sessionId = uniqueId();
+  const quickPause = new GrowingPause(1000);
   let isRefused = false;
   let isStopped = false;
   let pongTimer: ReturnType<typeof setTimeout> | undefined;
@@ -59,11 +60,15 @@ export function openExecutionSocket(
       if (isFinal) void refused();
       return isFinal;
     },
-    retryDelay(failures) {
-      if (failures === QUICK_RETRIES) toast.error(translate('triggers.listener-connection-lost'));
-      return failures < QUICK_RETRIES
-        ? SETTLING_MS + FIRST_RETRY_MS * 2 ** failures
-        : SLOW_RETRY_MS;
+    pause: {
+      next() {
+        const pause = quickPause.next();
+        const slowRetries = quickPause.failures - QUICK_RETRIES;
+        if (slowRetries <= 0) return SETTLING_MS + pause;
+        if (slowRetries === 1) toast.error(translate('triggers.listener-connection-lost'));
+        return SLOW_RETRY_MS;
+      },
+      reset: () => quickPause.reset(),
     },
   });
 

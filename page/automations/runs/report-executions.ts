@@ -1,6 +1,7 @@
 import type { ExecutionChange } from '#api/automations.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { cloudPut } from '#page/foundation/requests/cloud.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { inTurn } from '#page/run-engine/in-turn.ts';
@@ -13,12 +14,10 @@ import {
 } from './trigger-task-store.ts';
 import { watchUnseenEnds } from './unseen-ends.ts';
 
-const FIRST_RETRY_MS = 5000;
-const LAST_RETRY_MS = 60_000;
 const FINAL: ExecutionChange['status'][] = ['completed', 'failed', 'cancelled'];
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
-let retryMs = FIRST_RETRY_MS;
+const retryPause = new GrowingPause(5000, 60_000);
 
 /** Keeps the cloud informed of the runs that automations started. Call this once when the page starts. */
 export function reportExecutionsToCloud(): void {
@@ -68,12 +67,11 @@ function deliverEnds(): Promise<void> {
         isComplete = (await deliverEnd(task.executionId, task.end)) && isComplete;
     }
     if (isComplete) {
-      retryMs = FIRST_RETRY_MS;
+      retryPause.reset();
       return;
     }
     clearTimeout(retryTimer);
-    retryTimer = setTimeout(deliverEnds, retryMs);
-    retryMs = Math.min(LAST_RETRY_MS, 2 * retryMs);
+    retryTimer = setTimeout(deliverEnds, retryPause.next());
   });
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { GrowingPause } from './growing-pause.ts';
 import { openLiveSocket } from './live-socket.ts';
 
 const sockets: StubSocket[] = [];
@@ -35,7 +36,7 @@ test('reconnects after longer and longer pauses, until a connection succeeds', a
     subscribe: () => ({ type: 'subscribe' }),
     onFrame() {},
     onClose: ({ code }) => code === 1008,
-    retryDelay: (failures) => 1000 * 2 ** failures,
+    pause: new GrowingPause(1000, 3000),
   });
   const secondsUntilBack = async () => {
     const { length } = sockets;
@@ -45,7 +46,7 @@ test('reconnects after longer and longer pauses, until a connection succeeds', a
     return seconds;
   };
   await vi.advanceTimersByTimeAsync(0);
-  for (const seconds of [1, 2, 4]) expect(await secondsUntilBack()).toBe(seconds);
+  for (const seconds of [1, 2, 3]) expect(await secondsUntilBack()).toBe(seconds);
   expect(live.send({ type: 'lost' })).toBe(false);
 
   sockets.at(-1)?.open();

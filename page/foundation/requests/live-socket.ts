@@ -1,4 +1,5 @@
 import { isRecord } from '#api/json.ts';
+import type { GrowingPause } from './growing-pause.ts';
 
 export type Frame = Record<string, unknown>;
 
@@ -14,8 +15,8 @@ interface LiveSocketOptions {
   onFrame(frame: Frame): void;
   /** The connection was lost, or refused. Returns whether that is final. */
   onClose(event: Pick<CloseEvent, 'code' | 'reason'>): boolean;
-  /** Milliseconds to wait after this many failed connections in a row. */
-  retryDelay(failures: number): number;
+  /** Between a failed connection and the next. */
+  pause: Pick<GrowingPause, 'next' | 'reset'>;
 }
 
 export interface LiveSocket {
@@ -33,11 +34,11 @@ const PING_MS = 30_000;
 
 /** A socket to the cloud that reconnects by itself. */
 export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
-  const { name, address, subscribe, ping = () => ({ type: 'ping' }), pingMs = PING_MS } = options;
+  const { name, address, subscribe, pause } = options;
+  const { ping = () => ({ type: 'ping' }), pingMs = PING_MS } = options;
   let socket: WebSocket | null = null;
   let pings: ReturnType<typeof setInterval> | undefined;
   let retry: ReturnType<typeof setTimeout> | undefined;
-  let failures = 0;
   /** Replaced to invalidate a connection attempt that is under way. */
   let attempt = {};
 
@@ -77,8 +78,7 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
   }
 
   function retryLater(): void {
-    retry = setTimeout(connect, options.retryDelay(failures));
-    failures += 1;
+    retry = setTimeout(connect, pause.next());
   }
 
   function send(frame: Frame): boolean {
@@ -99,12 +99,10 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
   void connect();
   return {
     send,
-    succeeded: () => {
-      failures = 0;
-    },
+    succeeded: () => pause.reset(),
     reconnect() {
       close();
-      failures = 0;
+      pause.reset();
       void connect();
     },
     close,

@@ -1,5 +1,7 @@
-const TRIES = 4;
-const FIRST_WAIT_MS = 500;
+import { GrowingPause } from './growing-pause.ts';
+
+const MOST_REPETITIONS = 3;
+const FIRST_PAUSE_MS = 500;
 
 /**
  * Repeats a request when the connection is lost before the answer arrives. Only for requests with an id,
@@ -9,14 +11,14 @@ const FIRST_WAIT_MS = 500;
 export async function untilAnswered<Answer>(
   ask: () => Promise<Answer>,
 ): Promise<{ answer: Answer; isRepeated: boolean }> {
-  for (let count = 1; ; count += 1) {
+  const pause = new GrowingPause(FIRST_PAUSE_MS);
+  while (true) {
     try {
-      return { answer: await ask(), isRepeated: count > 1 };
+      return { answer: await ask(), isRepeated: pause.failures > 0 };
     } catch (error) {
-      if (!isLostConnection(error) || count === TRIES) throw error;
+      if (!isLostConnection(error) || pause.failures === MOST_REPETITIONS) throw error;
     }
-    const wait = FIRST_WAIT_MS * 2 ** (count - 1);
-    await new Promise((resolve) => setTimeout(resolve, wait));
+    await pause.wait();
   }
 }
 

@@ -4,6 +4,7 @@ import { currentUser } from '../account/current-user.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
+import { GrowingPause } from '../requests/growing-pause.ts';
 import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
 import { isNotFound } from '../requests/service-response.ts';
@@ -38,8 +39,6 @@ const PROJECT_SYNC_CONCURRENCY = 2;
 /** Somebody may be typing their first message in a younger one, on another computer. */
 const ABANDONED_AFTER_MS = 24 * 60 * 60_000;
 const RECONCILE_RETRY_MS = 500;
-const FIRST_RETRY_MS = 2000;
-const LAST_RETRY_MS = 60_000;
 
 export interface SpaceAccess {
   get(): SpaceState;
@@ -75,15 +74,14 @@ export function createSpaceSync(
   const hydrations = new Map<string, Promise<void>>();
   const projectSyncs = new Map<string, Promise<void>>();
   let reconcileFailures = 0;
-  let retryMs = FIRST_RETRY_MS;
+  const retryPause = new GrowingPause(2000, 60_000);
 
   /** The cloud will be back. By then another user may have signed in, whose Spaces are loaded anyway. */
   function tryAgain(load: () => Promise<void>): void {
     const session = currentSession();
     setTimeout(() => {
       if (currentSession() === session) void load();
-    }, retryMs);
-    retryMs = Math.min(LAST_RETRY_MS, 2 * retryMs);
+    }, retryPause.next());
   }
 
   async function hydrate(userKey: string): Promise<void> {
@@ -177,7 +175,7 @@ export function createSpaceSync(
       storeProjects(id, projects, before, history ?? []);
       // Without the history, the state of the sessions is unknown.
       if (history === undefined) tryAgain(() => syncProjectsFromServer(spaceId));
-      else retryMs = FIRST_RETRY_MS;
+      else retryPause.reset();
     } catch (error) {
       // Another user has signed in, for whom this doesn't matter.
       if (currentSession() !== session) return;

@@ -1,6 +1,7 @@
 import { REMOTE_COMMAND_TYPES, type RemoteCommand } from '#api/remote-control.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { type Frame, openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import type { CommandHandler } from './command-handler.ts';
 import type { CommandInbox } from './command-inbox.ts';
@@ -20,8 +21,6 @@ interface BridgeOptions {
 
 const TRACE = '[RemoteControlBridge][RC-TRACE]';
 const POLICY_VIOLATION = 1008;
-const FIRST_RETRY_MS = 3000;
-const LAST_RETRY_MS = 30_000;
 /** Spreads the reconnections of desktops that lost the cloud at the same moment. */
 const SPREAD_MS = 1000;
 const LONGEST_REASON = 120;
@@ -72,9 +71,7 @@ export function startBridge({
       setBridgeReady(false, { code: 'bridge_policy_rejected', message, retryable: false });
       return true;
     },
-    retryDelay: (failures) =>
-      Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** failures) +
-      Math.floor(Math.random() * SPREAD_MS),
+    pause: new GrowingPause(3000, 30_000, SPREAD_MS),
   });
 
   function take(frame: Frame): void {

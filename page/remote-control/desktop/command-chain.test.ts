@@ -267,7 +267,7 @@ class DesktopWindow {
       subscription.closed?.(1006);
       subscription = null;
       options.onClose({ code: 1006, reason: '' });
-      setTimeout(connect, options.retryDelay(0));
+      setTimeout(connect, options.pause.next());
     };
     connect();
     return {
@@ -275,7 +275,7 @@ class DesktopWindow {
         subscription?.receive?.({ ...frame });
         return subscription !== null;
       },
-      succeeded() {},
+      succeeded: () => options.pause.reset(),
       reconnect() {},
       close() {},
     };

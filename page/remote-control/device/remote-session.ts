@@ -7,6 +7,7 @@ import type {
   RemoteStep,
 } from '#api/remote-control.ts';
 import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { type Frame, openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
@@ -60,8 +61,6 @@ const EVENTS_OF_SNAPSHOT = 5000;
 const STEPS_AT_OPENING = 1000;
 const EXTENSION_SECONDS = 86_400;
 const REFUSED = 1008;
-const FIRST_RETRY_MS = 1000;
-const LAST_RETRY_MS = 30_000;
 
 export type RemoteSession = ReturnType<typeof openRemoteSession>;
 
@@ -99,7 +98,7 @@ export function openRemoteSession(access: LinkAccess) {
       isLost = true;
       return code === REFUSED;
     },
-    retryDelay: (failures) => Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** failures),
+    pause: new GrowingPause(1000, 30_000),
   });
   void open();
 

@@ -1,4 +1,5 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -21,16 +22,12 @@ import { isAtWorkElsewhere } from './other-work.ts';
 import { admitQueuedMessage } from './send-message.ts';
 import { findTaskAtWork, isSessionBusy, isTaskBusy } from './task-state.ts';
 
-const FIRST_RETRY_MS = 1000;
-const LAST_RETRY_MS = 15_000;
-
 interface FailedTry {
   taskId: string;
   /** "Send now", clicked since then, doesn't wait for the next try. */
   sendNow?: boolean;
   /** What the user was told. */
   reason?: string;
-  count: number;
   /** Epoch milliseconds. */
   retryAt: number;
 }
@@ -41,6 +38,7 @@ interface FailedTry {
  */
 export function sendQueuedMessages(projectId: string): () => void {
   let refusal: FailedTry | undefined;
+  const retryPause = new GrowingPause(1000, 15_000);
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   let isLookDue = false;
   let isStopped = false;
@@ -116,14 +114,12 @@ export function sendQueuedMessages(projectId: string): () => void {
     }
   }
 
-  /** After a pause that grows with every try. */
   function tryLater({ task_id: taskId, sendNow }: QueuedMessage, reason?: string): void {
     const before = refusal?.taskId === taskId ? refusal : undefined;
     // Told once, and again when there is another reason.
     if (reason && before?.reason !== reason) getNotices().error(reason);
-    const count = (before?.count ?? 0) + 1;
-    const delay = Math.min(LAST_RETRY_MS, FIRST_RETRY_MS * 2 ** (count - 1));
-    refusal = { taskId, sendNow, reason, count, retryAt: Date.now() + delay };
+    if (!before) retryPause.reset();
+    refusal = { taskId, sendNow, reason, retryAt: Date.now() + retryPause.next() };
     getProjectStore().setQueuedMessageProcessing(projectId, taskId, false);
   }
 

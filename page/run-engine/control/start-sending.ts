@@ -1,10 +1,8 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { listPendingFollowUps } from '../follow-up-requests.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import { hasWaiting, sendQueuedMessages } from './queue-sender.ts';
-
-const FIRST_RETRY_MS = 1000;
-const LAST_RETRY_MS = 15_000;
 
 /** Messages from other devices enter the queue through the remote control. */
 const OWN_SOURCES = ['local', 'scheduled'] as const;
@@ -47,7 +45,8 @@ function findWaiting(): () => void {
   let stopFollowing = () => {};
 
   async function find(): Promise<void> {
-    for (let wait = FIRST_RETRY_MS; !isStopped; wait = Math.min(LAST_RETRY_MS, 2 * wait)) {
+    const retryPause = new GrowingPause(1000, 15_000);
+    while (!isStopped) {
       // The backend may still be starting.
       const listings = await Promise.all(OWN_SOURCES.map(listPendingFollowUps)).catch(() => null);
       if (isStopped) return;
@@ -55,7 +54,7 @@ function findWaiting(): () => void {
         stopFollowing = reconcileOnceListed(listings.flat().map(({ project_id }) => project_id));
         return;
       }
-      await new Promise((resolve) => setTimeout(resolve, wait));
+      await retryPause.wait();
     }
   }
   void find();

@@ -2,6 +2,7 @@ import type { RunRecord } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { inSlices } from '#page/foundation/next-task.ts';
 import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { asRecord } from '../json-value.ts';
@@ -25,7 +26,6 @@ class RunEventStreamError extends Error {
   }
 }
 
-const MAX_RECONNECT_MS = 15_000;
 /** A missing run may not have reached the journal yet. */
 const MAX_MISSING = 5;
 
@@ -60,7 +60,7 @@ export async function followRun(
   const view = getProjectEventStore(projectId);
   let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
   let isOver = hasEnded(runId);
-  let failures = 0;
+  const retryPause = new GrowingPause(500, 15_000);
   /** Sequence of the last event that was passed on. */
   let passed = Math.min(
     runProjectionStore.getRun(projectId, runId)?.lastSequence ?? 0,
@@ -91,7 +91,7 @@ export async function followRun(
       // Without it, the journal would refuse all later events.
       if (asRecord(raw).run_id === runId) keepEvent(projectId, raw as RunEvent);
     }
-    failures = 0;
+    retryPause.reset();
     if (!isCatchingUp) announceJournal(runId, true);
   }
 
@@ -121,15 +121,13 @@ export async function followRun(
     await readStream(runId, signal, (message) => dropIfBroken(() => take(message))).catch(
       (error) => {
         const isMissing = error instanceof RunEventStreamError && error.status === 404;
-        if (isMissing && failures + 1 > MAX_MISSING) throw error;
+        if (isMissing && retryPause.failures >= MAX_MISSING) throw error;
       },
     );
     if (isOver || signal.aborted) return;
     // Only a finished run ends its stream for good.
     isCatchingUp = true;
-    failures += 1;
-    const wait = Math.min(MAX_RECONNECT_MS, 250 * 2 ** Math.min(failures, 6));
-    await new Promise((resolve) => setTimeout(resolve, wait));
+    await retryPause.wait();
   }
 }
 

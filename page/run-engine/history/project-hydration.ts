@@ -1,3 +1,4 @@
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { getProjectEventStore } from '../events/project-event-store.ts';
 import { hydrateProjectEvents } from './hydrate-project-events.ts';
@@ -18,16 +19,13 @@ export const IDLE_HYDRATION: HydrationState = {
   retry() {},
 };
 
-const RETRY_BASE_MS = 1000;
-const RETRY_MAX_MS = 30_000;
-
 /** Loads a project's history, and reloads it whenever its store has missed events. */
 export class ProjectHydration {
   private readonly store;
   private readonly ending = new AbortController();
   private readonly unsubscribe: () => void;
   private isLoading = false;
-  private failures = 0;
+  private readonly retryPause = new GrowingPause(1000, 30_000);
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Retrying is pointless until the store is reset. */
   private failedIncarnation: number | null = null;
@@ -52,7 +50,7 @@ export class ProjectHydration {
   private retry(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
-    this.failures = 0;
+    this.retryPause.reset();
     this.failedIncarnation = null;
     this.loadIfNeeded();
   }
@@ -76,7 +74,7 @@ export class ProjectHydration {
     try {
       const { signal } = this.ending;
       const { eventsTruncated } = await hydrateProjectEvents(this.projectId, signal, this.store);
-      this.failures = 0;
+      this.retryPause.reset();
       this.show({ status: 'ready', eventsTruncated });
     } catch (error) {
       // If the store was reset meanwhile, it is simply loaded again.
@@ -96,14 +94,12 @@ export class ProjectHydration {
     }
     const errorCode = error instanceof HydrationError ? error.code : 'request_failed';
     this.show({ status: 'retrying', errorCode });
-    const delay = Math.min(RETRY_BASE_MS * 2 ** this.failures, RETRY_MAX_MS);
-    this.failures += 1;
     this.timer = setTimeout(() => {
       this.timer = undefined;
       // It may have been loaded elsewhere.
       if (this.needsHydration()) this.loadIfNeeded();
       else this.show({ status: 'ready' });
-    }, delay);
+    }, this.retryPause.next());
   }
 
   private show(change: Partial<HydrationState>): void {

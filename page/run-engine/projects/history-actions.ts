@@ -1,6 +1,7 @@
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
@@ -13,19 +14,16 @@ import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
 
-const FIRST_RETRY_MS = 2000;
-const LAST_RETRY_MS = 30_000;
-
 export function historyActions(store: ProjectStoreApi): HistoryActions {
   const { getState: get } = store;
   const openings = new Map<string, Promise<void>>();
 
   /** Simultaneous callers share one load. */
-  function open(projectId: string, retryMs = FIRST_RETRY_MS): Promise<void> {
-    return once(openings, projectId, () => fill(projectId, retryMs));
+  function open(projectId: string, retryPause = new GrowingPause(2000, 30_000)): Promise<void> {
+    return once(openings, projectId, () => fill(projectId, retryPause));
   }
 
-  async function fill(projectId: string, retryMs: number): Promise<void> {
+  async function fill(projectId: string, retryPause: GrowingPause): Promise<void> {
     const chat = get().createChatStore(projectId);
     if (!chat) return;
     const { user_id: userId } = getAuthStore();
@@ -62,20 +60,20 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
       if (!isWanted()) return;
       if (Object.keys(chat.getState().tasks).length === 0) get().appendInitChatStore(projectId);
       get().setHistoryLoadIncomplete(projectId, !isComplete && !isEmpty);
-      if (!isComplete && !isEmpty) retryLater(projectId, chat, retryMs);
+      if (!isComplete && !isEmpty) retryLater(projectId, chat, retryPause);
     } finally {
       get().setHistoryLoadingProject(projectId, false);
     }
     showNewest(projectId, chat, before);
   }
 
-  function retryLater(projectId: string, chat: ChatStore, delay: number): void {
+  function retryLater(projectId: string, chat: ChatStore, retryPause: GrowingPause): void {
     setTimeout(() => {
       const isShown = get().activeProjectId === projectId;
       // It is loaded again when the user returns to it.
       if (!isShown || get().getActiveChatStore(projectId) !== chat) return;
-      void open(projectId, Math.min(LAST_RETRY_MS, delay * 2));
-    }, delay);
+      void open(projectId, retryPause);
+    }, retryPause.next());
   }
 
   function takeHistory(history: GroupedHistoryProject): void {
