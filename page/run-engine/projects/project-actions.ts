@@ -4,7 +4,6 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { closeProjectStreams } from './close-project-streams.ts';
-import { forgetEffortOfRemoved, keepNewerEfforts, takeUpEffort } from './effort-actions.ts';
 import {
   AUTO_CREATED_DESCRIPTION,
   isAutoCreatedEmptyProject,
@@ -21,6 +20,7 @@ import {
   without,
 } from './project-state.ts';
 import type { ProjectRuntime } from './project-types.ts';
+import { withRecentChoices } from './save-setting.ts';
 
 export function projectActions(store: ProjectStoreApi): ProjectActions {
   const { getState: get, setState: set } = store;
@@ -61,15 +61,14 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         spaceId: project.spaceId ?? spaceStore.getState().activeSpaceId ?? undefined,
         chat,
         queuedMessages: project.queuedMessages ?? [],
-        metadata: {
+        metadata: withRecentChoices(id, {
           status: 'active',
           tags: type === 'replay' ? ['replay'] : [],
           // An undefined value would hide one that is merged in later.
           ...(historyId && { historyId }),
           ...(project.description === AUTO_CREATED_DESCRIPTION && { autoCreatedPlaceholder: true }),
           ...project.metadata,
-          ...takeUpEffort(id),
-        },
+        }),
       };
       set(({ projects, activeProjectId, historyLoadIncompleteProjectIds: incomplete }) => ({
         projects: { ...projects, [id]: created },
@@ -110,7 +109,10 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
 
     upsertProjectsFromServer(given) {
       if (given.length === 0) return;
-      const { records, changedIds } = keepNewerEfforts(given);
+      const records = given.map((record) => ({
+        ...record,
+        metadata: withRecentChoices(record.id, record.metadata, record.updated_at),
+      }));
       spaceStore.getState().upsertProjectMetas(records.map(toProjectMeta));
       set(({ projects }) => ({
         projects: {
@@ -120,10 +122,6 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
           ),
         },
       }));
-      for (const id of changedIds) {
-        const project = get().projects[id];
-        if (project) syncProjectMeta(project);
-      }
     },
 
     cleanupAutoCreatedEmptyProjects() {
@@ -151,7 +149,6 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
       }));
       disposeProjectEventStore(projectId);
       spaceStore.getState().removeProjectMeta(projectId);
-      forgetEffortOfRemoved(projectId);
     },
 
     getProjectById(projectId) {

@@ -25,8 +25,7 @@ export interface ProjectStore
     ProjectActions,
     ProjectChatActions,
     QueueActions,
-    ModelActions,
-    ThinkingEffortActions,
+    SettingActions,
     NavLeadActions,
     HistoryActions {}
 
@@ -111,13 +110,11 @@ export interface QueueActions {
   prioritizeQueuedMessage(projectId: string, taskId: string): void;
 }
 
-export interface ModelActions {
+/** Kept in the session's record in the cloud. */
+export interface SettingActions {
   /** Holds on this page even if the cloud can't save it. */
   setProjectModel(projectId: string, selection: ModelSelection): void;
   getProjectModel(projectId?: string | null): ModelSelection | null;
-}
-
-export interface ThinkingEffortActions {
   /** Shows the choice at once, and reverts it if it can't be saved and no newer one was made. */
   setProjectThinkingEffort(projectId: string, effort?: ThinkingEffort | null): void;
   /** The user's choice for the session, if any. */

@@ -10,15 +10,15 @@ import { disposeProjectEventStore } from '../events/index.ts';
 import { forgetFollowUps } from '../follow-up-requests.ts';
 import { projectChatActions } from './chat-actions.ts';
 import { closeProjectStreams } from './close-project-streams.ts';
-import { forgetAllEfforts, thinkingEffortActions } from './effort-actions.ts';
 import { historyActions } from './history-actions.ts';
-import { modelActions } from './model-actions.ts';
 import { navLeadForHistoryProject } from './nav-lead.ts';
 import { followChatsForNavLeads, navLeadActions } from './nav-lead-sync.ts';
 import { followOtherTabs } from './other-tabs.ts';
 import { projectActions } from './project-actions.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
 import { queueActions } from './queue-actions.ts';
+import { forgetRecentChoices } from './save-setting.ts';
+import { settingActions } from './setting-actions.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 
 /**
@@ -31,8 +31,7 @@ export const projectStore: ProjectStoreApi = createStore<ProjectStore>()((_set, 
   ...projectActions(store),
   ...projectChatActions(store),
   ...queueActions(store),
-  ...modelActions(store),
-  ...thinkingEffortActions(store),
+  ...settingActions(store),
   ...navLeadActions(store),
   ...historyActions(store),
 }));
@@ -91,7 +90,7 @@ function closeSessionOfOtherSpace(now: SpaceState, before: SpaceState): void {
 /** Keeps the next user from seeing them. */
 function forgetSessions(): void {
   const projects = Object.values(getProjectStore().projects);
-  forgetAllEfforts();
+  forgetRecentChoices();
   forgetFollowUps();
   for (const project of projects) closeProjectStreams(project);
   projectStore.setState(NO_SESSIONS);

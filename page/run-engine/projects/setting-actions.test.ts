@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { heldAnswer, type Services, settle, startServices } from '#page/testing/services.ts';
 import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
-import { forgetAllEfforts } from './effort-actions.ts';
 import { getProjectStore } from './project-store.ts';
 import type { ModelSelection } from './project-types.ts';
+import { forgetRecentChoices } from './save-setting.ts';
 
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';
 
@@ -40,7 +40,7 @@ beforeEach(() => {
     vi.spyOn(console, level).mockReturnValue();
   }
   services = startServices();
-  forgetAllEfforts();
+  forgetRecentChoices();
   getProjectStore().createProject({
     id: 'p',
     name: 'Notes',
@@ -99,16 +99,20 @@ test('a session that comes back keeps the choice that is still being saved', asy
   save.give({});
 });
 
-test('the same model again sends nothing, and a failed save leaves the choice', async () => {
+test('the same model again sends nothing, and neither a list nor a failed save undoes the choice', async () => {
   const model: ModelSelection = {
     modelType: 'custom',
     provider_id: 3,
     model_platform: 'openai',
     model_type: 'gpt',
   };
-  const { setProjectModel, getProjectModel } = getProjectStore();
+  const { setProjectModel, getProjectModel, upsertProjectsFromServer } = getProjectStore();
+  const [save] = holdSaves();
   setProjectModel('p', model);
   setProjectModel('p', { ...model });
+  const modelSelection = { ...model, model_type: 'older' };
+  upsertProjectsFromServer([{ ...record('low', '2026-01-01'), metadata: { modelSelection } }]);
+  save.refuse();
   await settle();
   expect(services.requestsTo(SAVE)).toHaveLength(1);
   expect(getProjectModel('p')).toEqual(model);

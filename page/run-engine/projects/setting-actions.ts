@@ -1,0 +1,44 @@
+import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
+import { findProject, type ProjectStoreApi, type SettingActions } from './project-state.ts';
+import type { ModelSelection } from './project-types.ts';
+import { saveSetting, settingOf } from './save-setting.ts';
+
+export function settingActions(store: ProjectStoreApi): SettingActions {
+  const { getState: get, setState: set } = store;
+
+  return {
+    setProjectModel(projectId, selection) {
+      const project = findProject(store, projectId, ' for setting model');
+      if (!project || isSameModel(project.metadata.modelSelection, selection)) return;
+      saveSetting(store, projectId, 'modelSelection', selection);
+    },
+    getProjectModel: (projectId) => settingOf(store, projectId, 'modelSelection') ?? null,
+
+    setProjectThinkingEffort(projectId, effort) {
+      const project = findProject(store, projectId, ' for setting thinking effort');
+      const chosen = effort ? normalizeThinkingEffort(effort) : undefined;
+      if (!project || get().getProjectThinkingEffortOverride(projectId) === chosen) return;
+      saveSetting(store, projectId, 'thinkingEffort', chosen ?? null);
+    },
+    getProjectThinkingEffortOverride(projectId) {
+      const effort = settingOf(store, projectId, 'thinkingEffort');
+      return effort ? normalizeThinkingEffort(effort) : undefined;
+    },
+    setComposerThinkingEffort(effort) {
+      const composerThinkingEffort = effort ? normalizeThinkingEffort(effort) : undefined;
+      if (get().composerThinkingEffort !== composerThinkingEffort) set({ composerThinkingEffort });
+    },
+  };
+}
+
+function isSameModel(one: ModelSelection | undefined, other: ModelSelection): boolean {
+  return (
+    one !== undefined &&
+    one.modelType === other.modelType &&
+    one.cloud_model_type === other.cloud_model_type &&
+    one.codex_model_type === other.codex_model_type &&
+    one.provider_id === other.provider_id &&
+    one.model_platform === other.model_platform &&
+    one.model_type === other.model_type
+  );
+}
