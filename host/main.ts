@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { fileURLToPath } from 'node:url';
-import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
+import { normalizeLanguageTag } from '#api/languages.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { findFolders } from './folders.ts';
 import { openLog } from './log.ts';
@@ -23,7 +23,8 @@ const RESTART_EXIT_CODE = 75;
 
 /** Runs the host, from its command line to its end. */
 async function main(): Promise<void> {
-  speak(toNativeMenuLocale(systemLocale()) ?? 'en-US');
+  const language = normalizeLanguageTag(systemLocale());
+  speak(language);
   const settings = readSettings(process.env);
   const { developer, deepLink } = readCommandLine(process.argv.slice(2));
   const folders = findFolders({
@@ -55,6 +56,7 @@ async function main(): Promise<void> {
     pageScript,
     programs: new URL('.', import.meta.url),
     resources: new URL('../../resources/', import.meta.url),
+    language,
     developer,
     settings,
     folders,

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { findBrowser } from './find-browser.ts';
-import { startWindowless } from './windowless-browser.ts';
+import { openPage, startWindowless } from './windowless-browser.ts';
 
 test('a browser that is quitting already is left to save what it has', async () => {
   const profileFolder = mkdtempSync(join(tmpdir(), 'quelix-quitting-'));
@@ -15,4 +15,17 @@ test('a browser that is quitting already is left to save what it has', async () 
   await end();
   expect(browser.process()).toMatchObject({ exitCode: 0, signalCode: null });
   rmSync(profileFolder, { recursive: true });
+});
+
+test('pages and websites learn the language of the system', async () => {
+  vi.stubEnv('LC_ALL', 'de_AT.UTF-8');
+  vi.stubEnv('LANGUAGE', '');
+  const profileFolder = mkdtempSync(join(tmpdir(), 'quelix-language-'));
+  const { browser, end } = await startWindowless({ browser: findBrowser(), profileFolder });
+  const { session } = await openPage(await browser.target().createCDPSession(), 'about:blank');
+  const { result } = await session.send('Runtime.evaluate', { expression: 'navigator.language' });
+  await end();
+  vi.unstubAllEnvs();
+  rmSync(profileFolder, { recursive: true });
+  expect(result.value).toBe('de-AT');
 });

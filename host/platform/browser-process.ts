@@ -11,6 +11,7 @@ import { fill, texts } from '#host/texts/index.ts';
 import { quietBrowser } from './browser-preferences.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { DesktopError } from './desktop-error.ts';
+import { systemLocale } from './system-locale.ts';
 import type { WindowBounds } from './window-place.ts';
 
 export interface LaunchOptions {
@@ -165,9 +166,18 @@ export function basicSwitches(profileFolder: string): string[] {
     '--disable-component-update',
     '--disable-quic',
     '--disable-sync',
+    ...languageSwitches(),
     // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
   ];
+}
+
+/**
+ * On Linux, Chromium takes the language of its own texts for the user's, and Debian's has English
+ * ones only.
+ */
+function languageSwitches(): string[] {
+  return process.platform === 'linux' ? [`--accept-lang=${systemLocale()}`] : [];
 }
 
 /** The switches that all of the application's own browsers share, with or without a window. */

@@ -23,9 +23,9 @@ export {
   registerUrlScheme,
   relaunch,
   showInFolder,
-  systemLocale,
 } from './shell-actions.ts';
 export { takeInstanceLock } from './single-instance.ts';
+export { systemLocale } from './system-locale.ts';
 export type {
   AutomationBrowser,
   AutomationView,

@@ -18,7 +18,6 @@ import {
   registerUrlScheme,
   relaunch,
   showInFolder,
-  systemLocale,
 } from './shell-actions.ts';
 
 let folder: string;
@@ -128,17 +127,4 @@ test('a relaunched program outlives the process that started it', async () => {
   await relaunch([process.execPath, '-e', program, mark]);
   await vi.waitFor(() => expect(readFileSync(mark, 'utf8')).toBe('alive'));
   await expect(relaunch([join(folder, 'missing')])).rejects.toThrow('could not be restarted');
-});
-
-test.runIf(process.platform === 'linux').each([
-  [{ LANG: 'de_AT.UTF-8' }, 'de-AT'],
-  [{ LANG: 'de_AT.UTF-8', LC_MESSAGES: 'zh_CN' }, 'zh-CN'],
-  [{ LANG: 'de_AT.UTF-8', LC_MESSAGES: 'fr_FR', LC_ALL: 'sr_RS.UTF-8@latin' }, 'sr-Latn-RS'],
-  [{ LANG: 'ca_ES@valencia' }, 'ca-ES'],
-  [{ LANG: 'C.UTF-8' }, 'en-US'],
-  [{}, 'en-US'],
-])('the language of %o is %s', (settings, tag) => {
-  for (const name of ['LANG', 'LC_MESSAGES', 'LC_ALL']) vi.stubEnv(name, undefined);
-  for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
-  expect(systemLocale()).toBe(tag);
 });

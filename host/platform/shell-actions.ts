@@ -111,23 +111,6 @@ export function relaunch(command: string[]): Promise<void> {
   });
 }
 
-/** The user's language as a BCP 47 tag, such as "de-AT". */
-export function systemLocale(): string {
-  if (process.platform !== 'linux') return Intl.DateTimeFormat().resolvedOptions().locale;
-  const { LC_ALL, LC_MESSAGES, LANG } = process.env;
-  // Such as "sr_RS.UTF-8@latin".
-  const [, tag = '', modifier] =
-    /^([^.@]*)[^@]*@?(.*)$/.exec(LC_ALL || LC_MESSAGES || LANG || '') ?? [];
-  const [language, ...rest] = tag.split('_');
-  const script = modifier === 'latin' ? ['Latn'] : modifier === 'cyrillic' ? ['Cyrl'] : [];
-  try {
-    return new Intl.Locale([language, ...script, ...rest].join('-')).toString();
-  } catch {
-    // "C", "POSIX" or nothing: no language was chosen.
-    return 'en-US';
-  }
-}
-
 /** Some openers keep running as long as the program they started; one that fails does so quickly. */
 const settledMs = 3000;
 

@@ -1,20 +1,14 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import type { Notify } from '#bridge/contract.ts';
 import { parseFirstPaint } from '#bridge/first-paint.ts';
-import { isNativeMenuLocale } from '#bridge/menu-texts/index.ts';
+import { isNativeMenuLocale, type LocaleCode } from '#bridge/menu-texts/index.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { PageStart } from '#bridge/shell-protocol.ts';
 import { checkWritable, writeWholeFile } from '#disk/whole-file.ts';
 import { endInOrder } from '#host/end-in-order.ts';
 import type { Folders } from '#host/folders.ts';
 import type { Log } from '#host/log.ts';
-import {
-  type AppWindow,
-  openAddress,
-  opensOutside,
-  openWindow,
-  systemLocale,
-} from '#host/platform/index.ts';
+import { type AppWindow, openAddress, opensOutside, openWindow } from '#host/platform/index.ts';
 import { type DesktopServices, openServices } from '#host/services/index.ts';
 import type { Settings } from '#host/settings.ts';
 import { fill, ToldError, texts } from '#host/texts/index.ts';
@@ -43,6 +37,8 @@ interface ApplicationOptions {
   /** The folder with the host's own bundles. */
   programs: URL;
   resources: URL;
+  /** The language of the menu until the page tells the user's. */
+  language: LocaleCode;
   /** Shows the developer menu items. */
   developer: boolean;
   settings: Settings;
@@ -129,7 +125,7 @@ export function createApplication(options: ApplicationOptions) {
     platform: process.platform as DesktopPlatform,
     appName: NAME,
     developer,
-    systemLocale: systemLocale(),
+    locale: options.language,
     setMenu: (layout) => window?.setMenu(layout),
     sendAppCommand: appCommands.send,
     actions: {

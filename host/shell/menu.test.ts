@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { APP_COMMAND_IDS } from '#bridge/app-commands.ts';
+import type { LocaleCode } from '#bridge/menu-texts/index.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { MenuItem } from '#host/platform/index.ts';
 import { buildMenu, createNativeMenu, type MenuAction } from './menu.ts';
@@ -113,9 +114,9 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-function nativeMenu(systemLocale: string) {
+function nativeMenu(locale: LocaleCode) {
   return createNativeMenu({
-    systemLocale,
+    locale,
     setMenu,
     sendAppCommand,
     platform: 'linux',
@@ -126,14 +127,11 @@ function nativeMenu(systemLocale: string) {
 }
 
 test('the menu is rebuilt only for another supported locale', () => {
-  const { setLocale } = nativeMenu('de_AT.UTF-8');
+  const { setLocale } = nativeMenu('de');
   for (const code of ['de', 'pt-BR', 'en', '']) setLocale(code);
   expect(setMenu).not.toHaveBeenCalled();
   setLocale('zh-Hant');
   setLocale('zh-Hant');
-  expect(setMenu).toHaveBeenCalledTimes(1);
-
-  nativeMenu('pt_BR').setLocale('en-US');
   expect(setMenu).toHaveBeenCalledTimes(1);
 });
 

@@ -1,10 +1,5 @@
 import { APP_COMMAND_IDS, type AppCommandId } from '#bridge/app-commands.ts';
-import {
-  isNativeMenuLocale,
-  type LocaleCode,
-  menuTexts,
-  toNativeMenuLocale,
-} from '#bridge/menu-texts/index.ts';
+import { isNativeMenuLocale, type LocaleCode, menuTexts } from '#bridge/menu-texts/index.ts';
 import { type MenuCommandId, menuEntry } from '#bridge/menus-and-shortcuts.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
 import type { EditCommand, MenuItem, MenuLayout } from '#host/platform/index.ts';
@@ -112,15 +107,16 @@ export function buildMenu(locale: LocaleCode, options: MenuOptions): MenuLayout 
 }
 
 interface NativeMenuOptions extends MenuOptions {
-  systemLocale: string;
+  /** Until `setLocale` is called. */
+  locale: LocaleCode;
   setMenu(layout: MenuLayout): void;
   sendAppCommand(commandId: AppCommandId): void;
 }
 
 export function createNativeMenu(options: NativeMenuOptions) {
-  const { systemLocale, setMenu, sendAppCommand } = options;
+  const { setMenu, sendAppCommand } = options;
   const actions: Partial<Record<string, () => void>> = options.actions;
-  let locale = toNativeMenuLocale(systemLocale) ?? 'en-US';
+  let { locale } = options;
 
   function show(): void {
     setMenu(buildMenu(locale, options));

@@ -1,5 +1,5 @@
+import type { LocaleCode } from '#api/languages.ts';
 import { english } from './en-US/index.ts';
-import type { LocaleCode } from './languages.ts';
 import type { TranslationTable } from './translation-table.ts';
 
 export { english };

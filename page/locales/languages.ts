@@ -1,18 +1,4 @@
-/** The languages of the interface. */
-export const LocaleCode = {
-  SimplifiedChinese: 'zh-Hans',
-  TraditionalChinese: 'zh-Hant',
-  English: 'en-US',
-  German: 'de',
-  Korean: 'ko',
-  Japanese: 'ja',
-  French: 'fr',
-  Russian: 'ru',
-  Italian: 'it',
-  Arabic: 'ar',
-  Spanish: 'es',
-} as const;
-export type LocaleCode = (typeof LocaleCode)[keyof typeof LocaleCode];
+import { LocaleCode } from '#api/languages.ts';
 
 /** "system" follows the language of the operating system or browser. */
 export type LanguageChoice = 'system' | LocaleCode;
@@ -48,30 +34,3 @@ export const ONBOARDING_LANGUAGE_OPTIONS: LanguageOption[] = LANGUAGE_MENU_OPTIO
   if (option.key === LocaleCode.TraditionalChinese) return { ...option, label: '中文（繁體）' };
   return option;
 });
-
-/** Languages that we have in one variant only, whatever the region. */
-const LANGUAGE_BASE_CODES = ['ar', 'de', 'es', 'fr', 'it', 'ja', 'ko', 'ru'] as const;
-
-const CHINESE_BY_REGION: Record<string, LocaleCode> = {
-  cn: LocaleCode.SimplifiedChinese,
-  sg: LocaleCode.SimplifiedChinese,
-  tw: LocaleCode.TraditionalChinese,
-  hk: LocaleCode.TraditionalChinese,
-  mo: LocaleCode.TraditionalChinese,
-};
-
-/** Finds the interface language for a language tag in any format. */
-export function normalizeLanguageTag(
-  tag: string | null | undefined,
-  fallback: LocaleCode = LocaleCode.English,
-): LocaleCode {
-  const [language, second = ''] = (tag ?? '').trim().replaceAll('_', '-').toLowerCase().split('-');
-  if (language === 'en') return LocaleCode.English;
-  if (language === 'zh') {
-    // The script counts before the region: zh-Hans-HK is simplified.
-    if (second === 'hans') return LocaleCode.SimplifiedChinese;
-    if (second === 'hant') return LocaleCode.TraditionalChinese;
-    return CHINESE_BY_REGION[second] ?? fallback;
-  }
-  return LANGUAGE_BASE_CODES.find((code) => code === language) ?? fallback;
-}

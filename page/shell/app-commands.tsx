@@ -2,11 +2,11 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import { APP_COMMAND_IDS, type AppCommandId } from '#bridge/app-commands.ts';
+import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import { menuEntry } from '#bridge/menus-and-shortcuts.ts';
 import { AppCommandContext } from '#page/foundation/app-command.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { detectPlatform } from '#page/kit/platform.ts';
-import { normalizeLanguageTag } from '#page/locales/languages.ts';
 import type { Frame, FrameDialog } from './app-command-effects.ts';
 
 /** Runs the commands of the menu, the keyboard and the screens. */
@@ -88,8 +88,8 @@ function keyOf({ key, code }: KeyboardEvent): string {
 function useMenuLanguage(): void {
   const { desktopApi } = useHost();
   const { i18n } = useTranslation();
-  const locale = normalizeLanguageTag(i18n.resolvedLanguage ?? i18n.language);
+  const locale = toNativeMenuLocale(i18n.resolvedLanguage ?? i18n.language);
   useEffect(() => {
-    desktopApi?.setNativeMenuLocale(locale);
+    if (locale) desktopApi?.setNativeMenuLocale(locale);
   }, [desktopApi, locale]);
 }

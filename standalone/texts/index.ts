@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { findLocale, LocaleCode } from '#api/languages.ts';
 import type { Translation } from './translation.ts';
 
 const TABLES = {
@@ -12,11 +13,9 @@ const TABLES = {
   ru: async () => (await import('./ru.ts')).texts,
   'zh-Hans': async () => (await import('./zh-Hans.ts')).texts,
   'zh-Hant': async () => (await import('./zh-Hant.ts')).texts,
-} satisfies Record<string, () => Promise<Translation>>;
+} satisfies Record<Exclude<LocaleCode, 'en-US'>, () => Promise<Translation>>;
 
-type Language = keyof typeof TABLES | 'en';
-
-const asked = new AsyncLocalStorage<{ language: Language; table: Translation | null }>();
+const asked = new AsyncLocalStorage<{ language: LocaleCode; table: Translation | null }>();
 
 /**
  * Makes `say` use the language of a request while `act` runs, and in everything that it starts.
@@ -27,13 +26,13 @@ export async function inLanguageOf<Result>(
   act: () => Promise<Result>,
 ): Promise<Result> {
   const language = findLanguage(accepted ?? '');
-  const table = language === 'en' ? null : await TABLES[language]();
+  const table = language === LocaleCode.English ? null : await TABLES[language]();
   return asked.run({ language, table }, act);
 }
 
 /** Returns English outside a request. */
-export function currentLanguage(): Language {
-  return asked.getStore()?.language ?? 'en';
+export function currentLanguage(): LocaleCode {
+  return asked.getStore()?.language ?? LocaleCode.English;
 }
 
 /** Numbers are formatted in the user's language. Pass those that aren't amounts as text. */
@@ -44,17 +43,16 @@ export function say(
   const { table, language } = asked.getStore() ?? {};
   return (table?.[text] ?? text).replace(/\{(\w+)\}/g, (_, name) => {
     const value = values[name] ?? '';
-    return typeof value === 'number' ? value.toLocaleString(language ?? 'en') : value;
+    return typeof value === 'number' ? value.toLocaleString(language ?? LocaleCode.English) : value;
   });
 }
 
 /** Returns the first supported language. Browsers list the user's favourite first. */
-function findLanguage(accepted: string): Language {
-  for (const tag of accepted.toLowerCase().split(',')) {
-    const [base = ''] = tag.trim().split(/[-;]/);
-    if (base === 'en') return 'en';
-    if (base === 'zh') return /hant|tw|hk|mo/.test(tag) ? 'zh-Hant' : 'zh-Hans';
-    if (Object.hasOwn(TABLES, base)) return base as Language;
+function findLanguage(accepted: string): LocaleCode {
+  for (const entry of accepted.split(',')) {
+    const [tag = ''] = entry.split(';');
+    const locale = findLocale(tag);
+    if (locale) return locale;
   }
-  return 'en';
+  return LocaleCode.English;
 }

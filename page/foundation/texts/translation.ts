@@ -1,7 +1,8 @@
 import { type BackendModule, createInstance, type FormatterModule } from 'i18next';
 import { initReactI18next } from 'react-i18next';
+import { LocaleCode, normalizeLanguageTag } from '#api/languages.ts';
 import { english, loadTranslations, TRANSLATED_LOCALES } from '#page/locales/index.ts';
-import { type LanguageChoice, LocaleCode, normalizeLanguageTag } from '#page/locales/languages.ts';
+import type { LanguageChoice } from '#page/locales/languages.ts';
 import { authStore, getAuthStore } from '../account/auth-store.ts';
 import { queryClient } from '../query-client.ts';
 
