@@ -78,7 +78,8 @@ export async function createAutomationBrowser(
       try {
         return await openView(started, options, address, events);
       } catch (error) {
-        // If an agent has ended the browser, its pages notice that first.
+        // An agent may have ended the browser. Its pages fail a moment before its process has
+        // ended.
         const ended = started.ended.then(() => true);
         if (isClosed) throw error;
         if (!(await Promise.race([ended, delay(END_MS, false, { ref: false })]))) throw error;
@@ -131,7 +132,7 @@ async function start(
   }
 }
 
-/** An agent that connects now must not take it for a view. */
+/** Closes the page that kept the browser's cookies, before an agent can take it for a view. */
 async function closeFirstPage(running: Running): Promise<void> {
   if (!running.firstPage) return;
   const { control, ended } = running;

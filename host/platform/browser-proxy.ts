@@ -12,7 +12,7 @@ export function proxySwitches(proxy: string | null): string[] {
   if (!proxy) return [];
   // Chromium ignores credentials here, and every user of the computer could read them.
   const { protocol, host } = new URL(proxy);
-  // Nothing listens at our own addresses, and the proxy needs to know none of them.
+  // The host itself answers requests to these addresses, so they must not reach the proxy.
   return [`--proxy-server=${protocol}//${host}`, '--proxy-bypass-list=*.app.internal'];
 }
 

@@ -66,7 +66,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
   // The services below may need the proxy.
   const proxy = await openProxy(context);
   const account = createSignedInAccount(context, (former) => {
-    // Without a log-out, its agents go on.
+    // One account has replaced another without a log-out, which would have stopped its agents.
     if (former !== null && account.id() !== null) void backend.restart();
     void automationViews.endAll();
     void previewViews.end();

@@ -22,7 +22,7 @@ export function createSignedInAccount(
 
   const operations: Service['operations'] = {
     'account-changed'(id) {
-      // The page also tells when it has only been reloaded.
+      // The page reports its account after every load, so it may be the same.
       if (id === account) return;
       const former = account;
       account = id;
@@ -33,7 +33,7 @@ export function createSignedInAccount(
   return {
     operations,
     id: () => account,
-    /** For the browser that starts next. */
+    /** Returns the profile for a browser that is about to start. */
     async openProfile(name: 'automation' | 'preview') {
       await claimed;
       const profile = {
@@ -41,7 +41,8 @@ export function createSignedInAccount(
         /** The file with the cookies that the user saved for the agents. */
         savedCookies: cookiesOf(folders.browserCookies, account),
       };
-      // Whoever comes next while nobody is signed in may be somebody else.
+      // While nobody is signed in, the last user may have been somebody else, so the profile starts
+      // empty.
       if (account === null) await rm(profile.folder, { recursive: true, force: true });
       return profile;
     },

@@ -11,7 +11,7 @@ interface RunReports {
     taskId?: string;
     change: ExecutionChange;
   };
-  /** On the cloud, where nothing can begin in them any more. */
+  /** These sessions are gone from the cloud, so no task can begin in them any more. */
   sessionsDeleted: { projectIds: string[] };
 }
 

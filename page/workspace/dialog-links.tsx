@@ -7,7 +7,10 @@ interface Props {
   children: ReactNode;
 }
 
-/** For texts in a dialog: what their links open in the session's preview would be hidden behind it. */
+/**
+ * Closes the dialog when the user follows a link in its text. What the link opens in the session's
+ * preview would be hidden otherwise.
+ */
 export function DialogLinks({ onClose, children }: Props) {
   const { desktopApi } = useHost();
   const surroundings = use(MarkdownContext);

@@ -134,7 +134,7 @@ export function createAutomationViews(
   async function openAll(): Promise<void> {
     if (isStopped) return;
     for (const view of views.values()) {
-      // An agent is about to choose one of these.
+      // The agent that has just connected will choose one of these, so don't close them now.
       if (!isActive(view)) view.usedAt = Date.now();
     }
     await Promise.allSettled(VIEW_IDS.map((id) => (views.get(id) ?? open(id)).opened));

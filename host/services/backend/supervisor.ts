@@ -169,7 +169,8 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
     let pause = times.firstLookMs;
     while (Date.now() - startedAt < times.healthLimitMs) {
       await sleep(pause, null, { signal });
-      // Until then, another program could be listening there and would receive the capability.
+      // Before the backend holds the port, another program could be listening there and would
+      // receive the capability.
       if (holdsPort() && (await isHealthy(candidate))) return;
       // Checks often at first, because the user is waiting, and less often when the start is slow.
       const waited = Date.now() - startedAt;

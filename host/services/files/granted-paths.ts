@@ -3,7 +3,7 @@ import { createTurns } from '#api/turns.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';
 
-/** Then those that were handed over first are forgotten. */
+/** Beyond this number, the oldest are forgotten. */
 const MAXIMUM_REMEMBERED = 1000;
 
 /** The real paths that the user handed over. */

@@ -18,7 +18,7 @@ interface LogsOptions {
   /** Returns who is signed in. */
   account(): AccountId;
   window(): Pick<AppWindow, 'chooseSavePath'> | null;
-  /** Hosts, with their ports, that are to be looked for elsewhere. */
+  /** Hosts with ports, and where requests to them go instead. */
   detours?: Record<string, string>;
 }
 

@@ -25,8 +25,9 @@ export async function classifyActiveRuns(search: ActiveRunsSearch): Promise<Exec
   const { legacyActive, openedIds, listedIds, signal, fetchRuns } = search;
   const look = async (projectId?: string) =>
     hasActiveDurableRuns(await fetchRuns(projectId, signal));
-  // Some backends answer for one session at a time only. Of these, some find nothing for all of them,
-  // so the few opened ones are asked about in any case.
+  // Some backends can't look through all sessions at once. They either refuse, and then every
+  // session is asked about, or wrongly find nothing, so the few opened sessions are always asked
+  // about.
   const isAnyActive = await look().catch(() => null);
   const ids = new Set([...openedIds, ...(isAnyActive === null ? listedIds : [])]);
   let isDurable = isAnyActive === true;

@@ -50,7 +50,8 @@ async function sendReply(
   try {
     const reply = { agent: ask.agent_name ?? '', text, interactionId: id };
     const { answer, isRepeated } = await postReply(projectId, reply);
-    // After a first try has arrived, the question is no longer open.
+    // The backend also refuses an answer that it already has: a first try may have arrived although
+    // its response was lost.
     if (answer.code !== 1 || isRepeated || (id && (await findAnswerInJournal(taskId, id)))) {
       void keepAnswer(taskId, ask.id, text);
       return;
@@ -59,7 +60,7 @@ async function sendReply(
     throw new Error(answer.text || translate('chat.no-longer-waiting'));
   } catch (error) {
     const answers = getTaskRecord(taskId)?.answers ?? [];
-    // An answer without text has closed the question.
+    // An empty answer stays: it marks a question that is no longer open.
     const left = answers.filter(({ askId, text: given }) => askId !== ask.id || !given);
     void changeTaskRecord(taskId, { answers: left });
     throw new Refusal(error, translate('chat.reply-failed'));

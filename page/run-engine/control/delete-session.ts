@@ -28,10 +28,11 @@ export async function deleteSession(
 ): Promise<{ isHistoryGone: boolean }> {
   const { getProjectMeta, activeSpaceId } = getSpaceStore();
   const spaceId = getProjectMeta(projectId)?.spaceId ?? historySpaceId ?? activeSpaceId;
-  // First, so that nothing is lost if the cloud keeps the session, and no automation starts a task in it.
+  // This comes first: if the cloud refuses, nothing has been deleted yet, and from here on no
+  // automation can start a task in the session.
   if (spaceId) await archiveProject(spaceId, projectId);
   await reportRun('sessionsDeleted', { projectIds: [projectId] });
-  // Before the work is stopped, because each would begin then.
+  // Once the work is stopped, the next waiting message would begin.
   const { queuedMessages = [] } = projectStore.getState().projects[projectId] ?? {};
   await Promise.allSettled(
     queuedMessages.map(({ task_id }) => removeQueuedMessage(projectId, task_id)),

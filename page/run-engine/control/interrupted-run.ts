@@ -80,7 +80,7 @@ function getRunControlRequestId(action: RunAction, runId: string): string {
     if (stored) return stored;
     sessionStorage.setItem(key, fresh);
   } catch {
-    // Without the storage every request counts as a new one.
+    // Without storage, every request counts as a new one.
   }
   return fresh;
 }
@@ -89,7 +89,7 @@ function clearRunControlRequestId(action: RunAction, runId: string): void {
   try {
     sessionStorage.removeItem(storageKey(action, runId));
   } catch {
-    // It wasn't stored either.
+    // Without storage, there is nothing to remove.
   }
 }
 

@@ -23,7 +23,10 @@ import { skipTask } from './stop-task.ts';
 import { discardAttachments } from './stored-attachments.ts';
 import { findTaskAtWork } from './task-state.ts';
 
-/** From then on it is sent after a reload too. The backend keeps only the paths of its files. */
+/**
+ * Saves the waiting message in this browser, so that it is also sent after a reload. The backend's
+ * own copy has only the paths of its files.
+ */
 export function keepWaiting(message: OutgoingMessage, taskId: string): Promise<void> {
   const { projectId, text: question, attaches } = message;
   return saveTaskRecord({

@@ -7,7 +7,10 @@ import { getProjectStore } from '../projects/project-store.ts';
 /** How long a message waits for the list of runs. */
 const LISTING_MS = 300;
 
-/** A run that this page knows nothing of; its task comes into view. The next message ends that of a deleted task. */
+/**
+ * Whether a run is at work that this page doesn't show yet, such as one from another tab. Also
+ * loads its task. The run of a deleted task doesn't count, because the next message ends it.
+ */
 export async function isAtWorkElsewhere(projectId: string): Promise<boolean> {
   const listing = fetchProjectRuns(projectId).then(
     ({ runs }) => runs ?? [],

@@ -43,7 +43,10 @@ export function sendQueuedMessages(projectId: string): () => void {
   let isLookDue = false;
   let isStopped = false;
 
-  /** After whatever is changing now: a session that is being ended ends its task first. */
+  /**
+   * Waits for the current change to be complete. A session that ends, for example, ends its task
+   * first, and no message may start in between.
+   */
   function lookSoon(): void {
     if (isLookDue) return;
     isLookDue = true;
@@ -71,7 +74,7 @@ export function sendQueuedMessages(projectId: string): () => void {
   async function send(next: QueuedMessage): Promise<void> {
     const { markQueuedMessageAsProcessing } = getProjectStore();
     const { task_id: taskId } = next;
-    // Another sender may be faster, as the remote control's.
+    // The remote control sends messages too, and may have been faster.
     if (!markQueuedMessageAsProcessing(projectId, taskId)) return;
     await inTurn(sendingTo(projectId), () => sendClaimed(next));
   }
@@ -85,8 +88,9 @@ export function sendQueuedMessages(projectId: string): () => void {
       removeQueuedMessage(projectId, taskId);
       return;
     }
-    // The task before may have ended because it was cut off, or with the whole session. Or the user has
-    // begun another one while this message was waiting for its turn.
+    // Look again at what has happened while this message was waiting for its turn: the last task
+    // may have been interrupted, the session may have ended, or the user may have begun another
+    // task.
     await refreshRuns(projectId);
     const otherTaskId = findTaskAtWork(getProjectStore().getActiveChatStore(projectId));
     if (otherTaskId || (!executionId && isHeldBack(projectId, next))) {
@@ -94,7 +98,8 @@ export function sendQueuedMessages(projectId: string): () => void {
       return;
     }
     if (await isAtWorkElsewhere(projectId)) {
-      // Its task is being loaded, which may fail.
+      // The other run's task is being loaded. This may fail, so don't rely on its end to send the
+      // message.
       tryLater(next);
       return;
     }
@@ -116,7 +121,7 @@ export function sendQueuedMessages(projectId: string): () => void {
 
   function tryLater({ task_id: taskId, sendNow }: QueuedMessage, reason?: string): void {
     const before = refusal?.taskId === taskId ? refusal : undefined;
-    // Told once, and again when there is another reason.
+    // The user is told once for each reason, not for each try.
     if (reason && before?.reason !== reason) getNotices().error(reason);
     if (!before) retryPause.reset();
     refusal = { taskId, sendNow, reason, retryAt: Date.now() + retryPause.next() };
@@ -153,9 +158,12 @@ export function hasWaiting(projectId: string): boolean {
   return unclaimed(projectId).length > 0;
 }
 
-/** Automations run without the user, so that they don't wait for what only the user can settle. */
+/**
+ * Returns the message to send next. Those of automations don't wait for decisions of the user, who
+ * may be away.
+ */
 function nextQueued(projectId: string): QueuedMessage | undefined {
-  // They wait until the user has signed in again.
+  // Nothing is sent until the user has signed in again.
   if (!getAuthStore().token) return undefined;
   const canBegin = hasModel(projectId);
   const queue = unclaimed(projectId).filter(
@@ -178,17 +186,20 @@ function isFree(projectId: string): boolean {
     !task.activeAsk &&
     !isTaskBusy(task) &&
     !isSessionBusy(projectId) &&
-    // Between two loaded tasks nothing seems to run.
+    // While tasks are being loaded, the one at work may still be missing.
     !historyLoadingProjectIds[projectId]
   );
 }
 
-/** The user must decide how the session continues, unless they have since done so on another device. */
+/**
+ * Whether the message waits until the user has decided how the session continues. A message sent
+ * from another device after the interruption is such a decision.
+ */
 function isHeldBack(projectId: string, queued: QueuedMessage): boolean {
   const { source, timestamp, sendNow } = queued;
   if (isSessionEnded(projectId)) return true;
   const isOwn = source !== 'remote_control';
-  // It builds on the request that the user writes anew.
+  // The message builds on a request that the user has taken back to rewrite.
   if (isOwn && !sendNow && isRequestWithdrawn(projectId)) return true;
   const interrupted = findInterruptedRun(projectId);
   if (!interrupted) return false;

@@ -20,7 +20,8 @@ export function startSending(): void {
     }
     for (const projectId of Object.keys(projects)) {
       if (!isNeeded(projectId) || senders.has(projectId)) continue;
-      // Entered first, because a sender changes the store when it begins.
+      // A sender changes the store as soon as it begins, which calls this function again. The
+      // placeholder keeps that call from starting a second one.
       senders.set(projectId, () => {});
       senders.set(projectId, sendQueuedMessages(projectId));
     }

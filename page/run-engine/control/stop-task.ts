@@ -42,7 +42,10 @@ export async function skipTask(projectId: string): Promise<void> {
   await localPost(at('/chat/{projectId}/skip-task', { projectId }), { project_id: projectId });
 }
 
-/** Such a task must not reach the backend any more, which may not know it yet. */
+/**
+ * Whether the task is still on its way to the backend. It is ended on this page first, so that it
+ * isn't sent after all.
+ */
 function isBeingSent(taskId: string, task: ChatTask | undefined): boolean {
   return task?.status === 'pending' && task.isPending && !isTaskStreamOpen(taskId);
 }

@@ -6,7 +6,7 @@ import { getProjectStore } from '../projects/project-store.ts';
 
 /** Whether it keeps the agents, or the user, from going on with another message. */
 export function isTaskBusy(task: ChatTask | undefined): boolean {
-  // However it ended: a plan that nobody confirmed holds nothing up any more.
+  // Even if its plan was never confirmed.
   if (!task || task.status === 'finished') return false;
   const { status, messages, isTakeControl, hasWaitConfirm } = task;
   if (status === 'running' || status === 'pause' || isTakeControl) return true;
@@ -17,7 +17,7 @@ export function isTaskBusy(task: ChatTask | undefined): boolean {
 export function isSessionBusy(projectId: string): boolean {
   const { projects, historyLoadingProjectIds, getActiveChatStore } = getProjectStore();
   if (projects[projectId]?.queuedMessages.some(({ processing }) => processing)) return true;
-  // Its task may not be here yet.
+  // While the history is loading, the task of a run may still be missing.
   const isAtWork = () =>
     runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'running') !== null;
   if (historyLoadingProjectIds[projectId] && isAtWork()) return true;

@@ -40,7 +40,9 @@ interface FollowOptions {
   signal: AbortSignal;
   /** Whether the run's first events happened before now. */
   isReconnection: boolean;
-  /** Its journal up to there is read first, as a session that is being opened reads it anyway. */
+  /**
+   * The run as listed. Its journal is read up to the listed version before the stream is opened.
+   */
   listed?: RunRecord;
   /** Called when the run is cut off: only the list of runs tells whether it can be resumed. */
   onInterrupted(): void;
@@ -53,7 +55,7 @@ export async function followRun(
   ingress: RunEventIngress,
   { signal, isReconnection, listed, onInterrupted }: FollowOptions,
 ): Promise<void> {
-  // The stream tells what couldn't be read.
+  // If this fails, the stream delivers the events.
   if (listed) await completeJournal(projectId, listed).catch(() => {});
   if (signal.aborted) return;
 
@@ -88,7 +90,7 @@ export async function followRun(
     try {
       pass(normalizeLocalRunEvent(raw, projectId));
     } finally {
-      // Without it, the journal would refuse all later events.
+      // Keep even a broken event: with a gap, the journal would refuse all later ones.
       if (asRecord(raw).run_id === runId) keepEvent(projectId, raw as RunEvent);
     }
     retryPause.reset();
@@ -104,7 +106,7 @@ export async function followRun(
     }
   }
 
-  /** What was read elsewhere isn't requested again. */
+  /** Passes on events that another reader of the journal has already fetched. */
   async function passKnown(): Promise<void> {
     while (passed < lastReadSequence(runId)) {
       const known = journalAfter(runId, passed);
@@ -125,13 +127,16 @@ export async function followRun(
       },
     );
     if (isOver || signal.aborted) return;
-    // Only a finished run ends its stream for good.
+    // The stream broke, or it was closed although the run isn't over.
     isCatchingUp = true;
     await retryPause.wait();
   }
 }
 
-/** Whether the events read so far say that the run is over. One that was cut off may be resumed just now. */
+/**
+ * Whether the run has ended according to the events read so far. An interruption isn't an end,
+ * because the run may be resumed at any moment.
+ */
 function hasEnded(runId: string): boolean {
   const last = journalAfter(runId, 0).findLast(
     ({ event_type: type }) => type === ATTEMPT_CREATED || ENDS.has(type) || INTERRUPTIONS.has(type),

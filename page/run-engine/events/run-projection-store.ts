@@ -126,7 +126,8 @@ export class RunProjectionStore {
 
 function listedSummary(record: RunRecord, known: RunSummary | undefined): RunSummary {
   const { latest_attempt: attempt, origin } = record;
-  // The run may be resumed, but nobody has opened its stream, so the user must ask again.
+  // The backend was asked to resume the run, but waits for a page to open its stream. To the user,
+  // it is still interrupted.
   const isLeft = record.status === 'pending' && (attempt?.attempt_number ?? 1) > 1;
   const listed = isLeft ? 'interrupted' : record.status;
   const isOver = listed === 'interrupted' || ENDED.includes(listed);

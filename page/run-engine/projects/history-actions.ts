@@ -50,7 +50,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
             isEmpty = history.tasks.length === 0;
             return history;
           } catch (error) {
-            // It may not know a session without tasks.
+            // The cloud may answer 404 for a session without tasks.
             isEmpty = isNotFound(error);
             if (!isEmpty) console.error(`Failed to load the history of ${projectId}:`, error);
             return null;
@@ -70,7 +70,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   function retryLater(projectId: string, chat: ChatStore, retryPause: GrowingPause): void {
     setTimeout(() => {
       const isShown = get().activeProjectId === projectId;
-      // It is loaded again when the user returns to it.
+      // Don't load a session that the user has left. That happens when they return to it.
       if (!isShown || get().getActiveChatStore(projectId) !== chat) return;
       void open(projectId, retryPause);
     }, retryPause.next());
@@ -88,7 +88,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
     const { tasks, removeTask } = chat.getState();
     const used = Object.keys(tasks).filter((id) => isUsed(tasks[id]));
     const newest = used.at(-1);
-    // A session that was thought to be new had an empty task.
+    // Remove the empty task that the page created when the session still seemed to be new.
     if (newest) for (const id of Object.keys(tasks)) if (!used.includes(id)) removeTask(id);
     const { activeTaskId, setActiveTaskId } = chat.getState();
     const isLookedAt = activeTaskId && before.has(activeTaskId) && used.includes(activeTaskId);

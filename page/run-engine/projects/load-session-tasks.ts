@@ -38,7 +38,7 @@ import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-w
 export interface Sources {
   runs(): Promise<RunRecord[] | null>;
   history(): Promise<GroupedHistoryProject | null>;
-  /** Takes a message that waits; the backend may not have it. */
+  /** Queues a waiting message from this computer's records, which the backend may not have. */
   queue(record: TaskRecord): void;
 }
 
@@ -63,7 +63,7 @@ export async function loadSessionTasks(
   const all = await loadTaskRecords(projectId);
   const records = all.filter(({ isWaiting }) => !isWaiting);
   for (const record of all) if (record.isWaiting) sources.queue(record);
-  // Requested only now, so that it isn't older than the records.
+  // An older list could lack tasks that are in the records, and these would seem to be deleted.
   const listing = sources.history();
   const runs = await sources.runs();
   const session: LoadingSession = {
@@ -75,7 +75,7 @@ export async function loadSessionTasks(
 
   const history = await listing;
   if (history) await settleWithCloud(chat, records, history.tasks ?? []);
-  // The cloud may not know yet what is at work.
+  // Runs at work may not have reached the cloud's list yet.
   const unlisted = (runs ?? []).filter(({ status }) => !history || isUnfinishedRun(status));
   const listed = [
     ...(history ? recordsOf(projectId, history) : recordsTakenByCloud(session, records)),
@@ -119,7 +119,7 @@ async function showListedTasks(session: LoadingSession, listed: ListedTask[]): P
     if (run && !failed.has(taskId)) {
       await load(session, record, () => loadFromJournal(chat, record, run));
     }
-    // The cloud may have what can't be read here, but not of a run that goes on.
+    // The cloud can replace a journal that can't be read here, but not while the run is at work.
     const isHere = run && (!failed.has(taskId) || isUnfinishedRun(run.status));
     const isOnItsWay = runs && !run && !done?.includes('end') && mayStillBegin(record);
     if (isHere || isOnItsWay) return;
@@ -185,7 +185,7 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   // The task is shown only once it is complete, so that nothing old seems to be starting.
   const task = openRecorded(chat, { ...known, question, attaches });
   takeJournal(task);
-  // The page may have been closed before these.
+  // The page may have been closed before it could act on these steps.
   const missed = (['project_metadata', 'to_sub_tasks', 'end'] as const).filter(
     (step) => step === 'end' || !known.done?.some((deed) => deed === 'name' || deed === 'end'),
   );
@@ -225,8 +225,8 @@ interface ListedTask {
 }
 
 /**
- * In the cloud's list, each task that this computer has no record of gets one. A message that waits may be
- * listed too, since an earlier try to begin it, but is no task yet.
+ * Returns the records of the tasks in the cloud's list, and creates those that this computer lacks.
+ * Leaves out waiting messages, which are listed too if an earlier attempt to begin them failed.
  */
 function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): ListedTask[] {
   return tasks
@@ -236,7 +236,7 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
       const historyId = String(task.id);
       const known = getTaskRecord(taskId);
       if (known) {
-        // Only the cloud's answer got lost.
+        // The cloud has created its record, but the answer got lost.
         if (!known.historyId) void changeTaskRecord(taskId, { historyId });
         return { record: known, task };
       }
@@ -258,7 +258,10 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
     });
 }
 
-/** While the cloud can't list its tasks, it may still have their steps. */
+/**
+ * Used when the cloud can't list its tasks. It may still have the steps of those that it has
+ * accepted.
+ */
 function recordsTakenByCloud({ runs }: LoadingSession, records: TaskRecord[]): ListedTask[] {
   return runs ? records.filter(({ historyId }) => historyId).map((record) => ({ record })) : [];
 }

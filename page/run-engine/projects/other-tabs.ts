@@ -12,10 +12,10 @@ import type { ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
 import { forgetSession, forgetSpace, forgetTask, showSessionName } from './shown-changes.ts';
 
-/** A task older than this was there before, and comes with its session. */
+/** Older tasks aren't news. They are loaded with their session. */
 const NEW_MS = 60_000;
 
-/** Begun or named in another tab, a session is in the cloud's list. */
+/** Gets the sessions that were begun or renamed in another tab from the cloud's list. */
 function listSessions(): void {
   const { activeSpaceId, syncProjectsAnew } = getSpaceStore();
   if (activeSpaceId) void syncProjectsAnew(activeSpaceId);
@@ -30,7 +30,8 @@ export function followOtherTabs(store: ProjectStoreApi): void {
     const project = get().projects[projectId];
     const queued = project?.queuedMessages.find(({ task_id }) => task_id === taskId);
     if (!isForeign) {
-      // Sent while its session was being loaded. One that has waited is its sender's.
+      // This tab has begun the task, so its message doesn't wait any more. If a sender has claimed
+      // the message, the sender removes it.
       if (queued && !queued.processing && !isWaiting) get().removeQueuedMessage(projectId, taskId);
       return;
     }
@@ -54,7 +55,7 @@ export function followOtherTabs(store: ProjectStoreApi): void {
     }
     const chat = get().getActiveChatStore(projectId);
     const shown = chat?.getState().tasks[taskId];
-    // Nobody follows a task that was cut off, until it is resumed.
+    // The run of an interrupted task isn't followed. Find out whether the other tab has resumed it.
     if (shown?.durableRunStatus === 'interrupted' && !record.resumeRequestId) {
       runEventIngressRegistry.reconcileProject(projectId).catch(() => {});
     }
@@ -71,7 +72,7 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       case 'space-changed': {
         const { getSpaceById, upsertSpaces } = getSpaceStore();
         const isNew = !getSpaceById(change.space.id);
-        // An unused one comes with its first session.
+        // A new Space without sessions is added once it has its first one.
         if (!isNew || !isPlaceholderSpace(change.space)) upsertSpaces([change.space]);
         return;
       }

@@ -29,7 +29,8 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
     const project = findProject(store, projectId, purpose);
     if (!project) return;
     const changed = { ...change, metadata: { ...project.metadata, ...change.metadata } };
-    // First, because what it says comes before what stands here.
+    // The Space's list comes first: it takes precedence over this store, whose listeners would
+    // otherwise still see the old values.
     syncProjectMeta({ ...project, updatedAt: Date.now(), ...changed });
     changeProject(store, project, changed);
   }

@@ -76,10 +76,10 @@ export function startProjects(): void {
   });
 }
 
-/** However the user leaves a Space, what they write next must not go to a session in it. */
+/** Otherwise, what the user writes next would go to a session of the Space that they have left. */
 function closeSessionOfOtherSpace(now: SpaceState, before: SpaceState): void {
   const { activeSpaceId } = now;
-  // Without a Space before, this is the start of the page, and nobody has left anything.
+  // The page has just started, so the user hasn't left any Space.
   if (activeSpaceId === before.activeSpaceId || !before.activeSpaceId) return;
   const { activeProjectId, getProjectById, setActiveProject } = getProjectStore();
   if (activeProjectId && getProjectById(activeProjectId)?.spaceId !== activeSpaceId) {
@@ -87,7 +87,7 @@ function closeSessionOfOtherSpace(now: SpaceState, before: SpaceState): void {
   }
 }
 
-/** Keeps the next user from seeing them. */
+/** Forgets the last user's sessions, so that the next one doesn't see them. */
 function forgetSessions(): void {
   const projects = Object.values(getProjectStore().projects);
   forgetRecentChoices();

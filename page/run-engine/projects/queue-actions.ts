@@ -68,10 +68,11 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
         const kept = project.queuedMessages.flatMap((message) => {
           const { task_id, source, processing } = message;
           const request = listed.get(task_id);
-          // Claimed ones belong to their sender.
+          // A message that is being sent is left to its sender.
           if (processing || (source && request)) return message;
           if (source) return [];
-          // This page's own record has neither its review comments nor that it goes first.
+          // The message came from this browser's records, which lack its review comments and
+          // whether it goes first.
           return request ? queuedMessageOf(request) : message;
         });
         const queuedMessages = withMissing(
@@ -133,7 +134,7 @@ function withMissing(project: ProjectRuntime, messages: QueuedMessage[]): Queued
   return queue;
 }
 
-/** Also by another tab, or before its session was loaded. */
+/** The record also tells about messages that another tab has sent. */
 function hasBeenSent(taskId: string): boolean {
   const record = getTaskRecord(taskId);
   return sentMessageIds.has(taskId) || (record !== undefined && !record.isWaiting);

@@ -4,7 +4,7 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { runProjectionStore } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 
-// Shows on this page what the cloud has taken, whichever tab has asked for it.
+// These update the page after the cloud has accepted a change, whichever tab asked for it.
 
 export function showSessionName(store: ProjectStoreApi, projectId: string, name: string): void {
   getSpaceStore().updateProjectMeta(projectId, { name });
@@ -17,10 +17,10 @@ export function showSessionName(store: ProjectStoreApi, projectId: string, name:
 }
 
 export function forgetSession({ getState: get }: ProjectStoreApi, projectId: string): void {
-  // First, because a screen that needs a session would open another one in its place.
+  // Leave the session before it is removed, or the screen would open another one in its place.
   if (get().activeProjectId === projectId) getPageTabStore().showWorkspaceStart();
   if (get().projects[projectId]) get().removeProject(projectId);
-  // The store of this page may not have had it.
+  // A session that was never opened here is only in the Space's list.
   getSpaceStore().removeProjectMeta(projectId);
   void changeHistory((sessions) => sessions.filter(({ project_id }) => project_id !== projectId));
 }

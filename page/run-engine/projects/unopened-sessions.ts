@@ -4,7 +4,7 @@ import { makeNavLead, type NavLead } from './nav-lead.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 
 const LOOK_AGAIN_MS = 10_000;
-/** Used until the backend has started. */
+/** The shorter pause while the backend is still starting. */
 const TRY_AGAIN_MS = 2000;
 
 /**

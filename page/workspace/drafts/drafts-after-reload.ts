@@ -96,7 +96,7 @@ function restore(): void {
   }
 }
 
-/** The page may have closed just after the new session had taken over the message. */
+/** Opens the session that was being started when the page closed, if it already has the message. */
 async function openStartedSession(): Promise<void> {
   const { projectId, text } = getStartDraft();
   if (!projectId) return;
@@ -107,7 +107,7 @@ async function openStartedSession(): Promise<void> {
   await openSession(projectId);
 }
 
-/** The same for a later message of a session. */
+/** Empties the composer if its message was sent just before the page closed. */
 async function clearSentDraft(projectId: string): Promise<void> {
   const draft = getDraft(projectId);
   const words = wordsOf(draft);
@@ -119,7 +119,7 @@ async function clearSentDraft(projectId: string): Promise<void> {
   if (records.some(({ question, createdAt }) => isJustSent({ text: question, at: createdAt }))) {
     takeDraft(projectId);
   } else if (records.some(({ answers }) => answers.some(isJustSent))) {
-    // Answers don't take the files with them.
+    // Files aren't sent with an answer, so they stay in the composer.
     changeDraft(projectId, { text: '' });
   }
 }

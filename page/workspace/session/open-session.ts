@@ -69,7 +69,7 @@ export function findSessionToShow(spaceId: string | null): ProjectMeta | undefin
 
 let hasReopened = false;
 
-/** For a user who was about to begin a session. */
+/** Cancels `reopenLastSession`, for a user who was about to begin a new session. */
 export function stayAtStart(): void {
   hasReopened = true;
 }

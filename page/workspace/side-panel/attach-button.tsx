@@ -15,7 +15,7 @@ interface Props {
   taskId: string | undefined;
 }
 
-/** Belongs to one session: another one has a button of its own. */
+/** Each session needs an instance of its own, because leaving a session cancels its uploads. */
 export function AttachButton({ projectId, taskId }: Props) {
   const { t } = useTranslation();
   const [isAttaching, setIsAttaching] = useState(false);

@@ -6,7 +6,7 @@ const WORKSPACES: Partial<Record<string, Workspace>> = {
   browser_agent: 'browser',
   developer_agent: 'terminal',
   document_agent: 'files',
-  // What it makes are pictures, sounds and films.
+  // It produces pictures, sounds and videos.
   multi_modal_agent: 'files',
 };
 

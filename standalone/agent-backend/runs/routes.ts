@@ -187,7 +187,7 @@ export function runRoutes(
     },
     'POST /runs/{runId}/resume': ({ parameters }) => {
       const run = storedRun(parameters.runId);
-      // The request is repeated, and was already granted.
+      // This is a repeated request: the run already waits for its stream.
       if (run.status === 'pending') return {};
       if (run.status !== 'interrupted')
         throw new Refused(409, say('This task was not interrupted'));

@@ -68,7 +68,7 @@ export async function afterFailure(
   });
   void reportExecutionStatus(task, 'failed', reason);
   if (isBusy) return;
-  // At once: later it would end the task that follows.
+  // This ends whatever the session is doing, so it must not wait until the next task has begun.
   await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
     console.log('Task may not exist on backend:', error),
   );

@@ -38,7 +38,7 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
     case 'artifact.uploaded':
       return { step: 'artifact_uploaded', data: payload, at };
     case 'run.attempt_created':
-      // The first one is the task itself.
+      // The first attempt begins with the task, so only later ones are a step.
       return Number(payload.attempt_number) > 1 ? { step: 'attempt:begun', data: {}, at } : null;
     case 'run.completed':
     case 'run.cancelled':
@@ -47,7 +47,7 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
     case 'runtime.interrupted':
       return { step: 'attempt:ended', data: { status: RUN_LIFECYCLE_STATUS_MAP.get(type) }, at };
     default:
-      // The name of an earlier task came while this one was at work.
+      // The session's last task may get its name while this one is already at work.
       if (legacy_step === 'project_metadata' && (payload.task_id ?? run_id) !== run_id) return null;
       return legacy_step ? { step: legacy_step, data: event.payload, at } : null;
   }

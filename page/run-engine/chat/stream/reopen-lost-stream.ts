@@ -65,7 +65,10 @@ function isOver(run: RunStream): boolean {
   return !task || (task.status === 'finished' && !isResuming(run));
 }
 
-/** Until its next attempt begins, the task may look as the last one left it. */
+/**
+ * Whether an interrupted task has been resumed, but not begun again. Until then, its status is
+ * still that of the last attempt.
+ */
 function isResuming({ taskId, resumedTaskId, entry }: RunStream): boolean {
   return taskId === resumedTaskId && !entry.isOpen;
 }

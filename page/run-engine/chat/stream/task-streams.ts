@@ -23,7 +23,7 @@ export function keepSessionStream(
   stream: TaskStream,
   ended: Promise<void>,
 ): void {
-  // Again at the end: the first ones are the oldest.
+  // Moves the session to the end of the map, so that the oldest come first.
   sessionStreams.delete(projectId);
   sessionStreams.set(projectId, stream);
   closeIdleStreams();

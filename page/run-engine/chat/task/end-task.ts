@@ -14,6 +14,6 @@ export function endUnstartedTask(taskId: string, notice: NonNullable<TaskRecord[
   const known = getTaskRecord(taskId);
   // The first reason is the cause of the others.
   if (known?.notice || known?.stoppedAt) return;
-  // Without a run, the cloud needs no record.
+  // Without a run, the cloud doesn't need the changes that it still lacks.
   void changeTaskRecord(taskId, { notice, unsaved: undefined });
 }

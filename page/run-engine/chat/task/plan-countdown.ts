@@ -5,7 +5,10 @@ import type { ChatTask } from './task-types.ts';
 
 const AUTO_CONFIRM_DELAY_MS = 30_000;
 
-/** By task. Each plan has one, which remains after its end: only a saved plan gets another. */
+/**
+ * By task. An entry stays after its countdown has ended, so that the same plan doesn't get a second
+ * one.
+ */
 const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof setTimeout> }>();
 
 /**

@@ -8,7 +8,7 @@ export interface Reply {
   text: string;
   /** The question that is answered; without it, the one that has waited longest. */
   interactionId?: string;
-  /** Sent twice under the same id, a reply counts once. A question has an id of its own for that. */
+  /** Keeps a repeated request from counting twice. Only needed without `interactionId`. */
   requestId?: string;
 }
 

@@ -93,13 +93,13 @@ export function SessionComposer(props: Props) {
 /** Returns whether a question has only just appeared while the user was writing something else. */
 function useOvertakenDraft(projectId: string): () => boolean {
   const askId = useActiveTask((task) => {
-    // One from before a reload is old, though it appears only now.
+    // A question from before a reload isn't new, even though it has only just appeared.
     const isNew = (task?.askedAt ?? 0) >= performance.timeOrigin;
     return isNew ? findLiveAsk(task)?.id : undefined;
   });
   const overtaken = useRef({ askId: '', text: '', at: Number.NEGATIVE_INFINITY });
   useLayoutEffect(() => {
-    // After a look at another task, the question is no longer new.
+    // The question isn't new if the user only returns from another task.
     if (!askId || askId === overtaken.current.askId) return;
     overtaken.current = { askId, text: getDraft(projectId).text, at: performance.now() };
   }, [askId, projectId]);

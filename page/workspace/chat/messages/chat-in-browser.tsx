@@ -23,7 +23,7 @@ function addTask(
   store?.updateTask(id, { ...task, sessionMode: 'single-agent' });
 }
 
-/** As the history has it. */
+/** Adds a finished task, as if it had been loaded from the history. */
 function addAnswered(projectId: string | null, id: string, question: string) {
   const end: ChatMessage = { id: `${id}-end`, role: 'agent', step: 'end', content: ANSWER };
   const messages = [userMessage(question, { id: `${id}-query` }), end];

@@ -34,7 +34,7 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
           {(part) => (
             <ol className="divide-y divide-ds-hairline-subtle-default">
               {part.map((row) => (
-                // What a run that is over has left unfinished doesn't go on.
+                // Steps that a finished run has left open must not look as if they were at work.
                 <TraceRowView
                   key={row.id}
                   {...{ row, openPlan }}

@@ -6,7 +6,10 @@ import { pauseOrResume } from '../../chat/task-controls.ts';
 
 interface Taken {
   view: AgentWebview;
-  /** Lets the agents go on. If the user had paused them before, only when they are `wanted`. */
+  /**
+   * Lets the agents go on. If the user had already paused them before taking over, they only do so
+   * when `wanted` is true.
+   */
   release(wanted: boolean): Promise<void>;
 }
 

@@ -213,7 +213,9 @@ function Controls({ interaction, isLocked, isSubmitting, onDecide }: ControlsPro
   }
 }
 
-/** Outlasts a look at another session, and a reload. */
+/**
+ * The values of the form. They are kept when the user opens another session or reloads the page.
+ */
 function useFormValues({ interaction_id: interactionId, run_id, fields }: InteractionRequest) {
   const taskId = run_id ?? '';
   const [values, setValues] = useState(() => {
