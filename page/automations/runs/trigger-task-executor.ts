@@ -2,7 +2,7 @@ import type { CreatedExecution } from '#api/automations.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { isLostConnection, untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
-import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
+import { createProjectInSpace } from '#page/foundation/spaces/create-session.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';

@@ -2,7 +2,7 @@ import { Laptop, Server } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { loadSourceCodeEditor } from '#page/files/index.ts';
-import { useAppearance } from '#page/foundation/appearance/appearance.ts';
+import { useAppearance } from '#page/foundation/appearance/account-appearance.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';

@@ -6,7 +6,7 @@ import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
-import { getFileType } from '../preview/file-kinds.ts';
+import { getFileType } from '../file-kinds.ts';
 import { loadFilePreview } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { toDataUrl } from '../preview/remote-file.ts';

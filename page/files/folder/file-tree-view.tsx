@@ -11,7 +11,7 @@ import {
 import { useTranslation } from 'react-i18next';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { fileIconFor } from '../preview/file-kinds.ts';
+import { fileIconFor } from '../file-kinds.ts';
 import type { TreeRow } from './file-tree.ts';
 
 const ROW_HEIGHT = 28;

@@ -9,7 +9,7 @@ import {
 } from '#bridge/preview-limits.ts';
 import type { CsvPreview, PreviewMetadata } from '#bridge/records.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { fileKind, getFileType } from './file-kinds.ts';
+import { fileKind, getFileType } from '../file-kinds.ts';
 import type { LoadedFile } from './loaded-file.ts';
 import { type FileStart, probeFileMetadata, readStart } from './remote-file.ts';
 

@@ -1,9 +1,9 @@
 import { FileArchive } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { useAppearance } from '#page/foundation/appearance/appearance.ts';
+import { useAppearance } from '#page/foundation/appearance/account-appearance.ts';
 import { LazySourceCodeViewer } from '#page/kit/markdown/index.ts';
+import { fileKind, getFileType } from '../file-kinds.ts';
 import { HtmlRenderer } from '../html-report/html-renderer.tsx';
-import { fileKind, getFileType } from '../preview/file-kinds.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { BlockedPreviewNotice } from './blocked-preview-notice.tsx';
 import { CsvPreviewTable } from './csv-preview-table.tsx';

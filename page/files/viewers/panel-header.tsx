@@ -10,7 +10,7 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
-import { getFileType } from '../preview/file-kinds.ts';
+import { getFileType } from '../file-kinds.ts';
 import type { FileViewerPanelProps, OpenInAction } from './panel-props.ts';
 
 const TYPES_WITH_SOURCE = ['md', 'markdown', 'html', 'htm'];

@@ -4,7 +4,7 @@ import type { Host } from '../host.tsx';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { RequestError } from '../requests/service-response.ts';
 import { type Translate, translate } from '../texts/translation.ts';
-import { createProjectInSpace } from './new-session.ts';
+import { createProjectInSpace } from './create-session.ts';
 import { getSpaceStore } from './space-store.ts';
 import { bindWorkspaceToSpace, fetchWorkspaceCapabilities } from './workspace-binding.ts';
 

@@ -325,7 +325,7 @@ test('a user who signs out and in again while the Spaces load finds them all', a
 
 test('a Space that another computer has deleted is created again when the user works in it', async () => {
   const { store } = await startPage();
-  const { createProjectInSpace } = await import('./new-session.ts');
+  const { createProjectInSpace } = await import('./create-session.ts');
   const metadata = { createdFrom: 'top_bar', localWorkspaceRoot: '/scratch/a' };
   const space = { id: 'a', name: 'Plans', sourceType: 'blank', rootPath: '/scratch/a', metadata };
   store().upsertSpaces([space as never], 'a');

@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { Toaster as ToastContainer, type ToasterProps, useSonner } from 'sonner';
-import { useAppearance } from '#page/foundation/appearance/appearance.ts';
+import { useAppearance } from '#page/foundation/appearance/account-appearance.ts';
 
 export { toast } from 'sonner';
 

@@ -1,5 +1,8 @@
 import { type ReactNode, useEffect, useInsertionEffect, useMemo } from 'react';
-import { setResolvedAppearance, useAppearance } from '#page/foundation/appearance/appearance.ts';
+import {
+  setResolvedAppearance,
+  useAppearance,
+} from '#page/foundation/appearance/account-appearance.ts';
 import type { ThemeCatalog } from '#page/foundation/appearance/theme-choice.ts';
 import { useMediaQuery } from '../media-query.ts';
 import { buildThemeContract } from './build-contract.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { useAppearance } from '#page/foundation/appearance/appearance.ts';
+import { useAppearance } from '#page/foundation/appearance/account-appearance.ts';
 import {
   DEFAULT_THEME_ID,
   type ThemeMode,

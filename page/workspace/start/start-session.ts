@@ -1,6 +1,6 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
 import { probeLocalHealth } from '#page/foundation/requests/backend-health.ts';
-import { createProjectInSpace } from '#page/foundation/spaces/new-session.ts';
+import { createProjectInSpace } from '#page/foundation/spaces/create-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';

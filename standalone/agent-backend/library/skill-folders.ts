@@ -6,7 +6,7 @@ import type { Table } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { AccountId } from '../account.ts';
-import { isMainFile, MAIN_FILE } from './skill-packages.ts';
+import { isMainFile, MAIN_FILE } from './find-skills.ts';
 
 /** Whose a skill in the common folder is. */
 export interface SkillOwner {

@@ -9,8 +9,8 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { readArchive } from './archive.ts';
+import { findSkillPackages, MAIN_FILE, type SkillPackage } from './find-skills.ts';
 import { findMainFile, type SkillFolder, type SkillFolders } from './skill-folders.ts';
-import { findSkillPackages, MAIN_FILE, type SkillPackage } from './skill-packages.ts';
 
 /** The skills that one account sees: its own, and those that come with the application. */
 export class Skills {

@@ -7,7 +7,7 @@ import type {
 import { isRecord } from '#api/json.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { say } from '../../texts/index.ts';
-import { findSkillPackages, isMainFile } from '../library/skill-packages.ts';
+import { findSkillPackages, isMainFile } from '../library/find-skills.ts';
 import type { AssetFile } from '../profiles/profile-assets.ts';
 import { digestOf, type PluginFile, type PluginFiles, treeDigest } from './plugin-files.ts';
 import { type FoundServers, readServers } from './plugin-servers.ts';
