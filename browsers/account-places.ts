@@ -1,7 +1,7 @@
 import { mkdir, readdir, rename } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
-import { accountFolderName, OWNED } from '#api/folder-names.ts';
 import type { AccountId } from '#api/user.ts';
+import { accountFolderName, OWNED } from '#disk/folder-names.ts';
 import { answersOn } from './devtools.ts';
 
 /** Profiles from before accounts were told apart. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { safeId, userFolderName } from '#api/folder-names.ts';
+import { safeId, userFolderName } from '#disk/folder-names.ts';
 import { findFolders } from './folders.ts';
 
 test.each([

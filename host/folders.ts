@@ -1,5 +1,5 @@
 import { posix, win32 } from 'node:path';
-import { safeId, userFolderName } from '#api/folder-names.ts';
+import { safeId, userFolderName } from '#disk/folder-names.ts';
 
 interface Machine {
   platform: NodeJS.Platform;

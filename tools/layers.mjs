@@ -52,7 +52,10 @@ const LAYERS = {
 };
 
 /** The shared folders, with those that may use them. */
-const SHARED = { api: ['page', 'host', 'standalone', 'browsers'], bridge: ['page', 'host'] };
+const SHARED = {
+  api: ['page', 'host', 'standalone', 'browsers', 'disk'],
+  bridge: ['page', 'host'],
+};
 
 /** Packages that only some folders may use. */
 const PACKAGES = {

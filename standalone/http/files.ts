@@ -2,7 +2,7 @@ import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { Readable } from 'node:stream';
 import mime from 'mime';
-import { readRange } from '#api/byte-range.ts';
+import { readRange } from '#disk/byte-range.ts';
 import { say } from '../texts/index.ts';
 import { Refused } from './routes.ts';
 

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import { readRange } from '#api/byte-range.ts';
 import { localFilePath } from '#bridge/local-file-address.ts';
+import { readRange } from '#disk/byte-range.ts';
 import type { Log } from '#host/log.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { type AcceptedFile, type AcceptedPaths, RefusedPath } from './accepted-paths.ts';

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
-import { accountFolderName, PASTED_PREFIX } from '#api/folder-names.ts';
 import type { AccountId } from '#api/user.ts';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { PickedFile, SelectFileOptions } from '#bridge/records.ts';
+import { accountFolderName, PASTED_PREFIX } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';

@@ -1,7 +1,7 @@
 import { lstat, readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { accountFolderName, safeId, userFolderName } from '#api/folder-names.ts';
 import type { AccountId } from '#api/user.ts';
+import { accountFolderName, safeId, userFolderName } from '#disk/folder-names.ts';
 import type { Folders } from '#host/folders.ts';
 import { type ArchiveEntry, entriesOf } from './archive.ts';
 import { readMasked } from './mask-secrets.ts';

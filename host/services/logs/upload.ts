@@ -1,9 +1,9 @@
 import { openAsBlob } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { safeId } from '#api/folder-names.ts';
 import { createTurns } from '#api/turns.ts';
 import type { IpcResult } from '#bridge/records.ts';
+import { safeId } from '#disk/folder-names.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { ServiceContext } from '#host/services/service.ts';
 import { zip } from './archive.ts';

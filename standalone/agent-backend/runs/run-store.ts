@@ -1,8 +1,8 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
-import { accountFolderName } from '#api/folder-names.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
+import { accountFolderName } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
 import { type AccountId, accountOf } from '../account.ts';
 import { type Follower, Journal } from './journal.ts';

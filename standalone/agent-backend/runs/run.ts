@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
 import type { ChatRunRequest, InteractionDecision, PendingInteraction } from '#api/backend.ts';
-import { PASTED_PREFIX } from '#api/folder-names.ts';
 import type {
   ArtifactManifest,
   Ask,
@@ -11,6 +10,7 @@ import type {
   StepName,
   Subtask,
 } from '#api/run-stream.ts';
+import { PASTED_PREFIX } from '#disk/folder-names.ts';
 import { fitEvent } from './fit-event.ts';
 import type { Journal, NewEvent } from './journal.ts';
 import type { RunStore, StoredRun } from './run-store.ts';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { accountFolderName } from '#api/folder-names.ts';
+import { accountFolderName } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import type { AccountId } from '../account.ts';
 

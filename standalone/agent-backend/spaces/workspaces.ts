@@ -6,8 +6,8 @@ import type {
   PermissionProfileChange,
   ProjectFilesQuery,
 } from '#api/backend.ts';
-import { safeId, userFolderName } from '#api/folder-names.ts';
 import type { User } from '#api/user.ts';
+import { safeId, userFolderName } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, requiredText } from '../../http/routes.ts';

@@ -1,7 +1,7 @@
 import type { ChatRunRequest } from '#api/backend.ts';
-import { safeId } from '#api/folder-names.ts';
 import type { GitChanges } from '#api/git.ts';
 import type { User } from '#api/user.ts';
+import { safeId } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';

@@ -1,4 +1,4 @@
-import type { AccountId } from './user.ts';
+import type { AccountId } from '#api/user.ts';
 
 /** The folder name of a user: the e-mail's local part, made fit for every file system. */
 export function userFolderName(email: string): string {
