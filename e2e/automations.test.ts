@@ -113,8 +113,18 @@ test('the automations of a session are deleted with it', async ({ quelix, addres
   const home = new Home(quelix.page);
   await home.open();
   await home.openSpace('Untitled Space');
-  await home.choose('Delete', 'Look after the shop');
   const question = quelix.page.getByRole('alertdialog');
+  await quelix.cloudIs('away', '/api/v1/trigger/');
+  await quelix.page.reload();
+  await home.choose('Delete', 'Look after the shop');
+  await expect(question).toContainText('Failed to load automations');
+  await expect(question.getByRole('button', { name: 'Delete' })).toBeEnabled();
+  await question.getByRole('button', { name: 'Cancel' }).click();
+
+  await quelix.cloudIsWell();
+  // The computer has lost the internet, but not its own services.
+  await quelix.page.evaluate(() => dispatchEvent(new Event('offline')));
+  await home.choose('Delete', 'Look after the shop');
   await expect(question).toContainText('Orders');
   await question.getByRole('button', { name: 'Delete' }).click();
   await expect.poll(order).toBe(404);

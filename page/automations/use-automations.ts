@@ -1,20 +1,23 @@
 import { useQuery } from '@tanstack/react-query';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { triggerKeys } from './trigger-queries.ts';
 import { fetchTriggers } from './triggers-api.ts';
 
 /** The user's automations in all Spaces. They are loaded while `isNeeded`. */
 export function useAutomations(isNeeded = true) {
   const userId = useAuthStore((state) => state.user_id);
-  const { data, isError, isFetching, refetch } = useQuery({
+  const { data, isError, isFetching, failureCount, refetch } = useQuery({
     queryKey: [...triggerKeys.ofUser, userId],
-    queryFn: () => fetchTriggers(),
+    queryFn: () => answerInTime(fetchTriggers()),
     enabled: isNeeded,
   });
   return {
     /** Undefined until they are known. */
     automations: data,
     hasFailed: isError && !data,
+    /** From the first failure on, although they are asked for again. */
+    isUnreachable: failureCount > 0 && !data,
     isLoading: isFetching,
     retry: () => void refetch(),
   };

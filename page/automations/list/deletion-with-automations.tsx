@@ -5,8 +5,8 @@ import { AlertDialog, type AlertDialogProps } from '#page/kit/components/alert-d
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { useAutomations } from '../use-automations.ts';
 
-/** As many as a session can have at work. */
-const MOST_NAMED = 5;
+/** Those below are scrolled to. */
+const MOST_SHOWN = 5;
 
 interface DeletionWithAutomationsProps extends AlertDialogProps {
   isTheirs: (automation: CloudTrigger) => boolean;
@@ -14,14 +14,20 @@ interface DeletionWithAutomationsProps extends AlertDialogProps {
 
 /** Asks before sessions are deleted, and says which automations are deleted with them. */
 export function DeletionWithAutomations({ isTheirs, ...question }: DeletionWithAutomationsProps) {
-  const { automations, isLoading } = useAutomations(question.isOpen);
+  const { t } = useTranslation();
+  const { automations, isUnreachable } = useAutomations(question.isOpen);
   const theirs = automations?.filter(isTheirs) ?? [];
   return (
     <AlertDialog
       {...question}
-      confirmDisabled={question.confirmDisabled || (!automations && isLoading)}
+      confirmDisabled={question.confirmDisabled || (!automations && !isUnreachable)}
     >
       {theirs.length > 0 && <DeletedAutomations automations={theirs} />}
+      {isUnreachable && (
+        <p role="alert" className="text-ds-error-text text-ds-text-base">
+          {t('triggers.failed-to-load')}
+        </p>
+      )}
     </AlertDialog>
   );
 }
@@ -33,18 +39,20 @@ function DeletedAutomations({ automations }: { automations: CloudTrigger[] }) {
       <p className="text-ds-ink-muted-default">
         {t('triggers.deleted-too', { count: automations.length })}
       </p>
-      {automations.length <= MOST_NAMED && (
-        <ul className="flex flex-col gap-1">
-          {automations.map(({ id, name }) => (
-            <li key={id} className="flex items-center gap-ds-8">
-              <IconGlyph icon={AutomationIcon} className="text-ds-ink-muted-default" />
-              <span dir="auto" title={name} className="truncate">
-                {name}
-              </span>
-            </li>
-          ))}
-        </ul>
-      )}
+      <ul
+        // So that the arrow keys scroll it.
+        tabIndex={automations.length > MOST_SHOWN ? 0 : undefined}
+        className="flex max-h-[130px] flex-col gap-1 overflow-y-auto outline-none"
+      >
+        {automations.map(({ id, name }) => (
+          <li key={id} className="flex shrink-0 items-center gap-ds-8">
+            <IconGlyph icon={AutomationIcon} className="text-ds-ink-muted-default" />
+            <span dir="auto" title={name} className="truncate">
+              {name}
+            </span>
+          </li>
+        ))}
+      </ul>
     </div>
   );
 }

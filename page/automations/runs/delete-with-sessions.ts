@@ -1,3 +1,4 @@
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { RunReport } from '#page/run-engine/reports.ts';
@@ -11,7 +12,7 @@ import { deleteTrigger, fetchTriggers } from '../triggers-api.ts';
 export async function deleteTriggersOf({
   projectIds,
 }: RunReport<'sessionsDeleted'>): Promise<void> {
-  const triggers = await fetchTriggers().catch(() => []);
+  const triggers = await answerInTime(fetchTriggers()).catch(() => []);
   const left = triggers.filter(({ project_id }) => projectIds.includes(project_id));
   await Promise.all(
     left.map(({ id, name }) =>

@@ -1,4 +1,5 @@
 import type { StoredHistory } from '#api/cloud.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -53,7 +54,8 @@ export async function deleteSession(
 
 async function archiveProject(spaceId: string, projectId: string): Promise<void> {
   try {
-    await untilAnswered(() => proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' }));
+    const archive = () => proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' });
+    await answerInTime(untilAnswered(archive));
   } catch (error) {
     if (!isNotFound(error)) throw error;
   }
@@ -63,7 +65,8 @@ async function deleteHistory(projectId: string): Promise<boolean> {
   let tasks: StoredHistory[];
   try {
     const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
-    tasks = requireAccepted(await cloudGet(path, { include_tasks: true })).tasks ?? [];
+    const history = await answerInTime(cloudGet(path, { include_tasks: true }));
+    tasks = requireAccepted(history).tasks ?? [];
   } catch (error) {
     console.warn(`[SpaceSidebar] No grouped history for project ${projectId}:`, error);
     return isNotFound(error);
