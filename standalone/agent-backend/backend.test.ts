@@ -326,6 +326,8 @@ test('nothing that was said in a deleted Space stays behind', async () => {
   const own = join(folder, 'own.txt');
   await writeFile(own, 'Mine');
   const attaches = [await upload('tea.txt'), own];
+  // No disk takes this one.
+  await upload('tea'.repeat(100));
   const chat = await open(
     '/chat',
     request({ space_id: 's1', session_mode: 'single-agent', attaches }),

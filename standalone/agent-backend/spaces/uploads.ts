@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, realpath, rm, rmdir, stat, writeFile } from 'node:fs/promises';
+import { realpath, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { accountFolderName } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import type { AccountId } from '../account.ts';
 
 /**
@@ -16,9 +17,14 @@ export class Uploads {
   async store(file: File, account: AccountId): Promise<string> {
     const folder = join(this.folderOf(account), randomUUID());
     const path = join(folder, basename(file.name.replaceAll('\\', '/')) || 'file');
-    await mkdir(folder, { recursive: true, mode: 0o700 });
-    await writeFile(path, new Uint8Array(await file.arrayBuffer()));
-    return path;
+    try {
+      await writeWholeFile(path, new Uint8Array(await file.arrayBuffer()));
+      return path;
+    } catch (error) {
+      // The disk may be full.
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
   }
 
   /** The user's own files, which the desktop window attaches where they are, stay. */
