@@ -4,7 +4,7 @@ import type { AccountId } from '#api/user.ts';
 import { accountFolderName, safeId, userFolderName } from '#disk/folder-names.ts';
 import type { Folders } from '#host/folders.ts';
 import { type ArchiveEntry, entriesOf } from './archive.ts';
-import { readMasked } from './mask-secrets.ts';
+import { maskJson, readMasked } from './mask-secrets.ts';
 
 const JOURNAL = '.jsonl';
 
@@ -18,7 +18,7 @@ export function createTaskLogs(folders: Folders, account: () => AccountId) {
   function journalEntry(path: string): ArchiveEntry {
     return {
       name: join(`task_${basename(path, JOURNAL)}`, 'journal.jsonl'),
-      open: () => readMasked([path]),
+      open: () => readMasked([path], maskJson),
     };
   }
 
