@@ -42,7 +42,7 @@ function DeletedAutomations({ automations }: { automations: CloudTrigger[] }) {
       <ul
         // So that the arrow keys scroll it.
         tabIndex={automations.length > MOST_SHOWN ? 0 : undefined}
-        className="flex max-h-[130px] flex-col gap-1 overflow-y-auto outline-none"
+        className="flex max-h-[130px] flex-col gap-1 overflow-y-auto"
       >
         {automations.map(({ id, name }) => (
           <li key={id} className="flex shrink-0 items-center gap-ds-8">
