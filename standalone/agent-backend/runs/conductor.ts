@@ -61,13 +61,14 @@ export class Conductor {
   next(
     projectId: string,
     { question, task_id, attaches = [], project_context }: NextMessage,
+    authorization: string | null,
   ): void {
     const open = this.sessions.get(projectId);
     const last = open?.runs.at(-1);
     if (!open || !last) throw new Refused(404, say('This session has no open task'));
     if (this.runs.get(task_id)) return;
     const request: ChatRunRequest = {
-      ...last.request,
+      ...withAuthorization(last, authorization),
       question,
       task_id,
       run_id: task_id,
@@ -75,7 +76,7 @@ export class Conductor {
       project_context,
       resume_request_id: undefined,
     };
-    this.beginRun(open, request, last.authorization);
+    this.beginRun(open, request, authorization ?? last.authorization);
   }
 
   /** Returns the session's newest run, or null if no stream is open. */
@@ -166,4 +167,15 @@ export class Conductor {
       console.error(`The steps of run ${run.id} did not reach the cloud: ${error.message}`),
     );
   }
+}
+
+/**
+ * The run's request as the page would send it now: the user may have logged in again, and the cloud's
+ * connectors take the same token.
+ */
+function withAuthorization(run: Run, authorization: string | null): ChatRunRequest {
+  if (!run.authorization || !authorization || authorization === run.authorization) {
+    return run.request;
+  }
+  return JSON.parse(JSON.stringify(run.request).replaceAll(run.authorization, authorization));
 }

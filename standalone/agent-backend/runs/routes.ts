@@ -65,10 +65,10 @@ export function runRoutes(
         untilAborted([signal, session.ended], () => session.read((step) => send({ data: step }))),
       );
     },
-    'POST /chat/{projectId}': ({ parameters, body }) => {
+    'POST /chat/{projectId}': ({ parameters, body, request }) => {
       requiredText(body, 'question');
       if (!SAFE_ID.test(body.task_id)) throw new Refused(422, 'task_id is not valid');
-      conductor.next(parameters.projectId, body);
+      conductor.next(parameters.projectId, body, request.headers.get('authorization'));
       followUps.admitted(body.task_id);
       return {};
     },

@@ -51,7 +51,7 @@ async function startAccount() {
   };
 }
 
-test("agents use the services that the user has connected, with the user's keys", async () => {
+test("agents use the services that the user has connected, with the user's keys and latest login", async () => {
   const cloud = await startAccount();
   const models = await startModelServer();
   endings.push(models.close);
@@ -68,6 +68,7 @@ test("agents use the services that the user has connected, with the user's keys"
   });
 
   const recording = [
+    say('Hello'),
     call('search_web', { query: 'tea' }),
     call('exa_search', { query: 'coffee' }),
     call('lark_send_message', { chat_id: 'c1', text: 'Tea is ready' }),
@@ -83,7 +84,8 @@ test("agents use the services that the user has connected, with the user's keys"
   };
   const backend = await startBackend(folder, { services: findOutsideServices(outside.env) });
   endings.push(backend.close);
-  const gateway = { url: `${cloud.base}/connectors/mcp`, headers: cloud.headers };
+  const headers = { Authorization: 'Bearer expired' };
+  const gateway = { url: `${cloud.base}/connectors/mcp`, headers };
   const chat = new Chat(
     backend.address,
     {
@@ -93,9 +95,11 @@ test("agents use the services that the user has connected, with the user's keys"
       installed_mcp: { mcpServers: { connector_gateway: gateway } },
     },
     { reply: () => '', allows: () => true },
-    cloud.headers,
+    headers,
   );
   endings.push(() => chat.close());
+  await chat.ask('Good morning');
+  Object.assign(headers, cloud.headers);
   expect(await chat.ask('Find tea')).toEqual({ step: 'end', text: 'Done' });
 
   const last = models.requestsTo('model').at(-1);
