@@ -73,7 +73,21 @@ export async function endProcessTree(pid: number, patienceMs: number): Promise<v
     await sleep(LOOK_MS);
     isThere = signalGroup(pid, 0);
   }
-  if (isThere) signalGroup(pid, 'SIGKILL');
+  if (!isThere) return;
+  // What it started may lead groups of its own, which it can't end any more.
+  for (const one of await findFamily(pid)) signalGroup(one, 'SIGKILL');
+}
+
+/** The process and all that descend from it. */
+async function findFamily(pid: number): Promise<Set<number>> {
+  const family = new Set([pid]);
+  const { stdout } = await run('ps', ['-A', '-o', 'pid=,ppid=']).catch(() => ({ stdout: '' }));
+  const processes = stdout.split('\n').map((line) => line.trim().split(/\s+/).map(Number));
+  // Also visits those that are added meanwhile.
+  for (const parent of family) {
+    for (const [child = 0, itsParent] of processes) if (itsParent === parent) family.add(child);
+  }
+  return family;
 }
 
 /** Returns false when no process in the group is left. */

@@ -181,12 +181,14 @@ test('a backend that never answers and ignores requests to quit is killed, with 
     import { spawn } from 'node:child_process';
     import { writeFileSync } from 'node:fs';
     process.on('SIGTERM', () => {});
-    const child = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
-    writeFileSync(new URL('starts', import.meta.url), process.pid + '\\n' + child.pid);
+    const start = (options) => spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)'], options).pid;
+    const started = [process.pid, start({}), start({ detached: true })];
+    writeFileSync(new URL('starts', import.meta.url), started.join('\\n'));
   `);
   const starting = backend.start();
-  await vi.waitFor(async () => expect(await starts()).toHaveLength(2));
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 60_000 });
+  await vi.waitFor(async () => expect(await starts()).toHaveLength(3));
+  const now = Date.now() + 5 * 60_000;
+  vi.useFakeTimers({ toFake: ['Date'], now, shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
   expect(await starting).toEqual({
     success: false,
