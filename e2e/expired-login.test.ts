@@ -72,11 +72,13 @@ test('another user finds nothing of the one whose login has expired, and ends th
 }) => {
   const { page } = quelix;
   await page.keyboard.insertText('And then');
+  await new Session(page).attach('tea.txt');
   await expireLogin(context, addresses.cloud);
   await page.getByRole('button', { name: 'Home' }).click();
   await expect(page.getByText('Your login has expired')).toBeVisible();
   await quelix.signUp('ben@example.test');
   await new FirstRun(page).expectOver();
+  expect(await page.getByText('Added 1 file').count()).toBe(0);
   await expect(page.getByRole('textbox')).toHaveText('');
   await expect(page.getByText('First', { exact: true })).toBeHidden();
 

@@ -6,7 +6,7 @@ import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.
 import { useHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { Contained } from '#page/kit/components/contained.tsx';
-import { Toaster } from '#page/kit/components/toaster.tsx';
+import { Toaster, toast } from '#page/kit/components/toaster.tsx';
 import { RemoteControlBridge } from '#page/remote-control/index.ts';
 import { AppCommandProvider } from './app-commands.tsx';
 import { CloseRequestHandler } from './close-request-handler.tsx';
@@ -18,6 +18,7 @@ export function App() {
   const hasExpired = useAuthStore(({ token, user_id }) => !token && user_id !== null);
   useSharedSessions();
   useVersionNotices();
+  useOwnNotices();
   return (
     <QueryClientProvider client={queryClient}>
       <AppCommandProvider>
@@ -39,6 +40,13 @@ export function App() {
       )}
     </QueryClientProvider>
   );
+}
+
+/** Notices are for whoever was signed in when they came up, and not for the next user. */
+function useOwnNotices(): void {
+  const isSignedIn = useAuthStore(({ token }) => Boolean(token));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: those of the time before are dismissed.
+  useEffect(() => () => void toast.dismiss(), [isSignedIn]);
 }
 
 /** Opens the session that a "quelix://" link shares. */
