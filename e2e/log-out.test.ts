@@ -51,9 +51,19 @@ test('agents stop at a log-out, whichever tab it is in, and go on when the user 
   expect(questions.slice(0, 2)).toEqual(['Run `sleep 300`', 'Run `sleep 300`']);
 });
 
-test('nobody is kept by a backend that does not answer', async ({ quelix, addresses }) => {
+test('a backend that does not answer may have agents at work, and keeps nobody', async ({
+  quelix,
+  addresses,
+}) => {
   await quelix.enter();
   await quelix.page.route(`${addresses.backend}/**`, () => {});
+  await logOutAllTheSame(quelix.page);
+  await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
+});
+
+test('a backend that is not there has none', async ({ quelix, addresses }) => {
+  await quelix.enter();
+  await quelix.page.route(`${addresses.backend}/**`, (route) => route.abort('connectionrefused'));
   await quelix.logOut();
 });
 

@@ -10,14 +10,16 @@ import type { HeaderMap } from '#page/foundation/requests/typed-call.ts';
 const RUN_CHECK_LIMIT_MS = 2500;
 const INTERRUPT = '/runs/interrupt';
 
-/** Whether logging out would interrupt agents. False if that can't be found out soon. */
+/** Whether logging out may interrupt agents. */
 export async function areAgentsAtWork(): Promise<boolean> {
+  const signal = AbortSignal.timeout(RUN_CHECK_LIMIT_MS);
   try {
     const { findActiveRuns } = await import('#page/run-engine/control/find-active-runs.ts');
-    return (await findActiveRuns(AbortSignal.timeout(RUN_CHECK_LIMIT_MS))) !== 'idle';
+    return (await findActiveRuns(signal)) !== 'idle';
   } catch (error) {
     console.warn('Could not find out what logging out would interrupt:', error);
-    return false;
+    // A backend that is only slow may have some, unlike one that isn't there.
+    return signal.aborted;
   }
 }
 
