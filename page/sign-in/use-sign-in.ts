@@ -14,7 +14,8 @@ export interface SignInFailure {
 /** Allows one sign-in at a time, however it was started. */
 export function useSignIn() {
   const host = useHost();
-  const isBusy = useRef(false);
+  /** Settles when the sign-in that is under way has succeeded or failed. */
+  const current = useRef<Promise<unknown>>(null);
   const [isRunning, setIsRunning] = useState(false);
   const [failure, setFailure] = useState<SignInFailure | null>(null);
 
@@ -25,28 +26,35 @@ export function useSignIn() {
 
   const run = useCallback(
     async (begin: () => Promise<SignIn>) => {
-      if (isBusy.current) return;
-      isBusy.current = true;
+      if (current.current) return;
       setIsRunning(true);
       setFailure(null);
       try {
-        await completeSignIn(await answerInTime(begin()));
+        current.current = answerInTime(begin()).then(completeSignIn);
+        await current.current;
       } catch (error) {
         fail(error);
         throw error;
       } finally {
-        isBusy.current = false;
+        current.current = null;
         setIsRunning(false);
       }
     },
     [fail],
   );
 
-  useEffect(
+  useEffect(() => {
+    async function take(session: Promise<SignIn>): Promise<void> {
+      // Another sign-in may only be a stray link that is about to be refused.
+      const isSignedIn = await current.current?.then(
+        () => true,
+        () => false,
+      );
+      if (!isSignedIn) await run(() => session);
+    }
     // The failure is shown here; it was reported where it happened.
-    () => onProviderReturn(host, (session) => void run(() => session).catch(() => {})),
-    [host, run],
-  );
+    return onProviderReturn(host, (session) => void take(session).catch(() => {}));
+  }, [host, run]);
 
   return { isRunning, failure, fail, run };
 }
