@@ -113,7 +113,7 @@ export default function SignInPage({ kind }: { kind: keyof typeof KINDS }) {
           </Button>
         </header>
         {last.user_id !== null && !isNewAccount && (
-          <p className="mb-6 text-ds-ink-muted-default text-ds-text-base">
+          <p className="mb-6 text-balance text-ds-ink-muted-default text-ds-text-base">
             {t('layout.login-expired')}
           </p>
         )}
