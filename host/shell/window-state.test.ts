@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createWindowState, placeOnDisplay } from './window-state.ts';
 
 const display = { x: 0, y: 0, width: 1920, height: 1080 };
+const second = { ...display, x: 1920 };
 const centred = { x: 320, y: 140, width: 1280, height: 800, maximized: false };
 const place = { x: 10, y: 20, width: 1000, height: 700, maximized: false };
 const log = vi.fn();
@@ -26,13 +27,14 @@ test.each([
   ['too small', { ...place, width: 1, height: -5 }, { ...place, width: 800, height: 600 }],
   ['beside the display', { ...place, x: 1920 }, centred],
   ['with its title bar above the display', { ...place, y: -600 }, centred],
+  ['on the second display', { ...place, x: 3000 }, { ...place, x: 3000 }, second],
   ['in parts of a pixel', { ...place, x: 10.5 }, centred],
   ['incomplete', { x: 5, maximized: true }, centred],
   ['not a record', null, centred],
-])('a saved place: %s', async (_case, saved, expected) => {
+])('a saved place: %s', async (_case, saved, expected, nearest = display) => {
   await writeFile(file, JSON.stringify(saved));
   const restored = await createWindowState(file, log).restore();
-  expect(placeOnDisplay(display, restored)).toEqual(expected);
+  expect(placeOnDisplay(nearest, restored)).toEqual(expected);
 });
 
 test('a missing or broken file leads to the default place, which fits the display', async () => {

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { ChatRunRequest } from '#api/backend.ts';
+import type { ChatRunRequest, FollowUpRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { pack } from '#documents/testing.ts';
 import type { StoredRun } from './runs/run-store.ts';
@@ -234,6 +234,8 @@ test('agents ask before they run a command, and each answer counts once', async 
   expect(
     (await send('GET', '/runs/t1/interactions?status=pending')).body.interactions,
   ).toHaveLength(1);
+  const unknown = path.replace(`${ask.interaction_id}`, 'unknown');
+  expect((await send('POST', unknown, decision)).status).toBe(409);
   expect((await send('POST', path, decision)).status).toBe(204);
   expect((await send('POST', path, decision)).status).toBe(204);
   expect((await send('POST', path, { ...decision, decision_request_id: 'd2' })).status).toBe(409);
@@ -282,7 +284,12 @@ test('deleting a session stops a task even if another one is waiting for it', as
   await send('POST', '/__control/run', { steps: [step], repeat: 10_000 });
   const chat = await open('/chat', request());
   await chat.until('notice');
-  await send('POST', '/projects/p1/follow-ups', { request_id: 't2', content: 'And then?' });
+  for (const request_id of ['t2', 't3', 't4']) {
+    await send('POST', '/projects/p1/follow-ups', { request_id, content: 'And then?' });
+  }
+  await send('POST', '/projects/p1/follow-ups/t4/send-now');
+  const { items } = (await send('GET', '/projects/p1/follow-ups')).body;
+  expect(items.map((one: FollowUpRequest) => one.request_id)).toEqual(['t4', 't2', 't3']);
   await send('POST', '/chat/p1', { question: 'And then?', task_id: 't2', attaches: [] });
   expect((await send('DELETE', '/projects/p1/follow-ups/t2')).body.status).toBe('admitted');
   await send('DELETE', '/chat/p1');
@@ -305,16 +312,17 @@ async function upload(name: string, account?: string): Promise<string> {
 test('removed attachments are deleted, unless a message has them or they are elsewhere', async () => {
   const own = join(folder, 'own.txt');
   await writeFile(own, 'Mine');
-  const [sent = '', waiting = '', removed = ''] = await Promise.all(
-    ['a', 'b', 'c'].map((name) => upload(name)),
+  const [sent = '', next = '', waiting = '', removed = ''] = await Promise.all(
+    ['a', 'b', 'c', 'd'].map((name) => upload(name)),
   );
-  const foreign = await upload('d', '8');
+  const foreign = await upload('e', '8');
   const chat = await open('/chat', request({ attaches: [sent] }));
   await chat.until('confirmed');
+  await send('POST', '/chat/p1', { question: 'Next', task_id: 't3', attaches: [next] });
   const message = { request_id: 't2', content: 'Wait', attachment_paths: [waiting] };
   await send('POST', '/projects/p1/follow-ups', message);
 
-  const paths = [own, sent, waiting, foreign, dirname(removed), removed];
+  const paths = [own, sent, next, waiting, foreign, dirname(removed), removed];
   expect((await send('DELETE', '/files', { paths })).status).toBe(204);
   expect((await send('POST', '/files/missing', { paths })).body).toEqual({
     paths: [dirname(removed), removed],
@@ -323,6 +331,11 @@ test('removed attachments are deleted, unless a message has them or they are els
 });
 
 test('nothing that was said in a deleted Space stays behind', async () => {
+  const interrupted = request({ space_id: 's1', project_id: 'p0', run_id: 't0' });
+  await (await open('/chat', interrupted)).until('to_sub_tasks');
+  backend.close();
+  await start();
+
   const own = join(folder, 'own.txt');
   await writeFile(own, 'Mine');
   const attaches = [await upload('tea.txt'), own];

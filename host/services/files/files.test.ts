@@ -278,13 +278,16 @@ test('backups of changed and deleted files are found, oldest first', async () =>
   const backups = ['a.txt.20250102_000000.bak', 'a.txt.20240102_000000.bak', 'a.txt.2024.bak'];
   for (const name of [...backups, 'gone.txt.20240102_000000.bak']) await put(name, 'old');
   const outside = await put('a.txt', 'secret', home);
-  const found = await ask('review-list-backups', [changed, gone, outside]);
+  const goneOutside = join(home, 'gone.txt');
+  await put('gone.txt.20240102_000000.bak', 'secret', home);
+  const found = await ask('review-list-backups', [changed, gone, outside, goneOutside]);
   expect(
     found.map(({ backups, ...file }) => [file, backups.map(({ path }) => basename(path))]),
   ).toEqual([
     [{ path: changed, exists: true, size: 4 }, [backups[1], backups[0]]],
     [{ path: gone, exists: false, size: null }, ['gone.txt.20240102_000000.bak']],
     [{ path: outside, exists: false, size: null }, []],
+    [{ path: goneOutside, exists: false, size: null }, []],
   ]);
 });
 

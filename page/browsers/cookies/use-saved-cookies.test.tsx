@@ -4,20 +4,26 @@ import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
+import { groupCookies } from './cookie-groups.ts';
 import { useSavedCookies } from './use-saved-cookies.ts';
 
 const onChange = vi.fn();
 
 function Cookies() {
-  const { domains } = useSavedCookies(onChange);
-  return domains.map(({ domain }) => domain);
+  const { domains, removeGroup } = useSavedCookies(onChange);
+  return groupCookies(domains).map((group) => (
+    <button type="button" key={group.mainDomain} onClick={() => removeGroup(group)}>
+      {group.mainDomain}
+    </button>
+  ));
 }
 
-test('cookies that load after the open browser was found aren’t taken for new ones', async () => {
+test('cookies that load after the open browser was found aren’t new, and a site’s go with its subdomains’', async () => {
   const loading = heldAnswer();
   const services = startServices({
     'GET /browser/status': { is_open: true },
     'GET /browser/cookies': () => loading.promise,
+    'DELETE /browser/cookies/{domain}': { success: true },
   });
   const root = createRoot(document.body);
   root.render(
@@ -27,7 +33,8 @@ test('cookies that load after the open browser was found aren’t taken for new 
   );
   // An open browser is checked again and again.
   await vi.waitFor(() => expect(services.requestsTo('GET /browser/status')).toHaveLength(2));
-  const cookies = { success: true, domains: [{ domain: 'tea.test', cookie_count: 3 }] };
+  const domains = ['tea.test', 'www.tea.test'].map((domain) => ({ domain, cookie_count: 3 }));
+  const cookies = { success: true, domains };
   services.answer('GET /browser/cookies', cookies);
   loading.give(cookies);
   await vi.waitFor(() => expect(document.body.textContent).toBe('tea.test'));
@@ -40,5 +47,12 @@ test('cookies that load after the open browser was found aren’t taken for new 
   );
   await settle();
   expect(onChange).not.toHaveBeenCalled();
+
+  document.querySelector('button')?.click();
+  await vi.waitFor(() =>
+    expect(services.names.filter((name) => name.startsWith('DELETE'))).toEqual(
+      domains.map(({ domain }) => `DELETE /browser/cookies/${domain}`),
+    ),
+  );
   root.unmount();
 });

@@ -39,8 +39,11 @@ test.each<[Allowed['profile'], typeof READ, string, remotePolicy?: string]>([
   expect(outcome).toBe(expected);
 });
 
-test('an approval for the whole task covers the same action again, but no other', async () => {
-  const { ask, obtain } = openPermissions('request_approval', 'allow', 'run');
+test.each([
+  ['run', 2],
+  ['once', 3],
+])('scope "%s": an action, the same and another are %i questions', async (scope, questions) => {
+  const { ask, obtain } = openPermissions('request_approval', 'allow', scope);
   for (const key of ['a', 'a', 'b']) await obtain(RISKY, key);
-  expect(ask).toHaveBeenCalledTimes(2);
+  expect(ask).toHaveBeenCalledTimes(questions);
 });

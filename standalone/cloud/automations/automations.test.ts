@@ -22,11 +22,13 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-automations-'));
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   vi.setSystemTime('2026-03-10T08:59:00Z');
+  vi.stubEnv('TZ', 'Asia/Singapore');
   start();
 });
 afterEach(async () => {
   stop();
   vi.useRealTimers();
+  vi.unstubAllEnvs();
   await rm(folder, { recursive: true });
 });
 
