@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatRunRequest, FollowUpRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { pack } from '#documents/testing.ts';
@@ -190,8 +190,9 @@ test('an interrupted run is listed as such and can be resumed', async () => {
 });
 
 test("an account's agents stop when it leaves, and only they; they go on when it returns", async () => {
-  const question = 'Run `sleep 60` and run `echo tea`';
-  const anns = request({ user_id: 1, session_mode: 'single-agent', question });
+  const question = 'Run `echo tea > tea.txt; sleep 60` and run `echo tea`';
+  const space_root_path = await mkdtemp(join(folder, 'work-'));
+  const anns = request({ user_id: 1, session_mode: 'single-agent', question, space_root_path });
   const chat = await open('/chat', anns);
   await allow(chat);
   await open('/chat', request({ user_id: 2, project_id: 'p2', run_id: 't2' }));
@@ -199,7 +200,7 @@ test("an account's agents stop when it leaves, and only they; they go on when it
     const { runs } = (await send('GET', '/runs', undefined, { 'X-User-ID': account })).body;
     return runs.map(({ run_id, status }: StoredRun) => [run_id, status]);
   };
-  await chat.until('activate_toolkit');
+  await expect.poll(() => readdir(space_root_path)).toEqual(['tea.txt']);
   await send('POST', '/runs/interrupt', undefined, { 'X-User-ID': '1' });
   await expect.poll(() => listed('1')).toEqual([['t1', 'interrupted']]);
   expect(await listed('2')).toEqual([['t2', 'running']]);
@@ -207,9 +208,16 @@ test("an account's agents stop when it leaves, and only they; they go on when it
   await send('POST', '/runs/t1/resume', { request_id: 'r', reason: 'explicit_resume' });
   const resumed = await open('/chat', { ...anns, resume_request_id: 'r' });
   await allow(resumed);
-  const end = JSON.stringify(dataOf(await resumed.until('end'), 'end'));
+  const ended = await resumed.until('end');
+  expect(dataOf(ended, 'artifact_manifest').artifacts).toMatchObject([{ filename: 'tea.txt' }]);
+  const end = JSON.stringify(dataOf(ended, 'end'));
   expect(end).toContain('Interrupted: it may or may not have taken effect');
   expect(end).toContain('tea');
+
+  await send('POST', '/runs/interrupt', undefined, { 'X-User-ID': '2' });
+  await expect.poll(() => listed('2')).toEqual([['t2', 'interrupted']]);
+  await send('POST', '/runs/t2/cancel');
+  expect(await listed('2')).toEqual([['t2', 'cancelled']]);
 });
 
 test("a run whose result the user has seen isn't repeated after a crash", async () => {
@@ -227,7 +235,13 @@ test("a run whose result the user has seen isn't repeated after a crash", async 
 
 test('agents ask before they run a command, and each answer counts once', async () => {
   const question = 'Please run `echo hello > made.txt` in there';
-  const chat = await open('/chat', request({ session_mode: 'single-agent', question }));
+  const space_root_path = join(folder, 'work');
+  await mkdir(space_root_path);
+  await writeFile(join(space_root_path, 'made.txt'), 'HELLO\n');
+  const chat = await open(
+    '/chat',
+    request({ session_mode: 'single-agent', question, space_root_path }),
+  );
   const ask = dataOf(await chat.until('ask'), 'ask');
   const path = `/runs/t1/interactions/${ask.interaction_id}/decisions`;
   const decision = { decision_request_id: 'd1', decision: { decision: 'approved', scope: 'once' } };
@@ -236,11 +250,15 @@ test('agents ask before they run a command, and each answer counts once', async 
   ).toHaveLength(1);
   const unknown = path.replace(`${ask.interaction_id}`, 'unknown');
   expect((await send('POST', unknown, decision)).status).toBe(409);
+  await send('PUT', '/task/p1/take-control', { action: 'pause' });
   expect((await send('POST', path, decision)).status).toBe(204);
   expect((await send('POST', path, decision)).status).toBe(204);
   expect((await send('POST', path, { ...decision, decision_request_id: 'd2' })).status).toBe(409);
+  const { events } = (await send('GET', '/runs/t1/events')).body;
+  expect(events.at(-1).event_type).toBe('approval.decided');
+  await send('PUT', '/task/p1/take-control', { action: 'resume' });
   const { artifacts } = dataOf(await chat.until('artifact_manifest'), 'artifact_manifest');
-  expect(artifacts.map(({ filename }) => filename)).toContain('made.txt');
+  expect(artifacts).toMatchObject([{ filename: 'made.txt', changeType: 'modified' }]);
   chat.close();
 });
 
@@ -284,8 +302,11 @@ test('deleting a session stops a task even if another one is waiting for it', as
   await send('POST', '/__control/run', { steps: [step], repeat: 10_000 });
   const chat = await open('/chat', request());
   await chat.until('notice');
+  onTestFinished(() => void vi.useRealTimers());
   for (const request_id of ['t2', 't3', 't4']) {
     await send('POST', '/projects/p1/follow-ups', { request_id, content: 'And then?' });
+    // Waiting messages never expire.
+    vi.setSystemTime(Date.now() + 30 * 24 * 3_600_000);
   }
   await send('POST', '/projects/p1/follow-ups/t4/send-now');
   const { items } = (await send('GET', '/projects/p1/follow-ups')).body;
@@ -424,11 +445,10 @@ test('each Space has one folder, and only files inside it can be read', async ()
   await mkdir(root);
   await writeFile(join(folder, 'outside.txt'), 'secret');
   await symlink(join(folder, 'outside.txt'), join(root, 'link.txt'));
-  expect(
-    await send('POST', '/workspace/bind', { ...user, space_id: 's1', path: root }),
-  ).toMatchObject({
-    status: 200,
-  });
+  for (const _time of ['first', 'repeated']) {
+    const bound = await send('POST', '/workspace/bind', { ...user, space_id: 's1', path: root });
+    expect(bound.status).toBe(200);
+  }
   const again = await send('POST', '/workspace/bind', { ...user, space_id: 's2', path: root });
   expect([again.status, again.body.detail.code]).toEqual([
     409,
@@ -439,8 +459,12 @@ test('each Space has one folder, and only files inside it can be read', async ()
     const found = await send('GET', `/files/stream?${query}&path=${encodeURIComponent(path)}`);
     expect(found.status).toBe(404);
   }
+  const bob = { email: 'bob@example.test', space_id: 's3' };
+  await send('POST', '/workspace/scratch', bob);
   await send('POST', '/workspace/reconcile', { ...user, active_space_ids: ['s2'] });
   expect((await send('GET', `/workspace/current?${query}`)).body.bound).toBe(false);
+  const bobs = await send('GET', `/workspace/current?${new URLSearchParams(bob)}`);
+  expect(bobs.body.bound).toBe(true);
 });
 
 test('the journal of a finished run is sent completely and in order, and then the stream ends', async () => {

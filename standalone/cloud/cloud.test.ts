@@ -10,6 +10,7 @@ import { startCloud } from './server.ts';
 
 const PAGE = 'https://page.test';
 const ALICE = { email: 'alice@example.test', password: 'correct horse' };
+const BOB = { email: 'bob@example.test', password: 'battery staple' };
 
 let folder: string;
 let cloud: Awaited<ReturnType<typeof startCloud>>;
@@ -97,9 +98,20 @@ test('a Space and its sessions survive a crash, and only their owner can access 
   expect((await alice('GET', '/spaces/s1/projects')).body).toMatchObject([
     { id: 'p1', name: 'First', status: 'archived', metadata: { a: 1, c: 3 } },
   ]);
-  const bob = await signUp({ email: 'bob@example.test', password: 'battery staple' });
+  const bob = await signUp(BOB);
   expect((await bob('GET', '/spaces')).body).toEqual([]);
   expect((await bob('DELETE', '/spaces/s1')).status).toBe(404);
+});
+
+test("a user's models are nobody else's, and only one is preferred", async () => {
+  const [alice, bob] = [await signUp(), await signUp(BOB)];
+  for (const provider_name of ['openai', 'ollama']) {
+    await alice('POST', '/provider', { provider_name, api_key: 'sk-secret' });
+  }
+  await alice('POST', '/provider/prefer', { provider_id: 2 });
+  expect((await alice('GET', '/providers?prefer=true')).body.items).toMatchObject([{ id: 2 }]);
+  expect((await bob('GET', '/providers')).body.items).toEqual([]);
+  expect((await bob('PUT', '/provider/1', {})).status).toBe(404);
 });
 
 test('a deleted Space takes its sessions with it, and all that they stored', async () => {
@@ -124,6 +136,9 @@ test('a deleted Space takes its sessions with it, and all that they stored', asy
     upload.append('client_request_id', 'news');
     await alice('POST', '/chat/files/upload', upload);
   }
+  const another = { project_id: 'p1', task_id: 't2', question: 'And tomorrow?' };
+  const { body: deleted } = await alice('POST', '/chat/history', another);
+  await alice('DELETE', `/chat/history/${deleted.id}`);
   const picture = { api_task_id: 'p1', image_base64: btoa('A page') };
   await alice('POST', '/chat/snapshots', picture);
   expect(await readdir(join(folder, 'files'))).toHaveLength(2);
@@ -156,19 +171,25 @@ test('the history is grouped by session, and anyone with the link can play a ses
   });
   const steps = [{ step: 'confirmed', data: { question: 'Compare apps' } }];
   await alice('POST', '/chat/steps', { task_id: 't1', steps });
+  await alice('POST', '/chat/history', { ...run, project_id: 'p2', task_id: 't2' });
+  await alice('POST', '/chat/history', { ...run, task_id: 't3', question: 'And prices?' });
 
   expect((await alice('GET', '/chat/histories/grouped?include_tasks=true')).body).toMatchObject({
     projects: [
       {
         project_id: 'p1',
         project_name: 'Apps',
-        last_prompt: 'Compare apps',
+        last_prompt: 'And prices?',
         total_tokens: 40,
         total_completed_tasks: 1,
-        tasks: [{ task_id: 't1', id: history.id }],
+        tasks: [{ task_id: 't3' }, { task_id: 't1', id: history.id }],
       },
+      { project_id: 'p2' },
     ],
   });
+  const bob = await signUp(BOB);
+  expect((await bob('GET', '/chat/histories')).body.items).toEqual([]);
+  expect((await bob('POST', '/chat/share', { task_id: 't1' })).status).toBe(404);
   const { body: share } = await alice('POST', '/chat/share', { task_id: 't1' });
   const shared = `/api/v1/chat/share`;
   expect((await send('GET', `${shared}/info/${share.share_token}`)).body.question).toBe(

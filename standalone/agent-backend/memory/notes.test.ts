@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { MemoryEntry, MemoryEntryAction, MemoryScope } from '#api/memory.ts';
 import { Records } from '#disk/records.ts';
+import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { Notes } from './notes.ts';
+import { TaskMemory } from './task-memory.ts';
 
 const MINE: MemoryScope = { scope_type: 'user', scope_id: '7' };
 const BY_USER = { created_by: 'user', source_trust: 'user_confirmed', confirmed_by_user: true };
@@ -48,7 +50,10 @@ test('of two changes to the same version one succeeds, and the other reports a c
   expect(notes.edit(first.memory_id, edit)).toEqual(edited);
   expect(contents()).toEqual(['Green tea']);
 
+  const told = () => new TaskMemory(notes, plainRequest({ user_id: 7 })).brief().text;
+  expect(told()).toContain('Green tea');
   notes.changeSettings(MINE, { expected_revision: 0, use_enabled: false });
+  expect(told()).toBe('');
   expect(() => notes.changeSettings(MINE, { expected_revision: 0, capture_enabled: true })).toThrow(
     'changed in another window',
   );

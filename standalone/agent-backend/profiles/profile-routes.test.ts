@@ -46,10 +46,10 @@ const write = (draft: WorkspaceConfigurationDraft) =>
     body: { ...user, expected_version: draft.version, document: draft.document },
   } as never) as Promise<WorkspaceConfigurationDraft>;
 
-const permit = (profile_name: string) =>
+const permit = (profile_name: string, expected_revision = workspaces.profile('s1').revision) =>
   routes[`PUT ${PERMISSIONS}`]?.({
     parameters,
-    body: { profile_name, expected_revision: workspaces.profile('s1').revision },
+    body: { profile_name, expected_revision },
   } as never);
 
 test('a Space has the same permissions in its profile and next to the message box', async () => {
@@ -63,6 +63,7 @@ test('a Space has the same permissions in its profile and next to the message bo
   expect(workspaces.profile('s1').profile_name).toBe('auto_reviewer');
 
   await permit('read_only');
+  expect(() => permit('full_access', 1)).toThrow('changed meanwhile');
   // A window with an older profile must not restore its permissions.
   await expect(write(saved)).rejects.toMatchObject({ status: 409 });
   expect((await read()).document.spec.permissions.profile).toBe('request_approval');

@@ -13,6 +13,7 @@ import { nextRun } from './run-times.ts';
 
 const MINUTE = 60_000;
 const caller = { id: 1 } as Account;
+const other = { id: 2 } as Account;
 
 let folder: string;
 let records: Records;
@@ -34,7 +35,9 @@ afterEach(async () => {
 
 function start(): void {
   records = new Records(join(folder, 'records'));
-  automations = createAutomations(records, () => caller);
+  automations = createAutomations(records, ({ session_id }) =>
+    session_id === 'other' ? other : caller,
+  );
 }
 function stop(): void {
   automations.close();
@@ -70,7 +73,7 @@ const find = ({ id }: CloudTrigger): Promise<CloudTrigger> =>
   ask('GET /api/v1/trigger/{triggerId}', { triggerId: id });
 
 /** An open page, with the messages that it received. */
-function openPage({ takes = true } = {}) {
+function openPage({ takes = true, session_id = 'own' } = {}) {
   const begun: string[] = [];
   const page: PageSocket = {
     send(frame) {
@@ -81,7 +84,7 @@ function openPage({ takes = true } = {}) {
     },
     close() {},
   };
-  const subscription = automations.socket.subscribe({}, page, {});
+  const subscription = automations.socket.subscribe({ session_id }, page, {});
   return { begun, close: (code: number) => subscription?.closed?.(code) };
 }
 
@@ -128,6 +131,7 @@ test('a page that lost the connection gets the run when it reconnects, until it 
   await vi.advanceTimersByTimeAsync(2000);
   expect(forgetful.begun).toHaveLength(1);
   forgetful.close(1006);
+  expect(openPage({ session_id: 'other' }).begun).toEqual([]);
   expect(openPage().begun).toEqual(forgetful.begun);
   await vi.advanceTimersByTimeAsync(2 * MINUTE);
   expect(await statuses(daily)).toEqual(['pending']);
@@ -162,14 +166,15 @@ test('a run ends only once, and five failures in a row switch the automation off
   const hourly = await create({ custom_cron_expression: '0 * * * *' });
   const report = (status: string) =>
     ask('PUT /api/v1/execution/{executionId}', { executionId: begun.at(-1) }, { status });
-  for (let count = 1; count <= 5; count += 1) {
+  const ends = ['failed', 'completed', ...Array(5).fill('failed')];
+  for (const end of ends) {
     expect(await find(hourly)).toMatchObject({ status: 'active' });
     await vi.advanceTimersByTimeAsync(60 * MINUTE);
     await report('running');
-    await report('failed');
+    await report(end);
     await report('completed');
   }
-  expect(await statuses(hourly)).toEqual(Array(5).fill('failed'));
+  expect(await statuses(hourly)).toEqual(ends.toReversed());
   expect(await find(hourly)).toMatchObject({ status: 'inactive', last_execution_status: 'failed' });
 });
 
@@ -254,11 +259,16 @@ test('a webhook starts its automation, with the content of the request', async (
   expect(await post('{"order": "paid"}')).toBe(202);
   expect(page.begun).toHaveLength(1);
   expect(await post('{"order": "paid"}')).toBe(429);
-  await ask(
-    'PUT /api/v1/trigger/{triggerId}',
-    { triggerId: id },
-    { max_executions_per_hour: null },
-  );
+  const limit = (perDay: number | null) =>
+    ask(
+      'PUT /api/v1/trigger/{triggerId}',
+      { triggerId: id },
+      { max_executions_per_hour: null, max_executions_per_day: perDay },
+    );
+  await limit(1);
+  await vi.advanceTimersByTimeAsync(120 * MINUTE);
+  expect(await post('{"order": "paid"}')).toBe(429);
+  await limit(null);
   page.close(1001);
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(await post('{"order": "paid"}')).toBe(503);

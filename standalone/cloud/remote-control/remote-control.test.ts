@@ -174,7 +174,9 @@ test('a command goes to another page if the first one is suspended', async () =>
 
 test('an extended link stays valid, even after a restart of the service', async () => {
   register();
-  const link = await createLink('p1');
+  const [link, other] = [await createLink('p1'), await createLink('p2')];
+  const long = await ask('POST', `/${other.id}/extend`, { extend_seconds: 1e9 }, other.token);
+  expect(Date.parse(long.body.expires_at)).toBe(Date.now() + 7 * DAY_MS);
   await ask('POST', `/${link.id}/extend`, { extend_seconds: 86_400 }, link.token);
   remoteControl.restart();
   vi.advanceTimersByTime(DAY_MS);
