@@ -101,7 +101,13 @@ test('the next user of the computer sees nothing of the last one', async ({ quel
   await quelix.cloudIs('slow', '/api/v1/spaces');
   await quelix.reopen();
   const late = quelix.page.waitForResponse(/spaces$/);
-  await quelix.logOut();
+  const notice = quelix.page.getByText('Added 1 file');
+  await new Session(quelix.page).attach('plans.txt');
+  // It stays as long as the pointer is there.
+  await notice.hover();
+  await quelix.page.getByRole('button', { name: 'Account' }).press('Enter');
+  await quelix.page.getByRole('menuitem', { name: 'Log out' }).press('Enter');
+  await expect(notice).toBeHidden();
   await quelix.signUp('bob@example.test');
   await late;
   await quelix.expectInSpace('Untitled Space');

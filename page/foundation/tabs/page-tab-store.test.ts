@@ -153,13 +153,15 @@ describe('the preview', () => {
     expect(page.store().sessionPreviewByProject).toEqual({});
   });
 
-  test('is not shown to the next user', async () => {
+  test('is not shown to the next user, and its shells end', async () => {
     page.store().openBrowserPreview('news.example');
+    page.store().openPreviewTab('terminal');
     const { clearCachedUserData } = await import('../account/clear-user-data.ts');
     clearCachedUserData(7);
     expect(page.types()).toEqual([]);
+    expect(page.disposed).toHaveLength(1);
     page.store().setSessionPreviewProject('p');
-    expect(page.types()).toEqual(['browser']);
+    expect(page.types()).toEqual(['browser', 'terminal']);
   });
 
   test('opens with a tab to choose from, and keeps its tabs while closed', () => {

@@ -359,10 +359,20 @@ export const pageTabStore = createStore<PageTabStore>()(
 
 export const getPageTabStore = pageTabStore.getState;
 
-// The web pages in the last user's preview must not be loaded for the next one.
-registerUserCache(() =>
-  pageTabStore.setState({ sessionPreviewProjectId: null, workspaceChatDraftRequest: null }),
-);
+// The next user must neither load the web pages in the last one's preview, nor see marks of their work.
+registerUserCache(() => {
+  const { activeWorkspaceTab, unviewedTabs, filesUnviewedForProjects } = START;
+  pageTabStore.setState({
+    activeWorkspaceTab,
+    unviewedTabs,
+    filesUnviewedForProjects,
+    sessionPreviewProjectId: null,
+    workspaceChatDraftRequest: null,
+  });
+  // Nobody could see or stop what runs in them.
+  const previews = Object.values(getPageTabStore().sessionPreviewByProject);
+  disposePreviewTerminals(previews.flatMap(({ tabs }) => tabs));
+});
 
 export function usePageTabStore<Selected>(select: (state: PageTabStore) => Selected): Selected {
   return useStore(pageTabStore, select);
