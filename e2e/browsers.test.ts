@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { createServer, type IncomingMessage } from 'node:http';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { chromium, type Page } from '@playwright/test';
 import { findFreePort } from '#loopback/free-port.mjs';
@@ -9,23 +9,26 @@ import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { freePort } from '../tools/services.mjs';
 import { test as base, type DesktopApplication, expect } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
+import { Home } from './home.ts';
 import { Session } from './session.ts';
 import { SettingsScreen } from './settings-screen.ts';
 import { SignIn } from './sign-in.ts';
 
 interface Site {
   address: string;
-  visits: IncomingMessage['headers'][];
+  /** The cookies of each. */
+  visits: (string | undefined)[];
 }
 
-/** Signs in whoever asks for "/sign-in". */
+/** Whoever asks for "/sign-in/ann" is signed in as Ann. */
 const test = base.extend<{ site: Site }>({
   // biome-ignore lint/correctness/noEmptyPattern: the runner reads what is asked for from it.
   site: async ({}, use) => {
     const visits: Site['visits'] = [];
     const server = createServer(({ url, headers }, response) => {
-      if (url === '/') visits.push(headers);
-      if (url === '/sign-in') response.setHeader('Set-Cookie', 'who=ann; Max-Age=3600');
+      if (url !== '/favicon.ico') visits.push(headers.cookie);
+      const name = url?.match(/^\/sign-in\/(.+)/)?.[1];
+      if (name) response.setHeader('Set-Cookie', `who=${name}; Path=/; Max-Age=3600`);
       response.setHeader('Content-Type', 'text/html');
       response.end('<title>Shop</title>Welcome');
     });
@@ -91,7 +94,7 @@ test('agents are signed in where the user signed in for them', async ({ quelix, 
   await screen.expectNotice('Browser opened successfully for login');
   const login = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   const [window] = login.contexts()[0]?.pages() ?? [];
-  await window?.goto(`${site.address}sign-in`);
+  await window?.goto(`${site.address}sign-in/ann`);
   await expect(async () => {
     await screen.press('Refresh');
     await expect(quelix.page.getByText('1 Cookies')).toBeVisible({ timeout: 1000 });
@@ -104,28 +107,41 @@ test('agents are signed in where the user signed in for them', async ({ quelix, 
   await new FirstRun(quelix.page).expectOver();
   await session.say(`Open ${site.address}`);
   await session.expectToSee('Welcome');
-  expect(site.visits.map(({ cookie }) => cookie)).toEqual(['who=ann']);
+  expect(site.visits).toEqual([undefined, 'who=ann']);
 });
 
-test('where one user is signed in, the next one is nobody', async ({ quelix, site }) => {
+test('people who share a computer find their own work, and sites know them apart', async ({
+  quelix,
+  site,
+}) => {
+  const people = ['ann', 'bob', 'cem'];
   await quelix.start();
   await quelix.enter();
-  const { page } = quelix;
-  await visit(quelix, `${site.address}sign-in`);
-  await expectKnown(quelix, site, 'who=ann');
+  for (const name of people) {
+    if (name !== 'ann') {
+      await logOut(quelix.page);
+      await new SignIn(quelix.page).signUp(`${name}@example.test`, 'long enough');
+      await new FirstRun(quelix.page).expectOver();
+    }
+    await visit(quelix, `${site.address}sign-in/${name}`);
+    expect(site.visits.splice(0)).toEqual([undefined, undefined]);
+  }
 
-  await logOut(page);
-  await new SignIn(page).signUp('bob@example.test', 'long enough');
-  await new FirstRun(page).expectOver();
-  await expectKnown(quelix, site, undefined);
-
-  await logOut(page);
-  await new SignIn(page).logIn('ann@example.test', 'long enough');
-  await new FirstRun(page).expectOver();
   await quelix.close();
   await quelix.start();
-  await new FirstRun(quelix.page).expectOver();
-  await expectKnown(quelix, site, 'who=ann');
+  // Whoever was last is still signed in.
+  for (const name of people.reverse()) {
+    if (name !== 'cem') {
+      await logOut(quelix.page);
+      await new SignIn(quelix.page).logIn(`${name}@example.test`, 'long enough');
+    }
+    await new FirstRun(quelix.page).expectOver();
+    await visit(quelix, site.address);
+    expect(site.visits.splice(0)).toEqual([`who=${name}`, `who=${name}`]);
+    const home = new Home(quelix.page);
+    await home.open();
+    await home.expectSpaces('2 sessions');
+  }
 });
 
 /** Once as an agent, once as the user. */
@@ -140,16 +156,6 @@ async function visit({ page }: DesktopApplication, address: string): Promise<voi
       desktopApi.openPreviewView(place, url).on('loading-stopped', resolve);
     });
   }, address);
-}
-
-async function expectKnown(
-  quelix: DesktopApplication,
-  site: Site,
-  cookie: string | undefined,
-): Promise<void> {
-  site.visits.length = 0;
-  await visit(quelix, site.address);
-  expect(site.visits.map((headers) => headers.cookie)).toEqual([cookie, cookie]);
 }
 
 async function logOut(page: Page): Promise<void> {
