@@ -44,9 +44,9 @@ export function App() {
 
 /** Notices are for whoever was signed in when they came up, and not for the next user. */
 function useOwnNotices(): void {
-  const isSignedIn = useAuthStore(({ token }) => Boolean(token));
+  const userId = useAuthStore(({ token, user_id }) => (token ? user_id : null));
   // biome-ignore lint/correctness/useExhaustiveDependencies: those of the time before are dismissed.
-  useEffect(() => () => void toast.dismiss(), [isSignedIn]);
+  useEffect(() => () => void toast.dismiss(), [userId]);
 }
 
 /** Opens the session that a "quelix://" link shares. */

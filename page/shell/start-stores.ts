@@ -28,8 +28,6 @@ export function startStores(): void {
   startSending();
   markWrittenFiles();
   registerUserCache(async () => forgetSkills());
-  // They name the user's sessions and automations.
-  registerUserCache(() => toast.dismiss());
   registerUserCache(async () => (await loadActiveLinks()).revokeAllLinks());
   registerSourceCodeViewer(loadSourceCodeViewer);
   authStartupCheck();
