@@ -31,7 +31,11 @@ test('what was there before accounts were told apart belongs to the first one al
   running.closeAllConnections();
   await claimProfiles(folder, '8');
   await claimCookies(cookies, '8');
-  expect(await readdir(profilesOf(folder, '8'))).toEqual([]);
+  await expect(readdir(profilesOf(folder, '8'))).rejects.toThrow('ENOENT');
   await expect(readFile(cookiesOf(cookies, '8'))).rejects.toThrow('ENOENT');
-  expect(await readdir(folder)).toContain(busy);
+
+  await claimProfiles(folder, '7');
+  await claimCookies(cookies, '7');
+  expect(await readdir(profilesOf(folder, '7'))).toContain(busy);
+  expect(await readFile(cookiesOf(cookies, '7'), 'utf8')).toBe('saved');
 });

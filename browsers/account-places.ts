@@ -1,11 +1,14 @@
-import { mkdir, readdir, rename } from 'node:fs/promises';
-import { basename, dirname, join, parse } from 'node:path';
+import { link, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { dirname, join, parse } from 'node:path';
 import type { AccountId } from '#api/user.ts';
-import { accountFolderName, OWNED } from '#disk/folder-names.ts';
+import { accountFolderName } from '#disk/folder-names.ts';
+import { createWholeFile } from '#disk/whole-file.ts';
 import { answersOn } from './devtools.ts';
 
 /** Profiles from before accounts were told apart. */
 const UNOWNED_PROFILE = /^(?:automation|preview|pool-(\d+))$/;
+/** The file that names the account to which they belong. */
+const FIRST_ACCOUNT = 'first-account';
 
 /** Returns the folder with an account's browser profiles. */
 export function profilesOf(folder: string, account: AccountId): string {
@@ -20,13 +23,13 @@ export function cookiesOf(file: string, account: AccountId): string {
 
 /**
  * Gives the first account that signs in the profiles from before accounts were told apart. Browsers
- * that are still running keep theirs until that account's next start.
+ * that are still running keep theirs until that account asks again.
  */
 export async function claimProfiles(folder: string, account: string): Promise<void> {
+  if (!(await isFirst(folder, account))) return;
   const own = profilesOf(folder, account);
-  // Even if there is nothing to claim now, because it shows who was first.
-  await mkdir(own, { recursive: true, mode: 0o700 });
-  for (const name of await findUnowned(folder, own)) {
+  await mkdir(own, { recursive: true, mode: 0o700 }).catch(() => {});
+  for (const name of await readdir(folder).catch((): string[] => [])) {
     const [isProfile, port] = UNOWNED_PROFILE.exec(name) ?? [];
     if (!isProfile || (port && (await answersOn(Number(port))))) continue;
     // Fails if the account already has one, because an earlier version was used in between.
@@ -36,14 +39,16 @@ export async function claimProfiles(folder: string, account: string): Promise<vo
 
 /** Does the same for the saved cookies. Host and backend may both try. */
 export async function claimCookies(file: string, account: string): Promise<void> {
-  const own = cookiesOf(file, account);
-  const unowned = await findUnowned(dirname(file), own);
-  if (unowned.includes(basename(file))) await rename(file, own).catch(() => {});
+  if (!(await isFirst(dirname(file), account))) return;
+  // Unlike renaming, this also fails if the account already has some.
+  await link(file, cookiesOf(file, account))
+    .then(() => rm(file))
+    .catch(() => {});
 }
 
-/** Returns nothing if another account was here first: what is left isn't for this one. */
-async function findUnowned(folder: string, own: string): Promise<string[]> {
-  const names = await readdir(folder).catch((): string[] => []);
-  const others = names.filter((name) => name.includes(OWNED) && name !== basename(own));
-  return others.length > 0 ? [] : names;
+/** Whoever asks first stays the first. */
+async function isFirst(folder: string, account: string): Promise<boolean> {
+  const note = join(folder, FIRST_ACCOUNT);
+  const isNoted = await createWholeFile(note, account).catch(() => false);
+  return isNoted || (await readFile(note, 'utf8').catch(() => null)) === account;
 }

@@ -62,10 +62,13 @@ export function openPool({
     return lastSaving;
   }
 
-  /** Browsers from before they had owners belong to the first account that asks. */
+  /** What is from before accounts were told apart belongs to the first one that asks. */
   async function startFor(account: AccountId): Promise<void> {
     await start();
-    if (account === null || ownedBy(null, browsers).length === 0) return;
+    if (account === null) return;
+    await claimProfiles(profiles, account);
+    await claimCookies(programs.cookies, account);
+    if (ownedBy(null, browsers).length === 0) return;
     await change(browsers.map((browser) => ({ account, ...browser })));
   }
 
@@ -141,10 +144,6 @@ export function openPool({
     }
     let data: BrowserVersion;
     try {
-      if (account !== null) {
-        await claimProfiles(profiles, account);
-        await claimCookies(programs.cookies, account);
-      }
       const own = { ...programs, cookies: cookiesOf(programs.cookies, account) };
       const profile = join(profilesOf(profiles, account), `pool-${port}`);
       data = (await launchBrowser(own, port, profile)).version;

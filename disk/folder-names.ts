@@ -16,12 +16,9 @@ export function safeId(id: string): string {
   return safe;
 }
 
-/** The beginning of the names of what belongs to an account. */
-export const OWNED = 'account-';
-
 /** Separates what belongs to one account from the rest. */
 export function accountFolderName(account: AccountId): string {
-  return account === null ? 'signed-out' : `${OWNED}${safeId(account)}`;
+  return account === null ? 'signed-out' : `account-${safeId(account)}`;
 }
 
 /** What the application puts before the name of a pasted file: the time and an id. */

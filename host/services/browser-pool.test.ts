@@ -71,10 +71,14 @@ afterEach(async () => {
 async function startHost(): Promise<void> {
   lists = [];
   const notify = (_name: string, list: CdpBrowserEntry[]) => lists.push(list);
-  const context = { notify, log, folders: { browserPool: file, profiles: folder } };
+  const context = {
+    notify,
+    log,
+    folders: { browserPool: file, profiles: join(folder, 'profiles') },
+  };
   const service = createBrowserPool(context as unknown as ServiceContext, {
     ownPort: () => own,
-    programs: { browser: null, launcher: '', cookies: '' },
+    programs: { browser: null, launcher: '', cookies: join(folder, 'secure', 'cookies.json') },
     account: () => account,
   });
   await service.start();

@@ -6,7 +6,7 @@ import type { Service, ServiceContext } from './service.ts';
 
 /** Knows from the page who is signed in, and where that account's browsers keep what sites store. */
 export function createSignedInAccount(
-  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
+  { folders }: Pick<ServiceContext, 'folders'>,
   /** Ends what still runs for the former account. */
   onChanged: (former: AccountId) => void,
 ) {
@@ -16,8 +16,7 @@ export function createSignedInAccount(
   function claim(id: string): void {
     claimed = claimed
       .then(() => claimProfiles(folders.profiles, id))
-      .then(() => claimCookies(folders.browserCookies, id))
-      .catch((error) => log.warn(`[PROJECT BROWSER] Could not take over profiles: ${error}`));
+      .then(() => claimCookies(folders.browserCookies, id));
   }
 
   const operations: Service['operations'] = {

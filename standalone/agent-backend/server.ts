@@ -152,6 +152,21 @@ export function createBackend(environment: Environment, browserLauncher: string)
     configurations.remove(id);
   }
 
+  let lastAccount: AccountId = null;
+
+  /**
+   * Call this with the account of each request. Otherwise the next account would get what has no
+   * owner yet if this one never uses it.
+   */
+  function welcome(account: AccountId): void {
+    if (account === null || account === lastAccount) return;
+    lastAccount = account;
+    void ownConnectors.forTask(account);
+    void logins.of(account);
+    // The host has a pool of its own, with the same file.
+    if (environment.browserPort === null) void pool.list(account);
+  }
+
   const app = createService({
     origins,
     control: environment.isControlled
@@ -169,7 +184,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   app.use(requireAccess(origins, capability));
   app.use((context, next) => {
     journalFeed.open(context.req.header('authorization'));
-    ownConnectors.welcome(findAccount(context));
+    welcome(findAccount(context));
     return next();
   });
   app.get('/health', (context) => context.json({ status: 'ok' }));

@@ -43,13 +43,11 @@ test('each account has its own servers, whatever the others call theirs', async 
   expect(Object.keys((await read()).mcpServers)).toHaveLength(2);
 });
 
-test('servers without an owner go to the account that is signed in next, even if it never uses them', async () => {
+test('servers without an owner go to the first account that asks', async () => {
   await write({ mail: { command: 'old' }, broken: null });
   const connectors = new OwnConnectors(file);
-  connectors.welcome(null);
-  connectors.welcome('ann');
-  expect(await connectors.of('ben')).toEqual({});
   expect(await connectors.of('ann')).toEqual({ mail: { command: 'old' }, broken: {} });
+  expect(await connectors.of('ben')).toEqual({});
 
   const { theme, mcpServers } = await read();
   expect(theme).toBe('dark');

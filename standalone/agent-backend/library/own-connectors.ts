@@ -30,19 +30,8 @@ interface ConnectorsFile {
  */
 export class OwnConnectors {
   private readonly inTurn = createTurns();
-  private lastAccount: AccountId = null;
 
   constructor(private readonly file: string) {}
-
-  /**
-   * Call this with the account of each request. Otherwise the next account would get the servers
-   * without an owner if this one never uses its own.
-   */
-  welcome(account: AccountId): void {
-    if (account === null || account === this.lastAccount) return;
-    this.lastAccount = account;
-    void this.forTask(account);
-  }
 
   /** Tasks continue without connectors if the user has broken the file. */
   async forTask(account: AccountId): Promise<Record<string, McpServer>> {

@@ -26,19 +26,22 @@ function mailServer(KEY: string): McpServer {
   return { command: process.execPath, args, env: { KEY } };
 }
 
-test('agents use the MCP servers of their own account only', async () => {
+test('each account has its own MCP servers and cookies, and the first one those from before', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-accounts-'));
   await mkdir(join(folder, 'home'));
   // From before accounts were told apart.
   const mcpServers = { mail: mailServer("Ann's key") };
   await writeFile(join(folder, 'home/mcp.json'), JSON.stringify({ mcpServers }));
+  await writeFile(join(folder, 'cookies.json'), JSON.stringify([{ domain: 'shop.test' }]));
   const models = await startModelServer();
   const backend = await startBackend(folder);
 
   const send = async (account: number, method: string, path: string, body?: object) => {
     const headers = { ...PAGE_HEADERS, 'X-User-ID': String(account) };
     const sent = { method, headers, body: body && JSON.stringify(body) };
-    expect((await fetch(backend.address + path, sent)).ok).toBe(true);
+    const answer = await fetch(backend.address + path, sent);
+    expect(answer.ok).toBe(true);
+    return answer.text();
   };
   /** What the agents of the account get from their mail server. */
   const readMail = async (user_id: number) => {
@@ -52,12 +55,15 @@ test('agents use the MCP servers of their own account only', async () => {
     return textOf(messages?.findLast(({ role }) => role === 'tool'));
   };
 
+  // She signs in first, and uses none of it.
   await send(1, 'GET', '/skills');
+  expect(await send(2, 'GET', '/browser/cookies')).not.toContain('shop.test');
   expect(await readMail(2)).toContain('There is no tool mail__read');
   await send(2, 'POST', '/mcp/install', { name: 'mail', mcp: mailServer("Ben's key") });
   expect(await readMail(2)).toContain("Ben's key");
   const anns = await readMail(1);
   expect(anns).toContain("Ann's key");
+  expect(await send(1, 'GET', '/browser/cookies')).toContain('shop.test');
   await send(2, 'DELETE', '/mcp/mail');
   expect(await readMail(1)).toBe(anns);
 
