@@ -57,6 +57,8 @@ interface AgentTurn {
 }
 
 interface ToolCall {
+  /** The same when the call begins and when it ends. */
+  tool_call_id?: string;
   agent_id: string;
   agent_name: string;
   process_task_id: string;

@@ -257,8 +257,12 @@ test('agents ask before they run a command, and each answer counts once', async 
   const { events } = (await send('GET', '/runs/t1/events')).body;
   expect(events.at(-1).event_type).toBe('approval.decided');
   await send('PUT', '/task/p1/take-control', { action: 'resume' });
-  const { artifacts } = dataOf(await chat.until('artifact_manifest'), 'artifact_manifest');
+  const steps = await chat.until('artifact_manifest');
+  const { artifacts } = dataOf(steps, 'artifact_manifest');
   expect(artifacts).toMatchObject([{ filename: 'made.txt', changeType: 'modified' }]);
+  const { tool_call_id } = dataOf(steps, 'activate_toolkit');
+  expect(tool_call_id).toBeTruthy();
+  expect(dataOf(steps, 'deactivate_toolkit')).toMatchObject({ tool_call_id });
   chat.close();
 });
 

@@ -50,6 +50,8 @@ export class Appearance {
         }),
     };
     const call = {
+      // Not the model's own id: some models begin anew with every answer.
+      tool_call_id: randomUUID(),
       agent_id: this.agent.id,
       agent_name,
       process_task_id,

@@ -99,6 +99,20 @@ test('what the user answered, started and attached is there after a reload', () 
   expect(open.task.messages[0]?.attaches).toEqual(RECORD.attaches);
 });
 
+test('of two calls at once, each gets its own output', () => {
+  const transcript = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 5)) transcript.takeLive(step, data, 1000);
+  const tell = (step: StepName, tool_call_id: string, message: string) =>
+    transcript.takeLive(step, { ...call, tool_call_id, message }, 1000);
+  for (const id of ['1', '2', '3']) tell('activate_toolkit', id, `cat ${id}`);
+  tell('deactivate_toolkit', '2', 'Sencha');
+  const { taskAssigning, taskRunning } = transcript.task;
+  for (const subtask of [taskAssigning[0]?.tasks[0], taskRunning[0]]) {
+    const messages = subtask?.toolkits?.map(({ message }) => message);
+    expect(messages).toEqual(['cat 1', 'cat 2\nSencha', 'cat 3']);
+  }
+});
+
 test('an option that was chosen on another device is shown as the answer', () => {
   const transcript = new Transcript(RECORD);
   const options = [

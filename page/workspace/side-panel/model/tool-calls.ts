@@ -1,7 +1,8 @@
 import { translate } from '#page/foundation/texts/translation.ts';
+import type { CallEvents, PairSign } from '#page/run-engine/chat/tool-calls.ts';
 import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
 import { isInProgressStatus } from '../../timeline/run-status.ts';
-import { groupToolCalls, type PairSign } from '../../timeline/runs/group-tool-calls.ts';
+import { groupToolCalls } from '../../timeline/runs/tool-invocation.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
 import type { SessionRun } from './session-runs.ts';
@@ -63,7 +64,7 @@ export function skillCallKind({
   return undefined;
 }
 
-function toSessionToolCall(nodes: [ActivityNode, ...ActivityNode[]]): SessionToolCall {
+function toSessionToolCall(nodes: CallEvents<ActivityNode>): SessionToolCall {
   const [{ toolCallId, eventId, toolkitName, methodName, toolName, title, runId }] = nodes;
   const inputs = nodes.filter(isOpen).map(toolCallNodeText);
   const outputs = nodes.filter((node) => !isOpen(node)).map(toolCallNodeText);

@@ -1,10 +1,10 @@
+import { type CallEvents, type PairSign, ToolCalls } from '#page/run-engine/chat/tool-calls.ts';
 import { normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
 import { isChatStep } from '#page/run-engine/events/event-types.ts';
 import type { ActivityNode, NoticeNode } from '#page/run-engine/events/timeline/node.ts';
 import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
 import { isInProgressStatus } from '../run-status.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
-import type { PairSign } from './group-tool-calls.ts';
 import { isSettled } from './merge-activities.ts';
 import type { RunNodes } from './node-changes.ts';
 
@@ -47,6 +47,20 @@ export function isToolNode(node: RunNodes[number]): node is ActivityNode {
   return (
     node.kind === 'activity' && (node.activityType === 'tool' || node.activityType === 'terminal')
   );
+}
+
+/** Groups a run's tool events by call, keyed by the call's first event. */
+export function groupToolCalls(
+  events: Iterable<ActivityNode>,
+  readSign: (event: ActivityNode) => PairSign | null,
+): Map<ActivityNode, CallEvents<ActivityNode>> {
+  const calls = new ToolCalls<ActivityNode>('oldest');
+  const groups = new Map<ActivityNode, CallEvents<ActivityNode>>();
+  for (const event of events) {
+    const call = calls.add(event, event.toolCallId || readSign(event));
+    if (call.length === 1) groups.set(event, call);
+  }
+  return groups;
 }
 
 /** In the chat's steps, a call begins by activating its toolkit and ends by deactivating it. */

@@ -3,10 +3,10 @@ import type {
   NoticeNode,
   TimelineNode,
 } from '#page/run-engine/events/timeline/node.ts';
-import { groupToolCalls } from './group-tool-calls.ts';
 import type { RunNodes } from './node-changes.ts';
 import {
   buildToolInvocation,
+  groupToolCalls,
   isToolNode,
   readToolkitSign,
   type ToolInvocation,

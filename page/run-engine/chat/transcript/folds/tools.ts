@@ -14,17 +14,11 @@ export const toolFolds: Folds<
   'activate_toolkit' | 'deactivate_toolkit' | 'terminal' | 'write_file'
 > = {
   activate_toolkit(task, _data, given) {
-    const { step, subtaskId, toolkit, method, message, agents, index } = readCall(task, given);
-    const entry: ToolkitEntry = {
-      toolkitId: step.key,
-      toolkitName: toolkit,
-      toolkitMethods: method,
-      message,
-      toolkitStatus: 'running',
-    };
+    const { step, subtaskId, call, agents, index } = readCall(task, given);
+    const { toolkitName: toolkit, toolkitMethods: method, message } = call;
     const start = ({ toolkits = [] }: Subtask): Partial<Subtask> => ({
       status: 'running',
-      toolkits: [...toolkits, entry],
+      toolkits: [...toolkits, call],
     });
     const isListed = task.taskRunning.some(({ id }) => id === subtaskId);
     const isCounted = isListed && toolkit && method;
@@ -40,12 +34,15 @@ export const toolFolds: Folds<
   },
 
   deactivate_toolkit(task, _data, given) {
-    const { step, subtaskId, toolkit, method, message, agents, index } = readCall(task, given);
+    const { step, subtaskId, call, agents, index } = readCall(task, given);
+    const { toolkitName: toolkit, toolkitMethods: method, message } = call;
+    const hasId = step.data.tool_call_id !== undefined;
     const isSameCall = (one: ToolkitEntry) =>
       // First, because most calls of a long run have ended.
       one.toolkitStatus === 'running' &&
-      one.toolkitName === toolkit &&
-      one.toolkitMethods === method;
+      (hasId
+        ? one.toolkitId === call.toolkitId
+        : one.toolkitName === toolkit && one.toolkitMethods === method);
     const complete = (one: ToolkitEntry): Partial<ToolkitEntry> => ({
       message: `${one.message}\n${message}`.trim(),
       toolkitStatus: 'completed',
@@ -62,14 +59,9 @@ export const toolFolds: Folds<
         message && {
           taskRunning: changeById(task.taskRunning, subtaskId, ({ toolkits = [] }) => {
             const last = toolkits.findLastIndex(isSameCall);
-            if (last >= 0) return { toolkits: changeAt(toolkits, last, complete) };
-            const entry: ToolkitEntry = {
-              toolkitName: toolkit,
-              toolkitMethods: method,
-              message,
-              toolkitStatus: 'completed',
+            return {
+              toolkits: last < 0 ? [...toolkits, call] : changeAt(toolkits, last, complete),
             };
-            return { toolkits: [...toolkits, entry] };
           }),
         }),
     };
@@ -100,14 +92,14 @@ function readCall(task: ChatTask, given: RunStep) {
   const step = normalizeToolkitStep(given);
   const data = step.data as ToolCall;
   const subtaskId = resolveEventSubtaskId(task, data.agent_name, data.process_task_id);
-  return {
-    step,
-    subtaskId,
-    toolkit: data.toolkit_name ?? '',
-    method: data.method_name ?? '',
+  const call: ToolkitEntry = {
+    toolkitId: data.tool_call_id ?? step.key,
+    toolkitName: data.toolkit_name ?? '',
+    toolkitMethods: data.method_name ?? '',
     message: data.message ?? '',
-    ...findCaller(task, subtaskId, data),
+    toolkitStatus: step.step === 'activate_toolkit' ? 'running' : 'completed',
   };
+  return { step, subtaskId, call, ...findCaller(task, subtaskId, data) };
 }
 
 /** The agent that calls a tool. One that works alone may never have been announced. */

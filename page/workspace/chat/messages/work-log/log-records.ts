@@ -17,7 +17,6 @@ export interface ToolItem {
   method: string;
   /** Consecutive calls with the same key are merged into one line. */
   foldKey?: string;
-  detail: string;
   input: string;
   output: string;
   status: WorkStatus;
@@ -31,8 +30,6 @@ export interface MessageItem {
   text: string;
   source: 'reasoning' | 'notice' | 'toolkit_message';
   running: boolean;
-  /** Identifies the call that the text describes. */
-  pairKey?: string;
 }
 
 export interface HumanInputItem {
@@ -66,11 +63,7 @@ interface Block {
 export interface PreparationBlock extends Block {
   kind: 'preparation';
 }
-/** One turn of an agent. */
-export interface ActionBlock extends Block {
-  kind: 'action';
-}
-/** An agent's turns, shown as one. */
+/** What an agent did in a row, or altogether if it works alone. */
 export interface AgentGroup extends Block {
   kind: 'agent-group';
   doneToolCount: number;

@@ -19,10 +19,6 @@ export function getSearchProviderLabel(toolkit: string, method: string): string 
   return token.includes('google') ? 'Google' : undefined;
 }
 
-export function getToolPairKey(toolkit: string, method: string): string {
-  return `${toolkit}::${method}`;
-}
-
 /** Consecutive calls with the same key are merged into one line. Undefined for unnamed tools. */
 export function getToolFoldKey(toolkit: string, method: string): string | undefined {
   const [tool, action] = [normalizeToolToken(toolkit), normalizeToolToken(method)];

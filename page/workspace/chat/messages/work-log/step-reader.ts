@@ -1,147 +1,98 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
+import { type CallEvents, type PairSign, ToolCalls } from '#page/run-engine/chat/tool-calls.ts';
 import { isAskHumanTool } from '#page/run-engine/chat/tool-names.ts';
 import { toDisplayText } from '#page/run-engine/chat/transcript/folds/step-text.ts';
 import type {
-  ActionBlock,
+  AgentGroup,
   MessageItem,
   PreparationBlock,
-  ToolItem,
+  ShownBlock,
   WorkLogEntry,
   WorkLogItem,
 } from './log-records.ts';
 import {
   formatToolTitle,
   getToolFoldKey,
-  getToolPairKey,
   isNarrationText,
   isPreparationEntry,
 } from './log-text.ts';
 
+/** Where the items of a call are. */
+interface Place {
+  id: number;
+  items: WorkLogItem[];
+  start: number;
+}
+
 /**
- * Turns the agents' steps into blocks. Continues where it left off if the log has only grown.
- * Changed items are replaced rather than mutated, so that unchanged ones can be recognised.
+ * Turns the agents' steps into blocks. A single agent gets one group; in a workforce, each uninterrupted turn is
+ * a group. Continues where it left off if the log has only grown.
  */
 export class StepReader {
   private entries: WorkLogEntry[] = [];
   private isSingle = false;
-  private actions: ActionBlock[] = [];
+  private calls = new ToolCalls<WorkLogEntry>('newest');
+  private places = new Map<CallEvents<WorkLogEntry>, Place>();
   private preparation: PreparationBlock | undefined;
+  private groups: AgentGroup[] = [];
+  private latest: AgentGroup | undefined;
 
-  /** The returned blocks belong to the reader and change with the next call. */
-  read(entries: WorkLogEntry[], isSingle: boolean): (PreparationBlock | ActionBlock)[] {
+  /** Items about which nothing is new stay the same objects. */
+  read(entries: WorkLogEntry[], isSingle: boolean): ShownBlock[] {
     if (isSingle !== this.isSingle || !isContinuedBy(this.entries, entries)) {
-      this.entries = [];
-      this.actions = [];
-      this.preparation = undefined;
-      this.isSingle = isSingle;
+      // Starts over.
+      Object.assign(this, new StepReader(), { isSingle });
     }
-    for (let index = this.entries.length; index < entries.length; index++) {
-      const source = entries[index];
-      if (source) this.readEntry(source, index);
-    }
+    for (const source of entries.slice(this.entries.length)) this.readStep(source);
     this.entries = entries;
 
-    const blocks = this.preparation ? [this.preparation, ...this.actions] : this.actions;
-    // Only the last block can still be running.
-    for (const block of blocks.slice(0, -1)) block.status = 'done';
-    return blocks;
+    const { preparation, groups } = this;
+    // Only what was done last can still be going on.
+    const last = this.latest ?? preparation;
+    const shown = <Block extends ShownBlock>(block: Block): Block => ({
+      ...block,
+      items: [...block.items],
+      status: block === last ? 'running' : 'done',
+    });
+    const shownGroups = groups.map((group): AgentGroup => {
+      const tools = group.items.filter((item) => item.kind === 'tool');
+      const doneToolCount = tools.filter(({ status }) => status === 'done').length;
+      return { ...shown(group), doneToolCount, totalToolCount: tools.length };
+    });
+    return preparation ? [shown(preparation), ...shownGroups] : shownGroups;
   }
 
-  private beginBlock({ agentId, agentType, agentName }: WorkLogEntry): ActionBlock {
-    const id = `b-${this.actions.length + (this.preparation ? 1 : 0)}-${agentId}`;
-    const block: ActionBlock = {
-      kind: 'action',
-      id,
-      agentId,
-      agentType,
-      agentName,
-      items: [],
-      status: 'running',
-    };
-    this.actions.push(block);
-    return block;
-  }
-
-  private blockOf(source: WorkLogEntry): ActionBlock {
-    const current = this.actions.at(-1);
-    return current?.agentId === source.agentId ? current : this.beginBlock(source);
-  }
-
-  private readEntry(source: WorkLogEntry, index: number): void {
-    const { step, data } = source.entry;
-    const call = readCall(data);
-    const addMessage = (
-      block: ActionBlock,
-      text: string,
-      message: Omit<MessageItem, 'kind' | 'text'>,
-    ) => text && block.items.push({ kind: 'message', text, ...message });
-
-    if (isPreparationEntry(source.entry)) {
-      this.preparation ??= newPreparation(this.isSingle);
-      const { preparation } = this;
-      if (step === 'activate_toolkit') {
-        const rowTitle = `${source.agentName} · ${call.toolkit}`;
-        preparation.items.push(newToolItem(`t-prep-${index}`, rowTitle, call));
-      } else {
-        finishCall([preparation], call);
-      }
+  private readStep(source: WorkLogEntry): void {
+    const steps = this.calls.add(source, readSign(source));
+    const known = this.places.get(steps);
+    const id = known?.id ?? this.places.size;
+    const shown = readItems(steps, id);
+    if (known) {
+      known.items.splice(known.start, shown.length, ...shown);
       return;
     }
+    if (shown.length === 0 && source.entry.step !== 'activate_agent') return;
+    const { items } = this.blockOf(source);
+    this.places.set(steps, { id, items, start: items.length });
+    items.push(...shown);
+  }
 
-    switch (step) {
-      case 'activate_agent':
-        addMessage(this.beginBlock(source), call.text, {
-          id: `m-${index}`,
-          source: 'reasoning',
-          running: false,
-        });
-        return;
-      case 'deactivate_agent': {
-        const turn = this.actions.findLast(({ agentId }) => agentId === source.agentId);
-        if (turn) turn.status = 'done';
-        return;
-      }
-      case 'notice': {
-        const text = noticeText(data);
-        if (text) {
-          addMessage(this.blockOf(source), text, {
-            id: `m-${index}`,
-            source: 'notice',
-            running: false,
-          });
-        }
-        return;
-      }
-      case 'activate_toolkit': {
-        const isNotice = call.toolkit.toLowerCase() === 'notice';
-        if (!call.text && (isNotice || !call.method)) return;
-        const block = this.blockOf(source);
-        if (isNotice) {
-          addMessage(block, call.text, { id: `m-${index}`, source: 'notice', running: false });
-          return;
-        }
-        if (!call.isAskHuman && isNarrationText(call.text)) {
-          addMessage(block, call.text, {
-            id: `m-${index}-narr`,
-            source: 'toolkit_message',
-            running: true,
-            pairKey: getToolPairKey(call.toolkit, call.method),
-          });
-        }
-        const rowTitle = formatToolTitle(call.toolkit, call.method);
-        block.items.push(newToolItem(`t-${index}`, rowTitle, call));
-        return;
-      }
-      case 'deactivate_toolkit': {
-        const own = this.actions.filter(({ agentId }) => agentId === source.agentId);
-        const block = finishCall(own, call);
-        const pairKey = getToolPairKey(call.toolkit, call.method);
-        const isNarration = (item: WorkLogItem): item is MessageItem =>
-          item.kind === 'message' && item.running && item.pairKey === pairKey;
-        if (block) changeLast(block.items, isNarration, () => ({ running: false }));
-      }
+  private blockOf(source: WorkLogEntry): ShownBlock {
+    const { groups, isSingle } = this;
+    if (isPreparationEntry(source.entry)) {
+      this.preparation ??= newPreparation(isSingle);
+      return this.preparation;
     }
+    const { agentId } = source;
+    const known = isSingle ? groups.find((group) => group.agentId === agentId) : groups.at(-1);
+    if (known?.agentId === agentId) {
+      this.latest = known;
+      return known;
+    }
+    this.latest = newGroup(source, isSingle ? '' : `${groups.length}-`);
+    groups.push(this.latest);
+    return this.latest;
   }
 }
 
@@ -152,20 +103,6 @@ function isContinuedBy(known: WorkLogEntry[], entries: WorkLogEntry[]): boolean 
   });
 }
 
-interface Call {
-  toolkit: string;
-  method: string;
-  text: string;
-  isAskHuman: boolean;
-}
-
-function readCall({ toolkit_name, method_name, message }: AgentLogEntry['data']): Call {
-  const toolkit = toDisplayText(toolkit_name).trim() || translate('chat.timeline-tool');
-  const method = toDisplayText(method_name).trim();
-  const isAskHuman = isAskHumanTool(toolkit, method);
-  return { toolkit, method, text: toDisplayText(message).trim(), isAskHuman };
-}
-
 function newPreparation(isSingle: boolean): PreparationBlock {
   return {
     kind: 'preparation',
@@ -174,65 +111,93 @@ function newPreparation(isSingle: boolean): PreparationBlock {
     agentType: '__prep__',
     agentName: translate(isSingle ? 'chat.preparing-agent' : 'chat.preparing-agents'),
     items: [],
-    status: 'running',
-  };
-}
-
-function newToolItem(id: string, rowTitle: string, call: Call): ToolItem {
-  const input = call.isAskHuman ? '' : call.text;
-  return {
-    kind: 'tool',
-    id,
-    rowTitle,
-    toolkitName: call.toolkit,
-    method: call.method,
-    foldKey: getToolFoldKey(call.toolkit, call.method),
-    detail: input,
-    input,
-    output: '',
-    status: 'running',
-  };
-}
-
-/** Finishes the latest matching call that is still running. Returns the block that contains it. */
-function finishCall<Kind extends { items: WorkLogItem[] }>(
-  blocks: Kind[],
-  call: Call,
-): Kind | undefined {
-  const matches = (item: WorkLogItem): item is ToolItem =>
-    item.kind === 'tool' &&
-    item.status === 'running' &&
-    item.toolkitName === call.toolkit &&
-    item.method === call.method;
-  const finish = ({ output, detail }: ToolItem): Partial<ToolItem> => ({
     status: 'done',
-    ...(!call.isAskHuman && {
-      output: joinParagraphs(output, call.text),
-      detail: joinParagraphs(detail, call.text),
-    }),
-  });
-  return blocks.findLast(({ items }) => changeLast(items, matches, finish));
+  };
 }
 
-/** Returns whether there was a matching item. */
-function changeLast<Item extends WorkLogItem>(
-  items: WorkLogItem[],
-  matches: (item: WorkLogItem) => item is Item,
-  change: (item: Item) => Partial<Item>,
-): boolean {
-  const index = items.findLastIndex(matches);
-  const item = items[index];
-  if (!item || !matches(item)) return false;
-  items[index] = { ...item, ...change(item) };
-  return true;
+function newGroup({ agentId, agentType, agentName }: WorkLogEntry, turn: string): AgentGroup {
+  return {
+    kind: 'agent-group',
+    id: `group-${turn}${agentId}`,
+    agentId,
+    agentType,
+    agentName,
+    items: [],
+    status: 'done',
+    doneToolCount: 0,
+    totalToolCount: 0,
+  };
 }
 
-function joinParagraphs(...parts: string[]): string {
-  return parts.filter(Boolean).join('\n\n').trim();
+/** Agents are prepared by one call for another. */
+function readSign({ agentId, entry }: WorkLogEntry): string | PairSign | null {
+  const { step, data } = entry;
+  if (step !== 'activate_toolkit' && step !== 'deactivate_toolkit') return null;
+  if (typeof data.tool_call_id === 'string') return data.tool_call_id;
+  const { toolkit, method } = readNames(data);
+  const caller = isPreparationEntry(entry) ? '' : agentId;
+  return { kind: `${caller}:${toolkit}:${method}`, isBegin: step === 'activate_toolkit' };
+}
+
+function readItems(
+  [{ entry, agentName }, ...ends]: CallEvents<WorkLogEntry>,
+  id: number,
+): WorkLogItem[] {
+  const { step, data } = entry;
+  const text = textOf(data);
+  if (step === 'activate_agent') return say(text, 'reasoning', id);
+  if (step === 'notice') return say(noticeText(data), 'notice', id);
+  if (step !== 'activate_toolkit') return [];
+
+  const { toolkit, method } = readNames(data);
+  if (toolkit.toLowerCase() === 'notice') return say(text, 'notice', id);
+  if (!text && !method) return [];
+  const isPreparation = isPreparationEntry(entry);
+  const isAskHuman = isAskHumanTool(toolkit, method);
+  const isRunning = ends.length === 0;
+  const isNarrated = !isPreparation && !isAskHuman && isNarrationText(text);
+  return [
+    ...(isNarrated ? say(text, 'toolkit_message', id, isRunning) : []),
+    {
+      kind: 'tool',
+      id: `t-${id}`,
+      rowTitle: isPreparation ? `${agentName} · ${toolkit}` : formatToolTitle(toolkit, method),
+      toolkitName: toolkit,
+      method,
+      foldKey: getToolFoldKey(toolkit, method),
+      input: isAskHuman ? '' : text,
+      output: isAskHuman ? '' : joinTexts('\n\n', ...ends.map((end) => textOf(end.entry.data))),
+      status: isRunning ? 'running' : 'done',
+    },
+  ];
+}
+
+function say(
+  text: string,
+  source: MessageItem['source'],
+  id: number,
+  running = false,
+): MessageItem[] {
+  return text ? [{ kind: 'message', id: `m-${id}`, text, source, running }] : [];
+}
+
+function readNames({ toolkit_name, method_name }: AgentLogEntry['data']) {
+  return {
+    toolkit: toDisplayText(toolkit_name).trim() || translate('chat.timeline-tool'),
+    method: toDisplayText(method_name).trim(),
+  };
+}
+
+function textOf({ message }: AgentLogEntry['data']): string {
+  return toDisplayText(message).trim();
 }
 
 function noticeText(data: AgentLogEntry['data']): string {
   const title = toDisplayText(data.title ?? data.message_title).trim();
   const body = toDisplayText(data.notice ?? data.message_description ?? data.message).trim();
-  return [title, body].filter(Boolean).join(' · ');
+  return joinTexts(' · ', title, body);
+}
+
+function joinTexts(separator: string, ...texts: string[]): string {
+  return texts.filter(Boolean).join(separator);
 }

@@ -60,6 +60,15 @@ test.each<[string, AgentLogEntry[], string[]]>([
     ['Shell · Run [ls>] running', 'Shell · Run [pwd>/home] done'],
   ],
   [
+    'gives each call its own output, whichever ends first',
+    [
+      entry('activate_toolkit', { ...call('Shell', 'run', 'cat tea'), tool_call_id: '1' }),
+      entry('activate_toolkit', { ...call('Shell', 'run', 'cat coffee'), tool_call_id: '2' }),
+      entry('deactivate_toolkit', { ...call('Shell', 'run', 'Sencha'), tool_call_id: '1' }),
+    ],
+    ['Shell · Run [cat tea>Sencha] done', 'Shell · Run [cat coffee>] running'],
+  ],
+  [
     'leaves all as it is when nothing runs that could end',
     [entry('activate_agent'), entry('deactivate_toolkit', call('Shell', 'run', 'late'))],
     [],
@@ -102,8 +111,7 @@ test.each<[string, AgentLogEntry[], string[]]>([
     ['notice Sources · Three found'],
   ],
 ])('the work log %s', (_, log, items) => {
-  const blocks = new StepReader().read(flattenAgentLogs([agent('A', ...log)]), false);
-  expect(blocks.flatMap((block) => block.items.map(summarize))).toEqual(items);
+  expect(build([agent('A', ...log)]).flatMap((block) => block.items.map(summarize))).toEqual(items);
 });
 
 test("continues a growing log, and keeps the items that haven't changed", () => {
@@ -112,7 +120,6 @@ test("continues a growing log, and keeps the items that haven't changed", () => 
     entry('activate_toolkit', call('Shell', 'run', 'Count the open orders'), 2),
     entry('activate_toolkit', call('Shell', 'list', 'ls'), 3),
     entry('deactivate_toolkit', call('Shell', 'run', '12'), 4),
-    entry('deactivate_agent', {}, 5),
   ];
   const reader = new StepReader();
   const read = (steps: AgentLogEntry[], name = 'A') =>

@@ -3,7 +3,6 @@ import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import type {
-  ActionBlock,
   AgentGroup,
   PreparationBlock,
   RepeatedToolItem,
@@ -25,7 +24,7 @@ export function buildAgentWorkLog(
 ): ShownBlock[] {
   const isSingle = sessionMode === 'single-agent';
   const blocks = reader.read(flattenAgentLogs(taskAssigning), isSingle);
-  return attachHumanInputs(groupWorkLogBlocks(blocks, isSingle), messages);
+  return attachHumanInputs(blocks, messages);
 }
 
 /** Sorted by position in the run if every entry has one; otherwise agent by agent. */
@@ -37,41 +36,6 @@ export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
   const placeOf = ({ entry }: WorkLogEntry) => entry.timelineSequence ?? 0;
   const isOrdered = entries.every((one) => Number.isInteger(placeOf(one)) && placeOf(one) > 0);
   return isOrdered ? entries.sort((one, other) => placeOf(one) - placeOf(other)) : entries;
-}
-
-/** A single agent gets one group. In a workforce, each uninterrupted turn is a group. */
-function groupWorkLogBlocks(
-  blocks: (PreparationBlock | ActionBlock)[],
-  isSingle: boolean,
-): ShownBlock[] {
-  const groups: AgentGroup[] = [];
-  for (const block of blocks) {
-    if (block.kind === 'preparation') continue;
-    const candidate = isSingle
-      ? groups.find(({ agentId }) => agentId === block.agentId)
-      : groups.at(-1);
-    if (candidate?.agentId === block.agentId) {
-      candidate.items.push(...block.items);
-      if (block.status === 'running') candidate.status = 'running';
-      continue;
-    }
-    groups.push({
-      ...block,
-      kind: 'agent-group',
-      id: `group-${isSingle ? block.agentId : block.id}`,
-      items: [...block.items],
-      doneToolCount: 0,
-      totalToolCount: 0,
-    });
-  }
-  for (const group of groups) {
-    const tools = group.items.filter((item) => item.kind === 'tool');
-    group.totalToolCount = tools.length;
-    group.doneToolCount = tools.filter(({ status }) => status === 'done').length;
-  }
-  const preparation = blocks.find((block) => block.kind === 'preparation');
-  if (!preparation) return groups;
-  return [{ ...preparation, items: [...preparation.items] }, ...groups];
 }
 
 /** Merges consecutive calls of the same tool into one item. */
