@@ -280,18 +280,20 @@ test('questions are asked one by one, and an answer counts once', async () => {
   expect(texts().slice(-2)).toEqual(['agent: ask: b?', 'user: no']);
 });
 
-test('an approval that nobody gave in time makes room for the next question', async () => {
-  const stream = await start();
-  await stream.send('confirmed', { question: QUESTION });
-  await stream.send('ask', { interaction_id: 'a', interaction_type: 'approval', agent: 'one' });
-  await stream.send('ask', { interaction_id: 'b', interaction_type: 'question', agent: 'two' });
-  const runId = services.chat.getState().activeTaskId ?? '';
-  const payload = { interaction_id: 'a' };
-  const expired = { project_id: PROJECT, event_type: 'approval.expired_rejected', payload };
-  const [event] = journalOf(runId, [expired]);
-  await services.lastStream(`/runs/${runId}/stream`).write(runEventMessage(event));
-  expect(services.task().activeAsk).toBe('two');
-});
+test.each(['approval.expired_rejected', 'approval.canceled', 'interaction.canceled'])(
+  'a question that was closed by "%s" makes room for the next one',
+  async (event_type) => {
+    const stream = await start();
+    await stream.send('confirmed', { question: QUESTION });
+    await stream.send('ask', { interaction_id: 'a', interaction_type: 'approval', agent: 'one' });
+    await stream.send('ask', { interaction_id: 'b', interaction_type: 'question', agent: 'two' });
+    const runId = services.chat.getState().activeTaskId ?? '';
+    const payload = { interaction_id: 'a' };
+    const [event] = journalOf(runId, [{ project_id: PROJECT, event_type, payload }]);
+    await services.lastStream(`/runs/${runId}/stream`).write(runEventMessage(event));
+    expect(services.task().activeAsk).toBe('two');
+  },
+);
 
 test('a run that fails can be left at once', async () => {
   const stopHearing = onRunReport('executionChanged', () => new Promise(() => {}));

@@ -3,13 +3,13 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import type { ChatMessage } from '../chat/task/task-types.ts';
 import { changeTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
+import { INTERACTION_STATUS_MAP } from '../events/event-types.ts';
 import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
 import { asRecord } from '../json-value.ts';
 import { Refusal } from './refusal.ts';
 
 /** The journal is a moment behind the answer. */
 const TOLD_AFTER_MS = 300;
-const ANSWERED = ['approval.decided', 'interaction.resolved'];
 
 /** A question gets one answer. */
 const questionsBeingAnswered = new Set<string>();
@@ -79,7 +79,8 @@ export async function findAnswerInJournal(
   const unread = await readJournalPage(runId, lastReadSequence(runId)).catch(() => null);
   return [...journalAfter(runId, 0), ...(unread?.events ?? [])].find(
     ({ event_type, payload }) =>
-      ANSWERED.includes(event_type) && asRecord(payload).interaction_id === id,
+      INTERACTION_STATUS_MAP.get(event_type) === 'resolved' &&
+      asRecord(payload).interaction_id === id,
   )?.payload;
 }
 

@@ -61,6 +61,24 @@ export const RUN_EVENT_STATUS_MAP: ReadonlyMap<string, RunStatus> = new Map([
   ['approval.decided', 'interrupted'],
   ['approval.expired_rejected', 'interrupted'],
   ['approval.cancelled', 'interrupted'],
+  ['approval.canceled', 'interrupted'],
+]);
+
+export type InteractionStatus = 'requested' | 'resolved' | 'expired' | 'cancelled';
+
+/** What becomes of a question or request for approval with each of these events. */
+export const INTERACTION_STATUS_MAP: ReadonlyMap<string, InteractionStatus> = new Map([
+  ['interaction.requested', 'requested'],
+  ['approval.requested', 'requested'],
+  ['interaction.resolved', 'resolved'],
+  ['approval.decided', 'resolved'],
+  ['interaction.expired', 'expired'],
+  ['approval.expired', 'expired'],
+  ['approval.expired_rejected', 'expired'],
+  ['interaction.cancelled', 'cancelled'],
+  ['interaction.canceled', 'cancelled'],
+  ['approval.cancelled', 'cancelled'],
+  ['approval.canceled', 'cancelled'],
 ]);
 
 const RECEIPT_EVENT_TYPES = new Set([

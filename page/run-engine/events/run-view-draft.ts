@@ -1,6 +1,6 @@
 import { readManifest, readUpload } from './artifacts.ts';
 import type { EventIds } from './event-ids.ts';
-import { RUN_EVENT_STATUS_MAP } from './event-types.ts';
+import { INTERACTION_STATUS_MAP, RUN_EVENT_STATUS_MAP } from './event-types.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
 import type { ProjectedArtifact, RunSummary, RunView } from './run-view.ts';
 
@@ -161,11 +161,10 @@ function nextSummary(event: CanonicalRunEvent, run: RunSummary | undefined): Run
   };
 }
 
-const ANSWERS = new Set(['interaction.resolved', 'approval.decided']);
-
 function nextStatus(event: CanonicalRunEvent, run: RunSummary | undefined): RunSummary['status'] {
   const { eventType, payload, legacyStep } = event;
-  if (ANSWERS.has(eventType) && payload.continued_attempt === true) return 'running';
+  if (INTERACTION_STATUS_MAP.get(eventType) === 'resolved' && payload.continued_attempt === true)
+    return 'running';
   const reported =
     RUN_EVENT_STATUS_MAP.get(eventType) ?? (legacyStep === 'end' ? 'completed' : null);
   if (!run) return reported ?? 'running';

@@ -1,6 +1,6 @@
 import type { RunEvent } from '#api/run-stream.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { RUN_LIFECYCLE_STATUS_MAP } from '../../events/event-types.ts';
+import { INTERACTION_STATUS_MAP, RUN_LIFECYCLE_STATUS_MAP } from '../../events/event-types.ts';
 import { stepTimestampMs } from '../../events/run-event.ts';
 import { asRecord } from '../../json-value.ts';
 import type { RunStep } from '../transcript/run-step.ts';
@@ -11,20 +11,15 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
   const payload = asRecord(event.payload);
   const at = stepTimestampMs(created_at) ?? Date.now();
 
+  const outcome = INTERACTION_STATUS_MAP.get(type) ?? 'requested';
+  if (outcome !== 'requested') {
+    const { interaction_id } = payload;
+    // A question that has expired or was cancelled is closed without an answer.
+    const data = outcome === 'resolved' ? payload : { interaction_id };
+    return interaction_id ? { step: 'human_reply', data, at } : null;
+  }
+
   switch (type) {
-    case 'approval.decided':
-    case 'interaction.resolved':
-      if (typeof payload.interaction_id !== 'string') return null;
-      return { step: 'human_reply', data: payload, at };
-    case 'approval.expired':
-    case 'approval.expired_rejected':
-    case 'approval.cancelled':
-    case 'interaction.expired':
-    case 'interaction.cancelled': {
-      // Nobody waits for the answer any more.
-      const { interaction_id } = payload;
-      return interaction_id ? { step: 'human_reply', data: { interaction_id }, at } : null;
-    }
     case 'run.failed': {
       const { message } = payload;
       const hasMessage = typeof message === 'string' && message.trim() !== '';

@@ -1,12 +1,48 @@
 import { isRecord } from '#api/json.ts';
 import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import { humanizeEventName, read, readIn } from '../timeline/text.ts';
-import type {
-  InteractionDetails,
-  InteractionField,
-  InteractionOption,
-  RuleMatcher,
-} from './record.ts';
+
+/** What an answer needs to know, as of the latest event. */
+export interface InteractionDetails {
+  readonly version?: number;
+  readonly approvalId?: string;
+  readonly actionDigest?: string;
+  readonly title?: string;
+  readonly prompt?: string;
+  readonly agent?: string;
+  readonly operation?: string;
+  readonly expiresAt?: string | number | null;
+  readonly deadlineAt?: string | number | null;
+  readonly allowedScopes?: readonly string[];
+  readonly targetResources?: readonly string[];
+  readonly displayArguments?: Readonly<Record<string, unknown>>;
+  readonly ruleMatcher?: RuleMatcher | null;
+  readonly options?: readonly InteractionOption[];
+  readonly fields?: readonly InteractionField[];
+}
+
+interface RuleMatcher {
+  readonly actionPattern: string | null;
+  readonly resourcePattern: string | null;
+  readonly matcherKind: string | null;
+}
+
+interface InteractionOption {
+  readonly id: string;
+  readonly label: string;
+  readonly value: unknown;
+  readonly description?: string;
+}
+
+interface InteractionField {
+  readonly id: string;
+  readonly label: string;
+  readonly type?: string;
+  readonly required: boolean;
+  readonly description?: string;
+  readonly placeholder?: string;
+  readonly options?: readonly InteractionOption[];
+}
 
 /**
  * The records that may contain a request's fields, in order of precedence: the event's own data, its

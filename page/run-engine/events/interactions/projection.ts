@@ -1,13 +1,45 @@
 import { jsonBytes } from '../../json-value.ts';
+import { INTERACTION_STATUS_MAP, type InteractionStatus } from '../event-types.ts';
 import type { CanonicalRunEvent } from '../run-event.ts';
-import type { InteractionDetails, InteractionRecord } from './record.ts';
-import { type InteractionUpdate, toInteractionUpdate } from './update.ts';
+import { readIn } from '../timeline/text.ts';
+import { type InteractionDetails, placesOf, readDetails } from './details.ts';
 
 /** The interactions of a project's runs. Immutable, and replaced only when something changes. */
 export interface InteractionProjection {
   readonly projectId: string;
   /** In the order in which they were asked. */
   readonly interactionById: ReadonlyMap<string, InteractionRecord>;
+}
+
+/** An agent's question or request for approval, and its outcome. */
+interface InteractionRecord extends InteractionDetails {
+  readonly interactionId: string;
+  readonly interactionType: string;
+  /** All but "requested" are final. */
+  readonly status: InteractionStatus;
+  readonly projectId: string;
+  readonly runId: string;
+  /** From here to `requestedAt`: the event that asked or, until it arrives, the first event. */
+  readonly sequence: number;
+  readonly cloudCursor: number | null;
+  readonly requestEventId?: string;
+  readonly requestEventType?: string;
+  readonly requestedAt?: string;
+  /** From here on: the newest event. */
+  readonly lastSequence: number;
+  readonly lastCloudCursor: number | null;
+  readonly lastEventId: string;
+  readonly updatedAt: string;
+}
+
+/** What one event says about an interaction. */
+interface InteractionUpdate {
+  event: CanonicalRunEvent;
+  status: InteractionStatus;
+  /** A reply may not say which question it answers. */
+  interactionId?: string;
+  interactionType?: string;
+  details: InteractionDetails;
 }
 
 /** Collects interactions until they are published. */
@@ -62,6 +94,36 @@ export class InteractionDraft {
 
 export function interactionRecordBytes(record: InteractionRecord): number {
   return jsonBytes(record) + record.interactionId.length * 4 + 64;
+}
+
+const STATUS_BY_STEP = new Map<string, InteractionStatus>([
+  ['ask', 'requested'],
+  ['human_reply', 'resolved'],
+]);
+
+/** Returns null for an event that isn't about an interaction. */
+function toInteractionUpdate(event: CanonicalRunEvent): InteractionUpdate | null {
+  const { eventType, legacyStep, runId, eventId } = event;
+  const step = legacyStep || eventType.replace(/^legacy\./, '');
+  const status = INTERACTION_STATUS_MAP.get(eventType) ?? STATUS_BY_STEP.get(step);
+  if (!status) return null;
+
+  const places = placesOf(event.payload);
+  const details = readDetails(places);
+  const isApproval = eventType.startsWith('approval.') || details.approvalId !== undefined;
+  const isRequest = status === 'requested';
+  return {
+    event,
+    status,
+    interactionId:
+      readIn(places, 'interaction_id', 'interactionId') ??
+      details.approvalId ??
+      (isRequest ? `legacy:${runId}:${eventId}` : undefined),
+    interactionType:
+      readIn(places, 'interaction_type', 'interactionType') ??
+      (isApproval ? 'approval' : isRequest ? 'question' : undefined),
+    details,
+  };
 }
 
 function isOver({ status }: InteractionRecord): boolean {

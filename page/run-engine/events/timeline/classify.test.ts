@@ -59,6 +59,8 @@ test.each<[Happening, object | null]>([
     event('approval.decided', { decision: { option_id: 'a', selected_ids: ['a', 2, ' '] } }),
     { interactionType: 'approval', status: 'responded', responseOptionIds: ['a', '2'] },
   ],
+  [event('interaction.canceled', { interaction_id: 'i' }), { status: 'cancelled' }],
+  [event('approval.expired', { approval_id: 'i' }), { status: 'expired' }],
 
   // Plans and steps
   [
@@ -112,7 +114,6 @@ test.each<[Happening, object | null]>([
     { path: 'a.md', operation: 'created' },
   ],
   [event('artifact.deleted', { name: 'a.md' }), { path: 'a.md', operation: 'deleted' }],
-  [event('approval.expired'), { kind: 'unknown' }],
 ])('%o is shown as %o', (happening, expected) => {
   const node = nodeOf(happening);
   if (expected) expect(node).toMatchObject(expected);

@@ -1,6 +1,7 @@
 import type { JsonRecord } from '../../json-value.ts';
 import {
   HIDDEN_LEGACY_STEPS,
+  INTERACTION_STATUS_MAP,
   isChatStep,
   isReceipt,
   NOTICE_STEP_SEVERITY,
@@ -12,14 +13,7 @@ import { buildActivity } from './activity.ts';
 import { buildArtifact } from './artifact.ts';
 import { buildInteraction, interactionIdOf } from './interaction.ts';
 import { buildMessage } from './message.ts';
-import type {
-  ActivityType,
-  InteractionNodeStatus,
-  NodeBase,
-  RunStatusNode,
-  TimelineNode,
-  UnknownNode,
-} from './node.ts';
+import type { ActivityType, NodeBase, RunStatusNode, TimelineNode, UnknownNode } from './node.ts';
 import { buildNotice, buildWriterNotice } from './notice.ts';
 import { buildPlan } from './plan.ts';
 import { parseSemanticEnvelope } from './semantic-envelope.ts';
@@ -61,10 +55,6 @@ function baseOf(event: CanonicalRunEvent): NodeBase {
 
 type Build = (base: NodeBase, data: JsonRecord) => TimelineNode | null;
 
-const asInteraction =
-  (status: InteractionNodeStatus): Build =>
-  (base, data) =>
-    buildInteraction(base, data, status);
 const asActivity =
   (type: ActivityType): Build =>
   (base, data) =>
@@ -80,14 +70,6 @@ const BY_TYPE = new Map<string, Build>([
   ['message.created', (base, data) => buildMessage(base, data)],
   ['message.delta', (base, data) => buildMessage(base, data)],
   ['message.completed', (base, data) => buildMessage(base, data)],
-  ['interaction.requested', asInteraction('requested')],
-  ['approval.requested', asInteraction('requested')],
-  ['interaction.resolved', asInteraction('responded')],
-  ['approval.decided', asInteraction('responded')],
-  ['interaction.expired', asInteraction('expired')],
-  ['approval.expired_rejected', asInteraction('expired')],
-  ['interaction.cancelled', asInteraction('cancelled')],
-  ['approval.cancelled', asInteraction('cancelled')],
   ['plan.created', buildPlan],
   ['plan.updated', buildPlan],
   ['plan.revised', buildPlan],
@@ -118,6 +100,8 @@ function buildCanonicalTimelineNode(base: NodeBase, data: JsonRecord): TimelineN
   const { eventType } = base;
   const status = RUN_LIFECYCLE_STATUS_MAP.get(eventType);
   if (status) return buildRunStatus(base, data, status);
+  const outcome = INTERACTION_STATUS_MAP.get(eventType);
+  if (outcome) return buildInteraction(base, data, outcome === 'resolved' ? 'responded' : outcome);
   const dot = eventType.indexOf('.');
   const build = BY_TYPE.get(eventType) ?? BY_FAMILY.get(eventType.slice(0, Math.max(dot, 0)));
   return build?.(base, data) ?? null;
