@@ -1,6 +1,7 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, type JsonRecord, stringOf } from '../json-value.ts';
-import type { ArtifactAssetRef, ProjectedArtifact } from './run-view.ts';
+import { readAssetRef } from '../chat/files/changed-files.ts';
+import { type JsonRecord, stringOf } from '../json-value.ts';
+import type { ProjectedArtifact } from './run-view.ts';
 
 type Artifacts = readonly ProjectedArtifact[];
 
@@ -30,17 +31,8 @@ export function readManifest(payload: JsonRecord, known: Artifacts, runId: strin
 
 /** Adds the details of an upload to a run's files. */
 export function readUpload(payload: JsonRecord, known: Artifacts): Artifacts {
-  const reference = asRecord(payload.asset_ref);
-  const key = stringOf(reference.key);
-  if (!key) return known;
-  const assetRef: ArtifactAssetRef = {
-    key,
-    chatFileId: numberOf(reference.chat_file_id),
-    bucket: stringOf(reference.bucket),
-    filename: stringOf(reference.filename),
-    size: numberOf(reference.size),
-    contentType: stringOf(reference.content_type),
-  };
+  const assetRef = readAssetRef(payload.asset_ref);
+  if (!assetRef) return known;
   return known.map((artifact) =>
     artifact.artifactId === payload.artifact_id ? { ...artifact, assetRef } : artifact,
   );

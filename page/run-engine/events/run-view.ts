@@ -1,3 +1,4 @@
+import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
 import { EventIds } from './event-ids.ts';
 import type { RunOrigin, RunStatus } from './event-types.ts';
 
@@ -50,17 +51,8 @@ export interface ProjectedArtifact {
   readonly modifiedAt: number | null;
   readonly uploadPolicy: string | null;
   readonly localPathAvailable: boolean;
-  readonly assetRef?: ArtifactAssetRef;
-}
-
-/** Where the cloud stores it. */
-export interface ArtifactAssetRef {
-  readonly key: string;
-  readonly chatFileId?: number;
-  readonly bucket?: string;
-  readonly filename?: string;
-  readonly size?: number;
-  readonly contentType?: string;
+  /** Where the cloud stores it. */
+  readonly assetRef?: AssetRef;
 }
 
 /** A service's description of a project's runs. */

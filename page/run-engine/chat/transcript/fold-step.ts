@@ -2,7 +2,6 @@ import type { StepName } from '#api/run-stream.ts';
 import { asRecord } from '../../json-value.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { agentFolds } from './folds/agents.ts';
-import type { Folds } from './folds/fold-types.ts';
 import { saidBy } from './folds/messages.ts';
 import { planFolds } from './folds/plan.ts';
 import { questionFolds } from './folds/questions.ts';
@@ -11,7 +10,7 @@ import { runFolds } from './folds/run-turns.ts';
 import { stepDisplayText } from './folds/step-text.ts';
 import { todoFolds } from './folds/todos.ts';
 import { toolFolds } from './folds/tools.ts';
-import type { RunStep } from './run-step.ts';
+import type { Folds, RunStep } from './run-step.ts';
 
 const folds: Partial<Folds> & typeof runFolds = {
   ...runFolds,

@@ -1,5 +1,6 @@
-import type { StepName } from '#api/run-stream.ts';
+import type { StepData, StepName } from '#api/run-stream.ts';
 import { asRecord } from '../../json-value.ts';
+import type { ChatTask } from '../task/task-types.ts';
 
 /** Things that happen to a run without a step in its chat stream. */
 export type RunTurn = 'attempt:begun' | 'attempt:ended' | 'files:found';
@@ -15,6 +16,17 @@ export interface RunStep {
   /** Grows with every step of its run, so that the work of several agents can be put in order. */
   order: number;
 }
+
+/** The fields that a step has by its contract. Any of them may be missing. */
+export type Given<Name extends StepName> = Partial<Extract<StepData[Name], object>>;
+
+/**
+ * What a step changes in its task. It sees nothing else, so that the same steps always make the same
+ * task. The step itself comes too, for those whose data may be a bare text.
+ */
+export type Folds<Names extends StepName = StepName> = {
+  [Name in Names]: (task: ChatTask, data: Given<Name>, step: RunStep) => Partial<ChatTask>;
+};
 
 /** Returns the interaction that a question's key names, or undefined if the question came without an id. */
 export function interactionIdOfAsk(key: string): string | undefined {

@@ -7,12 +7,11 @@ import type {
   SubtaskStatus,
   TaskAgent,
 } from '../../task/task-types.ts';
-import type { RunStep } from '../run-step.ts';
+import type { Folds, RunStep } from '../run-step.ts';
 import { agentDisplayName } from './agent-names.ts';
-import type { Folds } from './fold-types.ts';
 import { saidBy } from './messages.ts';
 import { beginWork } from './plan.ts';
-import { logEntry, normalizeToolkitStep } from './tool-step.ts';
+import { logEntry, normalizeToolkitStep } from './tools.ts';
 
 /** They run the workforce and do no work of their own. */
 export const HIDDEN_AGENTS = [

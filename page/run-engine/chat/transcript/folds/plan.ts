@@ -1,5 +1,5 @@
 import type { ChatMessage, ChatTask, Subtask } from '../../task/task-types.ts';
-import type { Folds } from './fold-types.ts';
+import type { Folds } from '../run-step.ts';
 import { saidBy } from './messages.ts';
 
 /** The editor offers a line to add a subtask. */

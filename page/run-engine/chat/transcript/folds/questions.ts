@@ -1,6 +1,6 @@
 import { optionsOf } from '../../task/interaction-options.ts';
 import type { ChatMessage, ChatTask, InteractionRequest } from '../../task/task-types.ts';
-import type { Folds } from './fold-types.ts';
+import type { Folds } from '../run-step.ts';
 import { answeredBy, saidBy } from './messages.ts';
 import { stepDisplayText } from './step-text.ts';
 

@@ -4,11 +4,11 @@ import { readAssetRef, readManifest } from '../../files/changed-files.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeSubtask, closeSubtasks } from '../../task/subtasks.ts';
 import type { ChatTask, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
-import type { Folds } from './fold-types.ts';
+import type { Folds } from '../run-step.ts';
 import { answeredBy, failedBy, saidBy } from './messages.ts';
 import { hasNotes } from './plan.ts';
 import { endStepText } from './step-text.ts';
-import { logEntry } from './tool-step.ts';
+import { logEntry } from './tools.ts';
 
 /** Of the context, in characters. */
 const DEFAULT_MAX_LENGTH = 100_000;

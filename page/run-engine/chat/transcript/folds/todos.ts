@@ -1,8 +1,8 @@
 import type { Todo } from '#api/run-stream.ts';
 import { changeAt } from '../../task/subtasks.ts';
 import type { Subtask, SubtaskStatus, TaskAgent } from '../../task/task-types.ts';
+import type { Folds } from '../run-step.ts';
 import { SINGLE_AGENT_NAME } from './agent-names.ts';
-import type { Folds } from './fold-types.ts';
 
 const STATUS: Partial<Record<Todo['status'], SubtaskStatus>> = {
   completed: 'completed',

@@ -1,12 +1,24 @@
+import type { StepName } from '#api/run-stream.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
-import { resolveEventSubtaskId } from '../../task/event-subtask.ts';
-import { changeAt, changeById, changeSubtask, holdsSubtask } from '../../task/subtasks.ts';
-import type { ChatTask, Subtask, TaskAgent, ToolkitEntry } from '../../task/task-types.ts';
-import type { RunStep } from '../run-step.ts';
+import { asRecord, type JsonRecord } from '../../../json-value.ts';
+import {
+  changeAt,
+  changeById,
+  changeSubtask,
+  holdsSubtask,
+  resolveEventSubtaskId,
+} from '../../task/subtasks.ts';
+import type {
+  AgentLogEntry,
+  ChatTask,
+  Subtask,
+  TaskAgent,
+  ToolkitEntry,
+} from '../../task/task-types.ts';
+import type { Folds, Given, RunStep } from '../run-step.ts';
 import { isSingleAgentName, lastPart } from './agent-names.ts';
-import type { Folds, Given } from './fold-types.ts';
+import { toDisplayText } from './step-text.ts';
 import { newSingleAgent } from './todos.ts';
-import { logEntry, normalizeToolkitStep } from './tool-step.ts';
 
 type ToolCall = Given<'activate_toolkit'> & { assignee_id?: string };
 
@@ -143,4 +155,23 @@ function visitedUrl(toolkit: string, method: string, message: string): string {
   } catch {
     return '';
   }
+}
+
+/** A tool's message as the user should read it: without the call's own syntax. */
+export function normalizeToolkitStep(step: RunStep): RunStep & { data: JsonRecord } {
+  const data = asRecord(step.data);
+  const given = typeof data.toolkit_name === 'string' ? data.toolkit_name : '';
+  const toolkit = given.includes('Search ') ? 'Search Toolkit' : data.toolkit_name;
+  let message = toDisplayText(data.message);
+  if (toolkit === 'Note Taking Toolkit') {
+    message = message.replace(/content='|', update=(False|True)/g, '');
+  }
+  if (data.method_name === 'scrape' && message.includes("url='")) {
+    message = message.replaceAll("url='", '').slice(0, -1);
+  }
+  return { ...step, data: { ...data, toolkit_name: toolkit, message } };
+}
+
+export function logEntry({ step, data, order }: RunStep): AgentLogEntry {
+  return { step: step as StepName, data: asRecord(data), timelineSequence: order };
 }

@@ -28,7 +28,7 @@ function projectedArtifactToFile(artifact: ProjectedArtifact): TaskFileEntry {
     modifiedAt: artifact.modifiedAt ?? undefined,
     uploadPolicy: policy === 'agent_generated' || policy === 'metadata_only' ? policy : undefined,
     localPathAvailable,
-    assetRef: assetRef as TaskFileEntry['assetRef'],
+    assetRef,
     isRemote: !localPathAvailable && assetRef !== undefined,
   };
 }
