@@ -1,43 +1,29 @@
-import { isRecord } from '#api/json.ts';
-import { readAssetRef } from '../chat/files/changed-files.ts';
-import { type JsonRecord, stringOf } from '../json-value.ts';
-import type { ProjectedArtifact } from './run-view.ts';
+import { normalizeArtifactList, readAssetRef } from '../chat/files/changed-files.ts';
+import type { TaskFileEntry } from '../chat/task/task-types.ts';
+import { asRecord, type JsonRecord } from '../json-value.ts';
 
-type Artifacts = readonly ProjectedArtifact[];
+type Files = readonly TaskFileEntry[];
 
 /** Reads a run's files from its manifest and keeps the details of earlier uploads. */
-export function readManifest(payload: JsonRecord, known: Artifacts, runId: string): Artifacts {
-  const listed = Array.isArray(payload.artifacts) ? payload.artifacts.filter(isRecord) : [];
-  return listed.flatMap((item) => {
-    const relativePath = stringOf(item.relativePath) ?? '';
-    const name = stringOf(item.filename) || relativePath.split('/').findLast(Boolean);
-    if (!relativePath || !name) return [];
-    const artifactId = stringOf(item.artifact_id) || `${runId}:${relativePath}`;
-    const assetRef = known.find((one) => one.artifactId === artifactId)?.assetRef;
-    return {
-      artifactId,
-      runId,
-      name,
-      relativePath,
-      changeType: item.changeType === 'generated' ? 'generated' : 'changed',
-      size: numberOf(item.size) ?? null,
-      modifiedAt: numberOf(item.modifiedAt) ?? null,
-      uploadPolicy: stringOf(item.uploadPolicy) ?? null,
-      localPathAvailable: item.localPathAvailable === true,
-      ...(assetRef && { assetRef }),
-    };
+export function readManifest(payload: JsonRecord, known: Files, runId: string): Files {
+  const listed = Array.isArray(payload.artifacts) ? payload.artifacts : [];
+  // The run may be another device's, whose paths mean nothing here.
+  const files = normalizeArtifactList(listed.map((item) => ({ ...asRecord(item), path: '' })));
+  return files.flatMap((file) => {
+    if (!file.relativePath) return [];
+    const artifactId = file.artifactId ?? `${runId}:${file.relativePath}`;
+    const upload = known.find((one) => one.artifactId === artifactId)?.assetRef;
+    return withUpload({ ...file, artifactId }, upload ?? file.assetRef);
   });
 }
 
 /** Adds the details of an upload to a run's files. */
-export function readUpload(payload: JsonRecord, known: Artifacts): Artifacts {
-  const assetRef = readAssetRef(payload.asset_ref);
-  if (!assetRef) return known;
-  return known.map((artifact) =>
-    artifact.artifactId === payload.artifact_id ? { ...artifact, assetRef } : artifact,
-  );
+export function readUpload({ asset_ref, artifact_id }: JsonRecord, known: Files): Files {
+  const upload = readAssetRef(asset_ref);
+  if (!upload) return known;
+  return known.map((file) => (file.artifactId === artifact_id ? withUpload(file, upload) : file));
 }
 
-function numberOf(value: unknown): number | undefined {
-  return Number.isFinite(value) ? (value as number) : undefined;
+function withUpload(file: TaskFileEntry, assetRef: TaskFileEntry['assetRef']): TaskFileEntry {
+  return { ...file, assetRef, isRemote: !file.localPathAvailable && assetRef !== undefined };
 }

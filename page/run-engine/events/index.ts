@@ -7,5 +7,5 @@ export {
 } from './project-event-store.ts';
 export { fetchProjectRuns, fetchUnfinishedRuns } from './run-list.ts';
 export { runProjectionStore } from './run-projection-store.ts';
-export type { ProjectedArtifact, RunSummary } from './run-view.ts';
+export type { RunSummary } from './run-view.ts';
 export type { ArtifactNode } from './timeline/node.ts';

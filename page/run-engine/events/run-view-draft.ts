@@ -1,8 +1,9 @@
+import type { TaskFileEntry } from '../chat/task/task-types.ts';
 import { readManifest, readUpload } from './artifacts.ts';
 import type { EventIds } from './event-ids.ts';
 import { INTERACTION_STATUS_MAP, RUN_EVENT_STATUS_MAP } from './event-types.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
-import type { ProjectedArtifact, RunSummary, RunView } from './run-view.ts';
+import type { RunSummary, RunView } from './run-view.ts';
 
 type PlainFields = Pick<
   RunView,
@@ -22,7 +23,7 @@ const MAX_ARTIFACT_RUNS = 1000;
 /** Applies events to a run view until it is published. */
 export class RunViewDraft {
   private readonly runs: Map<string, RunSummary>;
-  private readonly artifacts: Map<string, readonly ProjectedArtifact[]>;
+  private readonly artifacts: Map<string, readonly TaskFileEntry[]>;
   private seen: EventIds;
   /** Only the plain values are up to date; collections are set by `publish`. */
   private readonly fields: { -readonly [Name in keyof RunView]: RunView[Name] };

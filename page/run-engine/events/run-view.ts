@@ -1,4 +1,4 @@
-import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
+import type { TaskFileEntry } from '../chat/task/task-types.ts';
 import { EventIds } from './event-ids.ts';
 import type { RunOrigin, RunStatus } from './event-types.ts';
 
@@ -23,7 +23,7 @@ export interface RunView {
   readonly resyncReason: string | null;
   readonly resyncTargetCursor: number | null;
   readonly runs: ReadonlyMap<string, RunSummary>;
-  readonly artifactsByRun: ReadonlyMap<string, readonly ProjectedArtifact[]>;
+  readonly artifactsByRun: ReadonlyMap<string, readonly TaskFileEntry[]>;
 }
 
 export interface RunSummary {
@@ -38,21 +38,6 @@ export interface RunSummary {
   /** This and the next field come from the run list only. */
   readonly latestAttempt?: { readonly attemptNumber: number; readonly status: string } | null;
   readonly totalAttemptElapsedMs?: number | null;
-}
-
-/** A file that a run produced. */
-export interface ProjectedArtifact {
-  readonly artifactId: string;
-  readonly runId: string;
-  readonly name: string;
-  readonly relativePath: string;
-  readonly changeType: 'generated' | 'changed';
-  readonly size: number | null;
-  readonly modifiedAt: number | null;
-  readonly uploadPolicy: string | null;
-  readonly localPathAvailable: boolean;
-  /** Where the cloud stores it. */
-  readonly assetRef?: AssetRef;
 }
 
 /** A service's description of a project's runs. */

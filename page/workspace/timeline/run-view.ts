@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import type { TimelineRun } from './runs/timeline-run.ts';
 
 /** A run as both levels of detail show it. */
@@ -17,7 +17,7 @@ interface OpenPlan {
 
 export interface NarrativeRunProps extends RunViewProps {
   isWorkforce: boolean;
-  artifacts?: readonly ProjectedArtifact[];
+  artifacts?: readonly TaskFileEntry[];
   /** The clock of the chat's task, which takes pauses and interruptions into account. */
   elapsed: number;
   taskTime: number;

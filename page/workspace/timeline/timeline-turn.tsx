@@ -1,8 +1,7 @@
 import { memo, useMemo } from 'react';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { findPlan } from '#page/run-engine/chat/transcript/folds/plan.ts';
 import { resolveSessionMode } from '#page/run-engine/control/index.ts';
-import type { ProjectedArtifact } from '#page/run-engine/events/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';
 import { TurnFrame } from '../chat/messages/turn/turn-frame.tsx';
@@ -17,7 +16,7 @@ interface Props {
   /** It is the task that the composer belongs to. */
   isActive: boolean;
   level: 'narrative' | 'trajectory';
-  artifacts: readonly ProjectedArtifact[] | undefined;
+  artifacts: readonly TaskFileEntry[] | undefined;
 }
 
 export const TimelineTurn = memo(function TimelineTurn(props: Props) {

@@ -56,8 +56,8 @@ export function normalizeArtifactList(items: unknown): TaskFileEntry[] {
   const files = new Map<string, TaskFileEntry>();
   for (const item of items.filter(isRecord)) {
     const path = normalizePath(item.path);
-    const name = (stringOf(item.filename) ?? '').trim() || lastSegment(path);
     const relativePath = normalizePath(item.relativePath);
+    const name = (stringOf(item.filename) ?? '').trim() || lastSegment(path || relativePath);
     const artifactId = (stringOf(item.artifact_id) ?? '').trim();
     const key = (artifactId || relativePath || path).toLowerCase();
     if (!name || !key || files.has(key)) continue;

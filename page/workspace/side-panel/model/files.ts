@@ -69,11 +69,11 @@ function eventsOf(run: SessionRun): FileEvent[] {
     ];
   });
   const detected = run.artifacts.map(
-    ({ artifactId, relativePath, name, changeType, modifiedAt }) => ({
+    ({ artifactId, relativePath, name, artifactChange, modifiedAt }) => ({
       artifactId,
       relativePath,
       name,
-      change: changeType,
+      change: artifactChange,
       time: modifiedAt ?? run.updatedAt,
     }),
   );

@@ -1,6 +1,7 @@
+import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
 import { isTaskDeleted } from '#page/run-engine/chat/transcript/task-records.ts';
 import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
-import type { ProjectedArtifact, RunSummary } from '#page/run-engine/events/run-view.ts';
+import type { RunSummary } from '#page/run-engine/events/run-view.ts';
 import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
 import { isActiveRunStatus } from '../../timeline/run-status.ts';
 import { perNode } from './per-node.ts';
@@ -12,7 +13,7 @@ export interface SessionRun {
   status: RunSummary['status'];
   /** In the run's order. */
   nodes: TimelineNode[];
-  artifacts: readonly ProjectedArtifact[];
+  artifacts: readonly TaskFileEntry[];
   createdAt: number;
   updatedAt: number;
   /** One run of a session is: the latest one at work, or else the latest of all. */

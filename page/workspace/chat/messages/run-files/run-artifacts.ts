@@ -1,36 +1,18 @@
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
-import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import type { ArtifactNode } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-paths.ts';
 
 /** The files listed in a run's journal, or else those that appear in its timeline. */
 export function runArtifactFiles(
   nodes: readonly ArtifactNode[],
-  artifacts: readonly ProjectedArtifact[],
+  listed: readonly TaskFileEntry[],
 ): TaskFileEntry[] {
   const files =
-    artifacts.length > 0
-      ? artifacts.map(projectedArtifactToFile)
+    listed.length > 0
+      ? listed
       : nodes.filter(({ operation }) => operation !== 'deleted').map(artifactNodeToFile);
   return [...new Map(files.map((file) => [runFileKey(file), file])).values()];
-}
-
-function projectedArtifactToFile(artifact: ProjectedArtifact): TaskFileEntry {
-  const { name, uploadPolicy: policy, localPathAvailable, assetRef } = artifact;
-  return {
-    name,
-    type: extensionOf(name),
-    path: '',
-    relativePath: artifact.relativePath,
-    artifactId: artifact.artifactId,
-    artifactChange: artifact.changeType,
-    size: artifact.size ?? undefined,
-    modifiedAt: artifact.modifiedAt ?? undefined,
-    uploadPolicy: policy === 'agent_generated' || policy === 'metadata_only' ? policy : undefined,
-    localPathAvailable,
-    assetRef,
-    isRemote: !localPathAvailable && assetRef !== undefined,
-  };
 }
 
 const CHANGES: Partial<Record<ArtifactNode['operation'], TaskFileEntry['artifactChange']>> = {

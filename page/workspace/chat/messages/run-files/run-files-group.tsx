@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
-import type { ArtifactNode, ProjectedArtifact } from '#page/run-engine/events/index.ts';
+import type { ArtifactNode } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 import { useFileOpening } from './open-file.ts';
 import { runArtifactFiles } from './run-artifacts.ts';
@@ -16,7 +16,7 @@ interface Props {
   runId: string;
   projectId: string;
   artifactNodes: readonly ArtifactNode[];
-  projectedArtifacts?: readonly ProjectedArtifact[];
+  projectedArtifacts?: readonly TaskFileEntry[];
 }
 
 /** The files in a run's journal, with the number of lines changed in each. */
