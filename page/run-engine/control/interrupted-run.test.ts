@@ -7,6 +7,7 @@ import { findRecorded } from '../chat/task/recorded-tasks.ts';
 import { runProjectionStore } from '../events/index.ts';
 import { deleteTask } from './delete-task.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
+import { isTaskBusy } from './task-state.ts';
 
 let services: RunServices;
 let runs: object[];
@@ -64,6 +65,8 @@ test('a run whose task was deleted is not offered', async () => {
 });
 
 test('a run is resumed in its own task, and offered again when that fails', async () => {
+  const start = { projectId: PROJECT, question: 'Go', preserveTaskId: true };
+  await services.chat.getState().startTask('r1', start);
   runs = [interrupted('r1', { updated_at: 4000 })];
   const wish = 'POST /runs/r1/resume';
   services.answer(wish, () => refusal('No', 500));
@@ -71,8 +74,11 @@ test('a run is resumed in its own task, and offered again when that fails', asyn
   expect(findInterruptedRun(PROJECT)?.runId).toBe('r1');
 
   services.answer(wish, () => ({}));
+  findRecorded('r1')?.transcript.takeLive('attempt:ended', { status: 'interrupted' });
   const resuming = resumeRun(PROJECT, await offered());
   expect(findInterruptedRun(PROJECT)?.runId).not.toBe('r1');
+  // Otherwise, the next message would end it at once.
+  expect(isTaskBusy(services.task('r1'))).toBe(true);
   await resuming;
   const [first, second] = services.requestsTo(wish).map(({ body }) => body?.request_id);
   expect(second).not.toBe(first);

@@ -21,11 +21,17 @@ export async function isAtWorkElsewhere(projectId: string): Promise<boolean> {
   const runs = await Promise.race([listing, late]);
   const isElsewhere = runs.some(
     ({ run_id, status }) =>
-      isUnfinishedRun(status) && !findRecorded(run_id) && !isTaskDeleted(run_id),
+      isUnfinishedRun(status) && !isFollowed(run_id) && !isTaskDeleted(run_id),
   );
   if (isElsewhere) {
     getProjectStore().setHistoryLoadIncomplete(projectId, true);
     void getProjectStore().hydrateProjectFromCloudHistory(projectId);
   }
   return isElsewhere;
+}
+
+/** This page doesn't follow an interrupted run that another tab has just resumed. */
+function isFollowed(runId: string): boolean {
+  const task = findRecorded(runId)?.transcript.task;
+  return task !== undefined && task.durableRunStatus !== 'interrupted';
 }

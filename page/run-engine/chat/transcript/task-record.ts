@@ -91,7 +91,7 @@ export function taskOfRecord(record: TaskRecord): ChatTask {
 
 /** The task as the user finds it: what its steps made of it, and what only the page knows. */
 export function presentTask(task: ChatTask, record: TaskRecord): ChatTask {
-  const { stoppedAt, notice, taskId } = record;
+  const { stoppedAt, notice, taskId, resumeRequestId } = record;
   const shown = withPause(task, record.pause);
   if (notice) {
     const { text: content, isFailure } = notice;
@@ -102,6 +102,10 @@ export function presentTask(task: ChatTask, record: TaskRecord): ChatTask {
       ...(isFailure && { isFailure }),
     };
     shown.messages = [...task.messages, message];
+  }
+  // Until the backend takes it up again, the next message must wait all the same.
+  if (resumeRequestId && task.durableRunStatus === 'interrupted') {
+    return { ...shown, status: 'pending', isPending: true };
   }
   if (task.status === 'finished' || !(notice || stoppedAt)) return shown;
   return {
