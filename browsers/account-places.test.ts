@@ -39,3 +39,11 @@ test('what was there before accounts were told apart belongs to the first one al
   expect(await readdir(profilesOf(folder, '7'))).toContain(busy);
   expect(await readFile(cookiesOf(cookies, '7'), 'utf8')).toBe('saved');
 });
+
+test('whoever asks first is the first, even if others ask at the same time', async () => {
+  const file = join(folder, 'cookies.json');
+  await writeFile(file, '[]');
+  const accounts = Array.from({ length: 20 }, (_, index) => String(index));
+  await Promise.all(accounts.map((account) => claimCookies(file, account)));
+  expect(await readdir(folder)).toContain('cookies-account-0.json');
+});

@@ -1,5 +1,6 @@
 import { link, mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
+import { createTurns } from '#api/turns.ts';
 import type { AccountId } from '#api/user.ts';
 import { accountFolderName } from '#disk/folder-names.ts';
 import { createWholeFile } from '#disk/whole-file.ts';
@@ -46,9 +47,13 @@ export async function claimCookies(file: string, account: string): Promise<void>
     .catch(() => {});
 }
 
+const inTurn = createTurns();
+
 /** Whoever asks first stays the first. */
-async function isFirst(folder: string, account: string): Promise<boolean> {
-  const note = join(folder, FIRST_ACCOUNT);
-  const isNoted = await createWholeFile(note, account).catch(() => false);
-  return isNoted || (await readFile(note, 'utf8').catch(() => null)) === account;
+function isFirst(folder: string, account: string): Promise<boolean> {
+  return inTurn(async () => {
+    const note = join(folder, FIRST_ACCOUNT);
+    const isNoted = await createWholeFile(note, account).catch(() => false);
+    return isNoted || (await readFile(note, 'utf8').catch(() => null)) === account;
+  });
 }
