@@ -3,8 +3,6 @@ import type { BackendRequests } from '#api/backend.ts';
 import type { AccountId, User } from '#api/user.ts';
 import type { Routes } from '../http/routes.ts';
 
-export type { AccountId };
-
 /** The handlers know for which account they were called. */
 export type BackendRoutes = Routes<BackendRequests, AccountId>;
 

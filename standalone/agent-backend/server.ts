@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { User } from '#api/user.ts';
+import type { AccountId, User } from '#api/user.ts';
 import { ownedBy, readEntries } from '#browsers/entries.ts';
 import { type BrowserPrograms, LAUNCH_FAILURES } from '#browsers/launch.ts';
 import { openPool } from '#browsers/pool.ts';
@@ -8,7 +8,7 @@ import { addRoutes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
 import { say } from '../texts/index.ts';
 import { requireAccess } from './access.ts';
-import { type AccountId, accountOf, type BackendRoutes, findAccount } from './account.ts';
+import { accountOf, type BackendRoutes, findAccount } from './account.ts';
 import { LoginBrowsers } from './browsers/login-browser.ts';
 import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
 import { installRoutes } from './bundles/install-routes.ts';

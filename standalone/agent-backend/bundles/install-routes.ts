@@ -1,4 +1,4 @@
-import type { User } from '#api/user.ts';
+import type { AccountId, User } from '#api/user.ts';
 import { mcpStartAction, stripBundleScheme } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import {
@@ -10,7 +10,7 @@ import {
 } from '../../bundles/manifest.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import type { AccountId, BackendRoutes } from '../account.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { Configurations } from '../profiles/configurations.ts';
 import { isApprovable, readDestination } from '../profiles/destinations.ts';
 import type { AssetFile, ProfileAssets } from '../profiles/profile-assets.ts';

@@ -2,9 +2,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { BackendRequests, McpServer } from '#api/backend.ts';
 import { isRecord } from '#api/json.ts';
 import type { Answer } from '#api/requests.ts';
+import type { AccountId } from '#api/user.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import type { AccountId, BackendRoutes } from '../account.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { OwnConnectors } from './own-connectors.ts';
 
 /** How long a request for a server's tools waits for the server to start. */

@@ -2,10 +2,10 @@ import { isDeepStrictEqual } from 'node:util';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { createTurns } from '#api/turns.ts';
+import type { AccountId } from '#api/user.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import type { AccountId } from '../account.ts';
 
 /** A server with our own notes, which never leave the file. */
 interface Entry extends McpServer {

@@ -1,11 +1,11 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { splitFrontMatter } from '#api/skill-markdown.ts';
-import { sanitizeUserIdPart } from '#api/skill-names.ts';
+import type { AccountId } from '#api/user.ts';
+import { accountFolderName } from '#disk/folder-names.ts';
 import type { Table } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import type { AccountId } from '../account.ts';
 import { isMainFile, MAIN_FILE } from './find-skills.ts';
 
 /** Whose a skill in the common folder is. */
@@ -34,7 +34,7 @@ export class SkillFolders {
     private readonly owners: Table<SkillOwner>,
     private readonly account: AccountId,
   ) {
-    this.aside = join(common, '.accounts', sanitizeUserIdPart(account) ?? 'nobody');
+    this.aside = join(common, '.accounts', accountFolderName(account));
   }
 
   async names(): Promise<string[]> {

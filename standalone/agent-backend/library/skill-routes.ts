@@ -1,6 +1,7 @@
+import type { AccountId } from '#api/user.ts';
 import { answerWithFile } from '../../http/files.ts';
 import { requiredFile, requiredText } from '../../http/routes.ts';
-import type { AccountId, BackendRoutes } from '../account.ts';
+import type { BackendRoutes } from '../account.ts';
 import type { SkillSwitches } from './skill-settings.ts';
 import type { Skills } from './skills.ts';
 

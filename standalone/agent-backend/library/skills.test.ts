@@ -2,10 +2,10 @@ import { cp, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AccountId } from '#api/user.ts';
 import { Records } from '#disk/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { pack } from '#documents/testing.ts';
-import type { AccountId } from '../account.ts';
 import { SkillFolders } from './skill-folders.ts';
 import { Skills } from './skills.ts';
 

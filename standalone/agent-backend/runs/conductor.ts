@@ -1,7 +1,8 @@
 import type { ChatRunRequest, NextMessage } from '#api/backend.ts';
+import type { AccountId } from '#api/user.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import { type AccountId, accountOf } from '../account.ts';
+import { accountOf } from '../account.ts';
 import { uploadPlayback } from './playback.ts';
 import { Run, Stopped } from './run.ts';
 import type { RunStore } from './run-store.ts';

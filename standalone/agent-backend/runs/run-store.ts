@@ -2,9 +2,10 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
+import type { AccountId } from '#api/user.ts';
 import { accountFolderName } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
-import { type AccountId, accountOf } from '../account.ts';
+import { accountOf } from '../account.ts';
 import { type Follower, Journal } from './journal.ts';
 
 const UNFINISHED = new Set<RunStatus>(['pending', 'running', 'waiting_for_user']);

@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { realpath, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import type { AccountId } from '#api/user.ts';
 import { accountFolderName } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import type { AccountId } from '../account.ts';
 
 /**
  * Copies of attached files, by account. A page without the desktop window uploads every file; the

@@ -66,8 +66,8 @@ function isOver(run: RunStream): boolean {
 }
 
 /**
- * Whether an interrupted task has been resumed, but not begun again. Until then, its status is
- * still that of the last attempt.
+ * Whether an interrupted task has been resumed, but not begun again. Until then, it may still look
+ * as if it were over.
  */
 function isResuming({ taskId, resumedTaskId, entry }: RunStream): boolean {
   return taskId === resumedTaskId && !entry.isOpen;

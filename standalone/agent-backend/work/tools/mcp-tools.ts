@@ -3,8 +3,8 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONSchema7 } from 'ai';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
+import type { AccountId } from '#api/user.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
-import type { AccountId } from '../../account.ts';
 import type { Tool } from './tool.ts';
 
 /** Some servers are downloaded the first time. */
