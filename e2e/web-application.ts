@@ -74,10 +74,15 @@ export class WebApplication {
     await new FirstRun(this.page).pass();
   }
 
+  /** Also interrupts agents that are still at work. */
   async logOut(): Promise<void> {
     await this.page.getByRole('button', { name: 'Account' }).click();
     await this.page.getByRole('menuitem', { name: 'Log out' }).click();
-    await expect(this.page.getByRole('heading', { name: 'Login' })).toBeVisible();
+    const login = this.page.getByRole('heading', { name: 'Login' });
+    const question = this.page.getByRole('alertdialog', { name: 'Log out' });
+    await expect(login.or(question)).toBeVisible();
+    if (await question.isVisible()) await question.getByRole('button', { name: 'Log out' }).click();
+    await expect(login).toBeVisible();
   }
 
   async createSpace(): Promise<void> {
