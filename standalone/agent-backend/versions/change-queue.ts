@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { Turns } from '../turns.ts';
 
 const KEPT_ANSWERS = 200;
 
@@ -11,23 +12,12 @@ interface GivenAnswer {
 }
 
 /** Carries out changes with the same key one after the other, and each request only once. */
-export class ChangeQueue {
-  private readonly last = new Map<string, Promise<unknown>>();
+export class ChangeQueue extends Turns {
   private readonly answers;
 
   constructor(records: Records) {
+    super();
     this.answers = records.table<GivenAnswer>('version_answers');
-  }
-
-  async run<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
-    const before = this.last.get(key);
-    const turn = (before ?? Promise.resolve()).then(work, work);
-    this.last.set(key, turn);
-    try {
-      return await turn;
-    } finally {
-      if (this.last.get(key) === turn) this.last.delete(key);
-    }
   }
 
   /**

@@ -5,7 +5,8 @@ import { basename, join, relative, sep } from 'node:path';
 import type { Artifact, ArtifactManifest } from '#api/run-stream.ts';
 
 const MOST_FILES = 10_000;
-const NOT_THE_USERS = new Set(['node_modules', '__pycache__', 'venv']);
+/** Installed packages. Like hidden files, they aren't the user's own work. */
+export const NOT_THE_USERS = new Set(['node_modules', '__pycache__', 'venv']);
 
 /** The size and time of each of the user's files in a folder, by path. */
 export type FolderState = Map<string, { size: number; modifiedAt: number }>;

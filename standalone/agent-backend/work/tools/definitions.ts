@@ -30,15 +30,17 @@ export const TOOLS = {
   },
   read_file: {
     description:
-      'Read a file: text with line numbers, documents (PDF, Word, Excel, PowerPoint) as their text, pictures as pictures. Long files come in pieces: go on with offset.',
+      'Read a file: text with line numbers, documents (PDF, Word, Excel, PowerPoint) as their text, pictures as pictures. Long files come in pieces: go on with offset, and in a very long line with column.',
     input: z.object({
       path: z.string().min(1),
       offset: z.int().positive().optional().describe('The first line, from 1'),
+      column: z.int().positive().optional().describe('The first character of that line, from 1'),
       limit: z.int().positive().optional().describe('How many lines'),
     }),
   },
   search_files: {
-    description: 'Find lines that match a regular expression in the text files of a folder.',
+    description:
+      'Find lines that match a regular expression in the text files that list_files lists. Upper and lower case are the same.',
     input: z.object({
       pattern: z.string().min(1),
       path: z.string().optional().describe("A file or folder; the task's folder if absent"),
@@ -47,12 +49,12 @@ export const TOOLS = {
   },
   write_file: {
     description:
-      'Write a text file whole, with any name and type. Read a file that exists before you replace it; to change parts of one, use edit_file.',
+      'Write a file of plain text whole, such as Markdown, HTML, CSV or code. Read a file that exists before you replace it; to change parts of one, use edit_file.',
     input: z.object({ path: z.string().min(1), content: z.string() }),
   },
   edit_file: {
     description:
-      'Replace a passage of a text file that you have read. old_text must be in it exactly once, unless replace_all is true; it has no line numbers.',
+      'Replace a passage of a text file. old_text must be in it exactly once, unless replace_all is true; it has no line numbers.',
     input: z.object({
       path: z.string().min(1),
       old_text: z.string().min(1),

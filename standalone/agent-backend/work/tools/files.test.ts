@@ -24,21 +24,41 @@ const approval = (name: string, input: object) => tools[name]?.approval?.(input)
 const put = (path: string, content: string | Buffer) => writeFile(join(folder, path), content);
 const get = (path: string) => readFile(join(folder, path), 'utf8');
 
-test('a change is shown readably, and is only made to what the agent has read', async () => {
+test('a change is shown readably, and is only made to what the agent knows', async () => {
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
   const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };
-  await expect(approval('edit_file', edit)).rejects.toThrow('Read it before');
-  await use('read_file', { path: 'tea.txt' });
   expect(await approval('edit_file', edit)).toMatchObject({
     question: 'Change tea.txt?\n\nLine 1:\n green\n-black\n+red\n white',
     isRoutine: true,
   });
+  await use('read_file', { path: 'tea.txt' });
   // The user edits the file before answering.
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\nblue\r\n');
-  await expect(use('edit_file', edit)).rejects.toThrow('has changed since');
-  await use('read_file', { path: 'tea.txt' });
   await use('edit_file', edit);
   expect(await get('tea.txt')).toBe('green\r\nred\r\nwhite\r\nblue\r\n');
+  await expect(use('edit_file', edit)).rejects.toThrow("isn't in tea.txt");
+  // Replacing the whole file would lose the line that only the user has seen.
+  const whole = { path: 'tea.txt', content: 'red' };
+  await expect(use('write_file', whole)).rejects.toThrow('has changed since');
+});
+
+test('agents that change one file at the same time lose nothing', async () => {
+  const agents = Array.from({ length: 8 }, () => fileTools({ folder, readable: [] }));
+  const names = agents.map((_, index) => `line ${index};`);
+  await put('list.txt', names.join('\n'));
+  await Promise.all(
+    agents.map(({ edit_file }, index) =>
+      edit_file?.use({ path: 'list.txt', old_text: names[index], new_text: `done ${index};` }, how),
+    ),
+  );
+  expect(await get('list.txt')).toBe(names.map((_, index) => `done ${index};`).join('\n'));
+
+  const created = await Promise.allSettled(
+    agents.map((tools, index) =>
+      tools.write_file?.use({ path: 'new.txt', content: `${index}` }, how),
+    ),
+  );
+  expect(created.filter(({ status }) => status === 'fulfilled')).toHaveLength(1);
 });
 
 test('an ambiguous edit is refused, and a changed file keeps its permissions', async () => {
@@ -66,25 +86,52 @@ test('access outside the folder needs approval, even through a link', async () =
   }
 });
 
-test('files and lines are found, and an endless expression is given up', async () => {
-  await mkdir(join(folder, 'src'));
+test('files and lines are found', async () => {
+  await mkdir(join(folder, 'src/node_modules'), { recursive: true });
+  await put('.gitignore', 'b.md');
   await put('src/a.ts', 'const tea = 1;\nconst milk = 2;\n');
+  await put('src/node_modules/c.ts', 'tea');
+  await put('src/.secret.ts', 'tea');
   await put('b.md', 'Tea (green)');
   await put('c.bin', Buffer.of(0, 1, 2));
   expect(await use('list_files', { pattern: '*.{ts,md}' })).toBe('b.md  11\nsrc/a.ts  31');
   expect(await use('list_files', { pattern: 'src/**/*.ts' })).toBe('src/a.ts  31');
+  expect(await use('list_files', { path: 'src', pattern: '*.md' })).toBe('No files.');
+  await expect(use('list_files', { path: 'lib' })).rejects.toThrow(/There is no .*lib/);
   expect(await use('search_files', { pattern: 'tea' })).toBe(
     'b.md:1: Tea (green)\nsrc/a.ts:1: const tea = 1;',
   );
-  expect(await use('search_files', { pattern: '(green', glob: '*.md' })).toContain('b.md:1');
-  await put('b.md', `${'a'.repeat(1000)}!`);
-  await expect(use('search_files', { pattern: '(a+)+$' })).rejects.toThrow('too long');
+  expect(await use('search_files', { pattern: 'coffee' })).toBe('Nothing found.');
+});
+
+test.each([
+  ['(green', 'Tea (green)'],
+  ['^T.a(?! \\(black)', 'Tea (green)'],
+  ['thé', 'THÉ glacé'],
+  ['needle', `${'x'.repeat(250)}needle${'y'.repeat(250)}`],
+])('a search for %s finds its line', async (pattern, line) => {
+  await put('tea.md', 'Tea (green)\nTea (black)');
+  // As Windows programs wrote it.
+  await put('menu.csv', Buffer.from('Prix\nTHÉ glacé\n', 'latin1'));
+  await put('long.json', `${'x'.repeat(100_000)}needle${'y'.repeat(100_000)}`);
+  expect(await use('search_files', { pattern })).toMatch(/^[\w.]+:\d: /);
+  expect(await use('search_files', { pattern })).toContain(line);
+  expect(String(await use('search_files', { pattern })).split('\n')).toHaveLength(1);
+});
+
+test('a match at the end of a large file is found', async () => {
+  await put('shop.log', `${'GET / 200\n'.repeat(2_200_000)}POST /pay 500\n`);
+  expect(await use('search_files', { pattern: '500$' })).toBe('shop.log:2200001: POST /pay 500');
+  expect(await use('search_files', { pattern: 'get' })).toMatch(/:200: GET.*\n… There may be more/);
 });
 
 test('long texts are read in parts, pictures as pictures, and office documents as text', async () => {
   await put('long.txt', Array.from({ length: 3000 }, (_, index) => `line ${index + 1}`).join('\n'));
   expect(await use('read_file', { path: 'long.txt' })).toMatch(/2000\tline 2000\n….*go on at 2001/);
   expect(await use('read_file', { path: 'long.txt', offset: 3000 })).toBe('3000\tline 3000');
+  await put('one-line.json', `1${'2'.repeat(60_000)}3`);
+  expect(await use('read_file', { path: 'one-line.json' })).toMatch(/2\n….*go on at column 60001/);
+  expect(await use('read_file', { path: 'one-line.json', column: 60_001 })).toBe('1\t23');
   await put('dot.png', Buffer.of(0x89));
   expect(await use('read_file', { path: 'dot.png' })).toMatchObject({
     picture: join(folder, 'dot.png'),

@@ -1,26 +1,29 @@
 import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, join, relative, resolve, sep } from 'node:path';
-import { runInNewContext } from 'node:vm';
+import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
 import mime from 'mime';
 import { decodeText } from '#api/decode-text.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
-import { readFolder } from '../changed-files.ts';
+import { Turns } from '../../turns.ts';
+import type { ToolInput } from './definitions.ts';
 import { readDocument } from './documents.ts';
+import { type Found, findFiles, findText } from './find-files.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
 const MOST_ASKED_LINES = 500;
 const MOST_LISTED = 500;
-const MOST_FOUND = 200;
 const LINES_AT_ONCE = 2000;
 const CHARACTERS_AT_ONCE = 60_000;
-const LONGEST_LINE = 2000;
 const LARGEST_TEXT = 20 * 1024 * 1024;
 const LARGEST_PICTURE = 5 * 1024 * 1024;
-const SEARCH_LIMIT_MS = 2000;
 const PICTURES = /^image\/(png|jpeg|gif|webp)$/;
+/** A plain text in such a file would only be a file that no program opens. */
+const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
+
+/** Several agents may change the same file. */
+const turns = new Turns();
 
 interface Places {
   /** Where the agent works. Paths are relative to it. */
@@ -52,8 +55,11 @@ export function fileTools(places: Places): Record<string, Tool> {
     };
   }
 
-  async function approvalToWrite(path: string, text: string): Promise<Approval> {
-    const before = await readText(path);
+  async function approvalToWrite(
+    path: string,
+    before: string | null,
+    text: string,
+  ): Promise<Approval> {
     const { structuredPatch } = await import('diff');
     const { hunks } = structuredPatch('', '', before ?? '', text, '', '', { context: 3 });
     const change = hunks.flatMap(({ newStart, lines }) => [
@@ -85,64 +91,40 @@ export function fileTools(places: Places): Record<string, Tool> {
     );
   }
 
-  async function edited(input: {
-    path: string;
-    old_text: string;
-    new_text: string;
-    replace_all?: boolean;
-  }): Promise<string> {
-    const path = find(input.path);
-    const text = await knownText(path);
-    if (text === null) throw new Error(`There is no file ${show(path)}.`);
-    // Models write plain line breaks, whatever the file uses.
-    const asThere = (part: string) =>
-      text.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part.replaceAll('\r\n', '\n');
-    const parts = text.split(asThere(input.old_text));
-    if (parts.length === 1) throw new Error(`old_text isn't in ${show(path)}.`);
-    if (parts.length > 2 && !input.replace_all) {
-      throw new Error(`old_text is in ${show(path)} ${parts.length - 1} times. Give more of it.`);
-    }
-    return parts.join(asThere(input.new_text));
-  }
-
-  async function write(path: string, text: string): Promise<void> {
+  /** Nobody else writes the file between its reading and its writing. */
+  async function replace(path: string, change: () => Promise<string>): Promise<void> {
     const target = await realPlace(path);
-    const mode = (await stat(target).catch(() => null))?.mode ?? 0o666 & ~process.umask();
-    await mkdir(dirname(target), { recursive: true });
-    await writeWholeFile(target, text);
-    await chmod(target, mode);
-    seen.set(path, text);
-  }
-
-  async function filesBelow(given: string | undefined, pattern: string | undefined) {
-    const start = find(given);
-    const stats = await stat(start).catch(() => null);
-    if (!stats) throw new Error(`There is no ${show(start)}.`);
-    if (stats.isFile()) return [{ path: start, size: stats.size }];
-    const fits = pattern ? globExpression(pattern) : /./;
-    return [...(await readFolder(start))]
-      .map(([path, { size }]) => ({ path, size }))
-      .filter(({ path }) => fits.test(relative(start, path).replaceAll(sep, '/')))
-      .sort((a, b) => a.path.localeCompare(b.path));
+    await turns.run(target, async () => {
+      const text = await change();
+      const mode = (await stat(target).catch(() => null))?.mode ?? 0o666 & ~process.umask();
+      await mkdir(dirname(target), { recursive: true });
+      await writeWholeFile(target, text);
+      await chmod(target, mode);
+    });
   }
 
   return {
     list_files: createTool('list_files', {
       label: ({ path }) => label('list files', path),
       approval: ({ path }) => approvalToRead(path),
-      async use({ path, pattern }) {
-        const files = await filesBelow(path, pattern);
-        if (files.length === 0) return 'No files.';
-        const lines = files.slice(0, MOST_LISTED).map((one) => `${show(one.path)}  ${one.size}`);
-        const rest = files.length - lines.length;
-        return [...lines, ...(rest > 0 ? [`… and ${rest} more`] : [])].join('\n');
+      async use({ path, pattern }, { signal }) {
+        const found = await findFiles({ path: find(path), glob: pattern, signal });
+        const shown = await Promise.all(
+          found.lines.slice(0, MOST_LISTED).map(async (file) => {
+            const size = (await stat(file).catch(() => null))?.size;
+            return `${show(file)}  ${size ?? '(deleted)'}`;
+          }),
+        );
+        const rest = found.lines.length - shown.length;
+        if (rest > 0) shown.push(`… and ${rest} more`);
+        return describeFound({ ...found, lines: shown }) || 'No files.';
       },
     }),
 
     read_file: createTool('read_file', {
       label: ({ path }) => label('read file', path),
       approval: ({ path }) => approvalToRead(path),
-      async use({ path: given, offset = 1, limit = LINES_AT_ONCE }) {
+      async use({ path: given, ...part }) {
         const path = find(given);
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
@@ -158,46 +140,38 @@ export function fileTools(places: Places): Record<string, Tool> {
         if (text === null)
           throw new Error(`${show(path)} is no text. Use a command to look at it.`);
         if (document === null) seen.set(path, text);
-        return numbered(text, offset, limit);
+        return numbered(text, part);
       },
     }),
 
     search_files: createTool('search_files', {
       label: ({ pattern }) => label('search files', pattern),
       approval: ({ path }) => approvalToRead(path),
-      async use({ pattern, path, glob }) {
-        const expression = readExpression(pattern);
-        const found: string[] = [];
-        // Only the time spent matching counts. A slow disk doesn't block anything else.
-        let leftMs = SEARCH_LIMIT_MS;
-        for (const file of await filesBelow(path, glob)) {
-          if (file.size > LARGEST_TEXT) continue;
-          const text = decode(await readFile(file.path).catch(() => Buffer.of(0)));
-          if (text === null) continue;
-          const lines = text.split(/\r?\n/).map((line) => line.slice(0, LONGEST_LINE));
-          const startedAt = Date.now();
-          const matching = matchingLines(expression, lines, leftMs);
-          leftMs -= Date.now() - startedAt;
-          for (const at of matching) {
-            found.push(`${show(file.path)}:${at + 1}: ${lines[at]?.trim().slice(0, 300)}`);
-          }
-          if (found.length >= MOST_FOUND) return `${found.join('\n')}\n… There may be more.`;
-        }
-        return found.join('\n') || 'Nothing found.';
+      async use({ pattern, path, glob }, { signal }) {
+        const found = await findText(pattern, { path: find(path), glob, signal }, show);
+        return describeFound(found) || 'Nothing found.';
       },
     }),
 
     write_file: createTool('write_file', {
       label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'write to file', input: path }),
-      async approval({ path, content }) {
-        await knownText(find(path));
-        return approvalToWrite(find(path), content);
+      async approval({ path: given, content }) {
+        const path = find(given);
+        if (NO_TEXTS.test(path)) {
+          throw new Error(
+            `${extname(path)} files aren't plain text. Make one with a program, or write text of another type and say so.`,
+          );
+        }
+        return approvalToWrite(path, await knownText(path), content);
       },
       async use({ path: given, content }, { wrote }) {
         const path = find(given);
-        // The file may have changed while the user was being asked.
-        await knownText(path);
-        await write(path, content);
+        await replace(path, async () => {
+          // The file may have changed while the user was being asked.
+          await knownText(path);
+          return content;
+        });
+        seen.set(path, content);
         wrote(path);
         return `${show(path)} written.`;
       },
@@ -205,15 +179,41 @@ export function fileTools(places: Places): Record<string, Tool> {
 
     edit_file: createTool('edit_file', {
       label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'edit file', input: path }),
-      approval: async (input) => approvalToWrite(find(input.path), await edited(input)),
+      async approval(input) {
+        const path = find(input.path);
+        const before = await readText(path);
+        return approvalToWrite(path, before, edited(before, input));
+      },
       async use(input, { wrote }) {
         const path = find(input.path);
-        await write(path, await edited(input));
+        await replace(path, async () => {
+          const before = await readText(path);
+          const after = edited(before, input);
+          // Otherwise the agent still doesn't know what others have changed.
+          if (seen.get(path) === before) seen.set(path, after);
+          return after;
+        });
         wrote(path);
         return `${show(path)} changed.`;
       },
     }),
   };
+}
+
+function edited(
+  before: string | null,
+  { path, old_text, new_text, replace_all }: ToolInput<'edit_file'>,
+): string {
+  if (before === null) throw new Error(`There is no file ${path}.`);
+  // Models write plain line breaks, whatever the file uses.
+  const asThere = (part: string) =>
+    before.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part.replaceAll('\r\n', '\n');
+  const parts = before.split(asThere(old_text));
+  if (parts.length === 1) throw new Error(`old_text isn't in ${path}.`);
+  if (parts.length > 2 && !replace_all) {
+    throw new Error(`old_text is in ${path} ${parts.length - 1} times. Give more of it.`);
+  }
+  return parts.join(asThere(new_text));
 }
 
 /** Resolves all links in a path, even if nothing exists there yet. */
@@ -255,55 +255,28 @@ function cutLines(lines: string[]): string {
   return `${lines.slice(0, MOST_ASKED_LINES).join('\n')}\n${say('… and {count} more lines', { count: rest })}`;
 }
 
-function numbered(text: string, offset: number, limit: number): string {
+/** Returns as many lines as fit, with their numbers, and says where to go on. */
+function numbered(text: string, { offset = 1, column = 1, limit = LINES_AT_ONCE }): string {
   const lines = text.split(/\r?\n/);
   const shown: string[] = [];
-  let length = 0;
+  let room = CHARACTERS_AT_ONCE;
   for (const [index, line] of lines.slice(offset - 1, offset - 1 + limit).entries()) {
-    const cut = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line;
-    length += cut.length;
-    if (length > CHARACTERS_AT_ONCE) break;
-    shown.push(`${offset + index}\t${cut}`);
+    const number = offset + index;
+    const left = index === 0 ? line.slice(column - 1) : line;
+    if (left.length > room) {
+      if (index > 0) break;
+      const end = column - 1 + room;
+      return `${number}\t${left.slice(0, room)}\n… ${line.length} characters in this line; go on at column ${end + 1}.`;
+    }
+    shown.push(`${number}\t${left}`);
+    room -= left.length;
   }
   const next = offset + shown.length;
   const rest = next <= lines.length ? [`… ${lines.length} lines in all; go on at ${next}.`] : [];
   return [...shown, ...rest].join('\n');
 }
 
-function readExpression(pattern: string): RegExp {
-  try {
-    return new RegExp(pattern, 'i');
-  } catch {
-    return new RegExp(pattern.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'i');
-  }
-}
-
-/**
- * Returns the indexes of the matching lines. The time limit keeps slow expressions from blocking
- * the backend.
- */
-function matchingLines(expression: RegExp, lines: string[], limitMs: number): number[] {
-  const script = 'lines.flatMap((line, at) => (expression.test(line) ? [at] : []))';
-  try {
-    return runInNewContext(script, { lines, expression }, { timeout: Math.max(1, limitMs) });
-  } catch {
-    throw new Error('The search took too long. Use a simpler expression or fewer files.');
-  }
-}
-
-function globExpression(glob: string): RegExp {
-  // A pattern without a slash, such as "*.md", matches files at any depth.
-  const whole = glob.includes('/') ? glob.replace(/^\.?\//, '') : `**/${glob}`;
-  const source = whole.replace(/\*\*\/|\*\*|[*?]|\{[^}]*\}|[\\^$.+()[\]{}|]/g, (part) => {
-    if (part === '**/') return '(?:.*/)?';
-    if (part === '**') return '.*';
-    if (part === '*') return '[^/]*';
-    if (part === '?') return '[^/]';
-    if (part.length === 1) return `\\${part}`;
-    return `(?:${part
-      .slice(1, -1)
-      .replace(/[\\^$.*+?()[\]|]/g, '\\$&')
-      .replaceAll(',', '|')})`;
-  });
-  return new RegExp(`^${source}$`, 'i');
+function describeFound({ lines, isCut, problems }: Found): string {
+  const more = isCut ? ['… There may be more. Choose a smaller folder, or fewer files.'] : [];
+  return [...lines, ...problems, ...more].join('\n');
 }

@@ -1,0 +1,140 @@
+import { execFile } from 'node:child_process';
+import { stat } from 'node:fs/promises';
+import { basename, dirname, resolve } from 'node:path';
+import { decodeText } from '#api/decode-text.ts';
+import { NOT_THE_USERS } from '../changed-files.ts';
+
+const LIMIT_MS = 60_000;
+const LARGEST_LIST = 64 * 1024 * 1024;
+const LARGEST_MATCHES = 1024 * 1024;
+const MOST_MATCHES = 200;
+const MOST_PROBLEMS = 5;
+/** How many characters of a long line are shown on each side of a match. */
+const CONTEXT = 250;
+
+interface Place {
+  /** A file, or a folder that is searched with everything below it. */
+  path: string;
+  /** Leaves out all other files, as in '*.md' or 'src/**'. */
+  glob?: string;
+  signal: AbortSignal;
+}
+
+export interface Found {
+  lines: string[];
+  /** Whether there may be more. */
+  isCut: boolean;
+  /** For example files that can't be read. */
+  problems: string[];
+}
+
+/** Lists the paths of the user's own files. */
+export async function findFiles(place: Place): Promise<Found> {
+  const { folder, lines, ...found } = await search(place, ['--files'], LARGEST_LIST);
+  return { ...found, lines: lines.map((line) => resolve(folder, line.toString())) };
+}
+
+/**
+ * Lists the lines that match an expression, each after its path as `show` writes it. An expression
+ * that isn't valid is taken as it stands.
+ */
+export async function findText(
+  expression: string,
+  place: Place,
+  show: (path: string) => string,
+): Promise<Found> {
+  const any = `(?:.|(?-u:[\\x80-\\xFF])){0,${CONTEXT}}`;
+  const literal = expression.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+  const ways = [
+    [`${any}(?:${inOldTextsToo(expression)})${any}`],
+    // Slower, but it can look ahead and behind.
+    [`.{0,${CONTEXT}}(?:${expression}).{0,${CONTEXT}}`, '--pcre2'],
+    [`${any}(?:${inOldTextsToo(literal)})${any}`],
+  ];
+  const options = [
+    '--ignore-case',
+    '--only-matching',
+    '--line-number',
+    '--with-filename',
+    '--null',
+  ];
+  for (const [pattern, ...engine] of ways) {
+    const more = [...options, ...engine, `--regexp=${pattern}`];
+    const { folder, lines, isCut, problems } = await search(place, more, LARGEST_MATCHES);
+    if (problems.some((one) => /regex parse error|error compiling/.test(one))) continue;
+    return {
+      lines: lines.slice(0, MOST_MATCHES).map((line) => {
+        const end = line.indexOf(0);
+        // A remark about the search.
+        if (end < 0) return line.toString();
+        const path = resolve(folder, line.toString('utf8', 0, end));
+        const text = decodeText(line.subarray(end + 1));
+        return `${show(path)}:${text.replace(/:\s*/, ': ').trimEnd()}`;
+      }),
+      isCut: isCut || lines.length > MOST_MATCHES,
+      problems,
+    };
+  }
+  throw new Error("The expression can't be understood.");
+}
+
+const OLD_LETTERS = new TextDecoder('windows-1252').decode(
+  Uint8Array.from({ length: 256 }, (_, byte) => byte),
+);
+
+/** Lets an expression also match texts that have one byte for a letter such as "ü". */
+function inOldTextsToo(expression: string): string {
+  return expression.replace(/\[[^\]]*\]|[^\0-\x7F]/g, (part) => {
+    const bytes = [part.toLowerCase(), part.toUpperCase()]
+      .map((letter) => OLD_LETTERS.indexOf(letter))
+      // Lower ones are also part of other letters.
+      .filter((byte) => byte >= 0xc0)
+      .map((byte) => `\\x${byte.toString(16)}`);
+    return bytes.length > 0 ? `(?:${part}|(?-u:[${bytes.join('')}]))` : part;
+  });
+}
+
+/** Asks ripgrep. The paths in its lines are relative to `folder`. */
+async function search(
+  { path, glob, signal }: Place,
+  options: string[],
+  maxBuffer: number,
+): Promise<{ folder: string; lines: Buffer[]; isCut: boolean; problems: string[] }> {
+  const { rgPath } = await import('@vscode/ripgrep');
+  const stats = await stat(path).catch(() => null);
+  if (!stats) throw new Error(`There is no ${path}.`);
+  const isFile = stats.isFile();
+  const folder = isFile ? dirname(path) : path;
+  const globs = [
+    ...(glob ? [glob.replace(/^\.?\//, '')] : []),
+    // The last glob that fits a file decides about it.
+    ...['.*', ...NOT_THE_USERS].map((name) => `!${name}`),
+  ];
+  const parameters = [
+    ...['--no-config', '--no-ignore', '--sort=path', '--glob-case-insensitive'],
+    ...globs.map((one) => `--glob=${one}`),
+    ...options,
+    `./${isFile ? basename(path) : ''}`,
+  ];
+  return new Promise((resolve, reject) => {
+    const limits = { maxBuffer, timeout: LIMIT_MS, signal };
+    execFile(
+      rgPath,
+      parameters,
+      { cwd: folder, encoding: 'buffer', ...limits },
+      (error, output, errors) => {
+        const isCut = error?.killed || error?.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER';
+        // Without matches, the program ends with an exit code, too.
+        if (error && !isCut && typeof error.code !== 'number') return reject(error);
+        const lines = output.toString('latin1').split('\n');
+        resolve({
+          folder,
+          // The last line is empty or incomplete.
+          lines: lines.slice(0, -1).map((line) => Buffer.from(line, 'latin1')),
+          isCut: isCut === true,
+          problems: errors.toString().split('\n').filter(Boolean).slice(0, MOST_PROBLEMS),
+        });
+      },
+    );
+  });
+}
