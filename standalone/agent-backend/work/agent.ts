@@ -10,7 +10,8 @@ export interface Agent {
   /** The task as it was given to the agent. */
   task: string;
   instructions: string;
-  model: Model;
+  /** Without a model, it does only what its task names literally. */
+  model: Model | null;
   tools: Record<string, Tool>;
   conversation: Conversation;
   appearance: Appearance;

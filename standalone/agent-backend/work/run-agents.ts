@@ -11,8 +11,8 @@ import {
   instructionsForOne,
   type Member,
 } from './briefing.ts';
-import { literalModel } from './model/literal-model.ts';
-import { connectModel, type Model } from './model/model.ts';
+import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
+import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
 import { type Task, Team } from './team.ts';
@@ -24,22 +24,20 @@ import type { Workplace } from './workplace.ts';
 
 type CarryOut = (agent: Agent) => Promise<string>;
 
+/** One agent with two names, because the page and stored teams know both. */
+const OFFICE = {
+  description:
+    'runs commands, writes code, reads and compares documents, writes texts, tables, reports and web pages.',
+  tools: ['Terminal Toolkit', 'File Toolkit'],
+};
 const MEMBERS: (Member & { tools: string[] })[] = [
-  {
-    name: 'developer_agent',
-    description: 'writes and runs code and commands, works with files and data of any kind.',
-    tools: ['Terminal Toolkit', 'File Toolkit'],
-  },
+  { name: 'developer_agent', ...OFFICE },
   {
     name: 'browser_agent',
     description: 'opens web pages, reads them, clicks and fills in forms; also writes files.',
     tools: ALL_KITS,
   },
-  {
-    name: 'document_agent',
-    description: 'reads and compares documents, writes texts, tables, reports and web pages.',
-    tools: ['File Toolkit', 'Terminal Toolkit'],
-  },
+  { name: 'document_agent', ...OFFICE },
 ];
 
 /** Returns null if there is no model for the agents, after telling the user why. */
@@ -49,11 +47,10 @@ export async function prepareAgents(
   folder: string,
 ): Promise<RunAgents | null> {
   const { question, auth_source } = run.request;
-  const own = auth_source
+  const model = auth_source
     ? subscriptionModel(run.request, place.subscription)
     : await connectModel(run.request);
-  const model = own ?? literalModel(question);
-  if (model) {
+  if (model || literalActions(question).length > 0) {
     const [profile, browsers] = await Promise.all([
       place.profileOf(run.request),
       place.poolBrowsers(run.request),
@@ -62,9 +59,7 @@ export async function prepareAgents(
   }
   const message = auth_source
     ? say("The agents can't use your subscription here. Choose another model in Settings > Models.")
-    : say(
-        'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".',
-      );
+    : needsModel();
   run.step('error', { message, retryable: false, settings: 'models' });
   return null;
 }
@@ -73,7 +68,7 @@ interface RunAgentsParts {
   run: Run;
   place: Workplace;
   folder: string;
-  model: Model;
+  model: Model | null;
   profile: ProfileAtWork;
 }
 
@@ -108,9 +103,16 @@ class RunAgents {
   /**
    * Carries out the user's request. `isDirect` means that a team answered without making a plan.
    */
-  work(carryOut: CarryOut): Promise<{ answer: string; isDirect: boolean }> {
+  async work(carryOut: CarryOut): Promise<{ answer: string; isDirect: boolean }> {
     const isTeam = this.run.request.session_mode === 'workforce';
-    return isTeam ? this.workAsTeam(carryOut) : this.workAlone(carryOut);
+    const { answer, isDirect } = await (isTeam
+      ? this.workAsTeam(carryOut)
+      : this.workAlone(carryOut));
+    if (this.model) return { answer, isDirect };
+    const noModel = say(
+      'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.',
+    );
+    return { answer: `${answer}\n\n${noModel}`, isDirect };
   }
 
   async close(): Promise<void> {
@@ -128,7 +130,7 @@ class RunAgents {
     const todos = new TodoList(run, id, question, this.log);
     // From now on, the user can stop the task.
     todos.begin();
-    const { skills, tools } = await this.toolbox.equip(name, everybody);
+    const { skills, tools } = await this.toolbox.equip(name, ALL_KITS, everybody);
     const todoTools = {
       update_todos: createTool('update_todos', {
         async use({ items }) {
@@ -176,6 +178,11 @@ class RunAgents {
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
     });
     if (conversation.isEmpty) await this.begin(conversation);
+    if (!model) {
+      const answer = await team.work(literalPlan(question));
+      conversation.add({ said: messageOf(answer, []), calls: [] });
+      return { answer, isDirect: false };
+    }
     const { notes } = this;
     const members = () => this.members();
     const profile = await this.profile.instructionsOf(name);
@@ -206,12 +213,13 @@ class RunAgents {
   private async member({ agent: name, id, content }: Task, needed: string[]): Promise<Agent> {
     const { run, folder } = this;
     const worker = run.request.new_agents.find((one) => one.name === name);
-    const { skills, tools } = await this.toolbox.equip(name, name, worker);
+    const member = this.members().find((one) => one.name === name);
+    const { description = '', tools: kits = [] } = member ?? {};
+    const { skills, tools } = await this.toolbox.equip(name, kits, name, worker);
     const conversation = this.log.of(`task ${id}`);
     if (conversation.isEmpty) {
       conversation.add(await this.describe([content, ...needed].join('\n\n')));
     }
-    const description = this.members().find((one) => one.name === name)?.description ?? '';
     const ownModel = worker?.custom_model_config;
     return {
       name,

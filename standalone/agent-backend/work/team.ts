@@ -69,7 +69,8 @@ export class Team {
     this.parts.run.step('decompose_text', { content: lines.join('\n') });
   }
 
-  private async work(wanted: ToolInput<'make_plan'>): Promise<string> {
+  /** Returns the results of all tasks. */
+  async work(wanted: ToolInput<'make_plan'>): Promise<string> {
     const { log, conversation } = this.parts;
     const callNumber = conversation.resultCount;
     let plan = this.plans.find((one) => one.callNumber === callNumber);

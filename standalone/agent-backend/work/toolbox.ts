@@ -9,7 +9,6 @@ import type { Run } from '../runs/run.ts';
 import type { EarlierRun } from '../runs/run-store.ts';
 import type { Permissions } from './permissions.ts';
 import { commandTools } from './tools/commands.ts';
-import { TOOLS_OF, type ToolName } from './tools/definitions.ts';
 import { fileTools } from './tools/files.ts';
 import { hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
@@ -54,13 +53,13 @@ export class Toolbox {
   }
 
   /** `worker` is given for agents that the user added. */
-  async equip(agent: string, assignee: Assignee, worker?: NewAgent) {
+  async equip(agent: string, kits: string[], assignee: Assignee, worker?: NewAgent) {
     const { run, profile } = this.parts;
     const skills = await this.skillsOf(agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
     const servers = { ...(await this.profileServers(agent, assignee)), ...connected?.mcpServers };
     const tools = {
-      ...this.ownTools(agent, toolNamesOf(agent, worker), skills),
+      ...this.ownTools(agent, kits, skills),
       ...(await this.integrationTools(worker?.tools)),
       ...(await this.connectorTools(servers, worker !== undefined)),
     };
@@ -111,26 +110,24 @@ export class Toolbox {
     }
   }
 
-  private ownTools(agent: string, names: ToolName[], skills: SkillSummary[]) {
+  /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
+  private ownTools(agent: string, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
     const { browsers } = this;
     const { run, place, folder, profile, earlier, memory } = this.parts;
     const { attaches, search_config, remote_sub_agent_config } = run.request;
     const attached = [...attaches, ...earlier.flatMap((one) => one.attaches)];
     const skillFolders = skills.map(({ path }) => dirname(path));
     const readable = [...attached, ...skillFolders, ...profile.readable];
-    const all: Record<string, Tool> = {
-      ...commandTools(folder, profile.variables),
+    return {
+      ...(kits.includes('Terminal Toolkit') && commandTools(folder, profile.variables)),
       ...fileTools({ folder, readable }),
       ...searchTools(search_config, place.services),
-      ...(browsers.isOffered && pageTools(browsers)),
+      ...(kits.includes('Browser Toolkit') && browsers.isOffered && pageTools(browsers)),
       ...(skills.length > 0 && skillTools(skills)),
       ...memoryTools(memory, agent),
       ...remoteAgentTools(remote_sub_agent_config),
       ask_user: this.askTool(agent),
     };
-    return Object.fromEntries(
-      names.flatMap((name): [string, Tool][] => (all[name] ? [[name, all[name]]] : [])),
-    );
   }
 
   /** Workers only get the integrations in `chosen`. Other agents get all of them. */
@@ -177,14 +174,4 @@ export class Toolbox {
       canBeginAgain: true,
     });
   }
-}
-
-function toolNamesOf(agent: string, worker: NewAgent | undefined): ToolName[] {
-  if (Object.hasOwn(TOOLS_OF, agent)) return TOOLS_OF[agent as keyof typeof TOOLS_OF];
-  const chosen = worker?.tools ?? ALL_KITS;
-  return TOOLS_OF.browser_agent.filter((tool) => {
-    if (tool === 'run_command') return chosen.includes('Terminal Toolkit');
-    if (TOOLS_OF.developer_agent.includes(tool)) return true;
-    return chosen.includes('Browser Toolkit');
-  });
 }

@@ -143,6 +143,12 @@ export class Conversation {
       }));
   }
 
+  /** Returns the results of the calls in the last answer. */
+  lastResults(): string[] {
+    const at = this.entries.findLastIndex((entry) => 'said' in entry);
+    return this.entries.slice(at).flatMap((entry) => ('result' in entry ? [entry.result] : []));
+  }
+
   private current(): Entry[] {
     const start = this.entries.findLastIndex((entry) => 'summary' in entry);
     return this.entries.slice(Math.max(0, start));

@@ -4,8 +4,9 @@ import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
 import { type FolderState, findChanges, readFolder } from './changed-files.ts';
+import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
 import { readCallInText } from './model/call-in-text.ts';
-import { type Answer, ModelFailed, type ToolCall } from './model/model.ts';
+import { type Answer, type Model, ModelFailed, messageOf, type ToolCall } from './model/model.ts';
 import { prepareAgents } from './run-agents.ts';
 import type { ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
@@ -64,27 +65,48 @@ async function filesBefore(run: Run, folder: string): Promise<FolderState> {
   return new Map([...files].filter(([, { modifiedAt }]) => modifiedAt < created_at * 1000));
 }
 
-/** Asks the agent's model and carries out its calls until it answers. */
 async function carryOutTask(run: Run, agent: Agent): Promise<string> {
-  const { conversation, appearance } = agent;
+  const { conversation, model } = agent;
   const known = conversation.lastAnswer();
   if (known !== null) return known;
+  return model ? workWithModel(run, agent, model) : workLiterally(run, agent);
+}
 
+/** Does only what the task names literally, and answers with the results. */
+async function workLiterally(run: Run, agent: Agent): Promise<string> {
+  const { conversation, tools, task } = agent;
+  const actions = literalActions(task);
+  // For example a task that the user added to the plan.
+  if (actions.length === 0) throw new Error(needsModel());
+  const calls = actions.map(({ call }) => call);
+  if (!tools.open_page && calls.some(({ name }) => name === 'open_page')) {
+    throw new Error(
+      say(
+        'There is no browser that could open a page here. The desktop application brings one for its agents.',
+      ),
+    );
+  }
+  const last = conversation.entries.at(-1);
+  if (last && 'told' in last) conversation.add({ said: messageOf('', calls), calls });
+  await carryOutCalls(run, agent);
+  const answer = literalAnswer(actions, conversation.lastResults());
+  conversation.add({ said: messageOf(answer, []), calls: [] });
+  return answer;
+}
+
+/** Asks the model and carries out its calls until it answers. */
+async function workWithModel(run: Run, agent: Agent, model: Model): Promise<string> {
+  const { conversation, appearance } = agent;
   let silences = 0;
   for (let turn = 0; turn < MOST_TURNS; turn++) {
-    for (const { call, hasBegun } of conversation.openCalls()) {
-      await run.mayGoOn();
-      const result = hasBegun ? INTERRUPTED : await carryOut(run, agent, call);
-      if (typeof result === 'string') conversation.add({ result, call });
-      else conversation.add({ result: result.text, call, picture: result.picture });
-    }
+    await carryOutCalls(run, agent);
     await run.mayGoOn();
-    const answer = await askModel(run, agent);
+    const answer = await askModel(run, agent, model);
     if (answer.tokens > 0) appearance.used(answer.tokens);
     if (!answer.text && answer.calls.length === 0) {
       silences += 1;
       if (silences > MOST_SILENCES)
-        throw new ModelFailed(say('{model} gives no answer.', { model: agent.model.name }));
+        throw new ModelFailed(say('{model} gives no answer.', { model: model.name }));
       conversation.add({ told: 'You said nothing. Go on with the task, or give your answer.' });
       continue;
     }
@@ -93,11 +115,19 @@ async function carryOutTask(run: Run, agent: Agent): Promise<string> {
     if (answer.text) appearance.note(answer.text);
   }
   throw new ModelFailed(
-    say('{model} came to no end after {count} steps.', {
-      model: agent.model.name,
-      count: MOST_TURNS,
-    }),
+    say('{model} came to no end after {count} steps.', { model: model.name, count: MOST_TURNS }),
   );
+}
+
+/** Carries out the calls in the agent's last answer that have no result yet. */
+async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
+  const { conversation } = agent;
+  for (const { call, hasBegun } of conversation.openCalls()) {
+    await run.mayGoOn();
+    const result = hasBegun ? INTERRUPTED : await carryOut(run, agent, call);
+    if (typeof result === 'string') conversation.add({ result, call });
+    else conversation.add({ result: result.text, call, picture: result.picture });
+  }
 }
 
 /** Returns the result for the model, even if the call fails. */
@@ -106,7 +136,7 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
   const repetitions = conversation.repetitionsOf(call);
   if (repetitions >= REPETITIONS.fatal) {
     throw new ModelFailed(
-      say('{model} repeats the same steps without getting any further.', { model: model.name }),
+      say('{model} repeats the same steps without getting any further.', { model: model?.name }),
     );
   }
   try {
@@ -133,10 +163,9 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
   }
 }
 
-async function askModel(run: Run, agent: Agent): Promise<Answer> {
-  const { conversation, model, tools, instructions, task } = agent;
+async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
+  const { conversation, tools, instructions, task } = agent;
   const question = {
-    task,
     instructions,
     tools,
     signal: run.signal,

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { Answer } from './model.ts';
+import { type Answer, messageOf } from './model.ts';
 
 /** A call on its own at the end of an answer, as some small models write it. */
 const CALL =
@@ -21,16 +21,5 @@ export function readCallInText(answer: Answer, tools: object): Answer {
 
   const call = { id: `call-${randomUUID()}`, name, input };
   const text = answer.text.slice(0, -whole.length).trim();
-  return {
-    ...answer,
-    text,
-    calls: [call],
-    message: {
-      role: 'assistant',
-      content: [
-        ...(text ? [{ type: 'text' as const, text }] : []),
-        { type: 'tool-call', toolCallId: call.id, toolName: name, input },
-      ],
-    },
-  };
+  return { ...answer, text, calls: [call], message: messageOf(text, [call]) };
 }

@@ -29,7 +29,6 @@ async function ask(config: Partial<ModelConfig>): Promise<string> {
     ...config,
   });
   const question: Question = {
-    task: 'Hi',
     instructions: 'Be kind',
     messages: [{ role: 'user', content: 'Hi' }],
     tools: {},

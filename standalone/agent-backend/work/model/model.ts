@@ -10,8 +10,6 @@ const RETRY_AFTER_MS = [1000, 4000, 15_000];
 const LONGEST_WAIT_MS = 60_000;
 
 export interface Question {
-  /** What the messages are about, as it was given to the agent. */
-  task: string;
   instructions: string;
   messages: ModelMessage[];
   tools: Record<string, Tool>;
@@ -37,6 +35,22 @@ export interface Answer {
   calls: ToolCall[];
   /** For both the question and the answer, if the model reports it. */
   tokens: number;
+}
+
+/** An answer with this text and these calls. */
+export function messageOf(text: string, calls: ToolCall[]): AssistantModelMessage {
+  return {
+    role: 'assistant',
+    content: [
+      ...(text ? [{ type: 'text' as const, text }] : []),
+      ...calls.map(({ id, name, input }) => ({
+        type: 'tool-call' as const,
+        toolCallId: id,
+        toolName: name,
+        input,
+      })),
+    ],
+  };
 }
 
 export interface Model {

@@ -20,7 +20,6 @@ test("each question uses the host's current token", async () => {
   const model = subscriptionModel(request, { broker, subscriptionApiUrl: url });
   const ask = () =>
     model?.ask({
-      task: 'Hi',
       instructions: 'Be kind',
       messages: [{ role: 'user', content: 'Hi' }],
       tools: {},

@@ -40,7 +40,6 @@ export async function tryModel(
     if (!model)
       return failed(say('"{address}" is not the address of a service.', { address: url }));
     const answer = await model.ask({
-      task: TASK,
       instructions: 'You are being tried out.',
       messages: [{ role: 'user', content: TASK }],
       tools: TOOLS,

@@ -167,32 +167,3 @@ export const TOOLS = {
 
 export type ToolName = keyof typeof TOOLS;
 export type ToolInput<Name extends ToolName> = z.infer<(typeof TOOLS)[Name]['input']>;
-
-const WORKING: ToolName[] = [
-  'run_command',
-  'list_files',
-  'read_file',
-  'search_files',
-  'search_web',
-  'ask_user',
-  'use_skill',
-  'ask_remote_agent',
-  'remember',
-  'search_notes',
-];
-const WRITING: ToolName[] = ['write_file', 'edit_file'];
-const BROWSING: ToolName[] = ['open_page', 'read_page', 'click', 'type_text'];
-
-/**
- * Which agent can use which tools. Tools that can't work in a run aren't offered: page tools
- * without a browser, `use_skill` without skills, `ask_remote_agent` unless the user has set one up,
- * and the tools for notes if there are none to find or the user doesn't want any.
- */
-export const TOOLS_OF = {
-  single_agent: [...WORKING, ...WRITING, ...BROWSING, 'update_todos'],
-  /** The coordinator of a team answers the user or makes a plan. */
-  coordinator: ['make_plan'],
-  developer_agent: [...WORKING, ...WRITING],
-  browser_agent: [...WORKING, ...WRITING, ...BROWSING],
-  document_agent: [...WORKING, ...WRITING],
-} satisfies Record<string, ToolName[]>;
