@@ -1,5 +1,34 @@
-import { expect, test } from 'vitest';
-import { onlyLooks } from './commands.ts';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { commandTools, onlyLooks } from './commands.ts';
+
+test.skipIf(process.platform === 'win32')(
+  "commands are bash's, and find the programs that the user's terminal finds",
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'quelix-commands-'));
+    const program = (name: string, script: string) =>
+      writeFile(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+    try {
+      await program('brew-tea', 'echo Tea for $GUEST');
+      // It greets the user, and leaves a program in the background.
+      await program(
+        'login-shell',
+        `echo Welcome; sleep 60 & PATH="${folder}:/usr/bin:/bin"; export PATH; eval "$2"; sleep 60`,
+      );
+      vi.stubEnv('SHELL', join(folder, 'login-shell'));
+      const { run_command } = commandTools(folder);
+      await writeFile(join(folder, 'guest'), 'export GUEST=Ann');
+      const command = 'source ./guest && [[ $GUEST == A* ]] && brew-tea';
+      const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+      expect(await run_command?.use({ command }, how)).toBe('Tea for Ann\n\nExit code: 0');
+    } finally {
+      vi.unstubAllEnvs();
+      await rm(folder, { recursive: true });
+    }
+  },
+);
 
 test.each([
   ['ls -la notes', true],

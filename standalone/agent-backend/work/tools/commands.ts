@@ -1,14 +1,16 @@
 import { say } from '../../../texts/index.ts';
 import { runCommand } from './shell.ts';
 import { createTool, type Tool } from './tool.ts';
+import { userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
 
-/** `variables` are added to the computer's environment. */
+/** `variables` are added to the user's environment. */
 export function commandTools(
   folder: string,
   variables: Record<string, string> = {},
 ): Record<string, Tool> {
+  const surroundings = userVariables();
   return {
     run_command: createTool('run_command', {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
@@ -25,7 +27,7 @@ export function commandTools(
         const end = await runCommand({
           command,
           folder,
-          variables,
+          variables: { ...(await surroundings), ...variables },
           signal,
           limitMs: timeout_seconds * 1000,
           onOutput: print,

@@ -1,6 +1,8 @@
+import { basename } from 'node:path';
 import { z } from 'zod';
 import { MEMORY_ENTRY_KINDS } from '#api/memory.ts';
 import { MEMORY_PLACES } from '../../memory/task-memory.ts';
+import { SHELL } from './user-shell.ts';
 
 /**
  * What a model can call, with the names and arguments that it sees. The tools of MCP servers are
@@ -9,8 +11,7 @@ import { MEMORY_PLACES } from '../../memory/task-memory.ts';
  */
 export const TOOLS = {
   run_command: {
-    description:
-      "Run a command in the user's shell, in the task's folder. You get its output, errors included, and its exit code. It has no terminal and can't ask for input. Long output is cut in the middle.",
+    description: `Run a command with ${basename(SHELL)}, in the task's folder. You get its output, errors included, and its exit code. It has no terminal and can't ask for input. Long output is cut in the middle.`,
     input: z.object({
       command: z.string().min(1),
       timeout_seconds: z
@@ -73,8 +74,12 @@ export const TOOLS = {
     input: z.object({ url: z.string().min(1) }),
   },
   read_page: {
-    description: 'Read the open page as it is now. Refs of earlier readings are no longer valid.',
-    input: z.object({}),
+    description:
+      'Read the open page as it is now. Refs of earlier readings are no longer valid. Long pages come in parts.',
+    input: z.object({
+      part: z.int().positive().optional().describe('Which part, from 1'),
+      tab: z.int().positive().optional().describe('Goes to another tab, from 1'),
+    }),
   },
   click: {
     description: 'Click something on the open page by its ref. You get the page as it is then.',

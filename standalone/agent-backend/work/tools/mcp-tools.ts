@@ -6,6 +6,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import type { AccountId } from '#api/user.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
 import type { Tool } from './tool.ts';
+import { userVariables } from './user-shell.ts';
 
 /** Some servers are downloaded the first time. */
 const START_LIMIT_MS = 60_000;
@@ -162,7 +163,7 @@ export class Connectors {
       const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
       // By default, servers would start without the proxy and without the variables that the user's
       // programs need.
-      const surroundings = { ...process.env, ...env } as Record<string, string>;
+      const surroundings = { ...(await userVariables()), ...env } as Record<string, string>;
       const start = { command, args: normalizeConnectorArgs(args), env: surroundings };
       const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
       return new StdioClientTransport({ ...start, ...folder, stderr: 'ignore' });

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, Page, SerializedAXNode } from 'puppeteer-core';
+import type { Browser, Page, SerializedAXNode, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { answersOn } from '#browsers/devtools.ts';
 import { say } from '../../../texts/index.ts';
@@ -11,7 +11,8 @@ const REACTION_MS = 300;
 const SETTLING_LIMIT_MS = 5000;
 /** Long enough for a busy computer: after a timeout, the browser would go on typing unnoticed. */
 const TYPING_LIMIT_MS = 30_000;
-const LONGEST_PAGE = 40_000;
+/** Up to 40,000 characters each, and whole lines where possible. */
+const PARTS_OF_TEXT = /.{1,40000}(?:\n|$)|.{40000}/gs;
 
 type Driven = Pick<RunBrowser, 'port' | 'endpoint'>;
 
@@ -99,39 +100,75 @@ const USABLE =
   /^(link|button|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox|slider|spinbutton|menuitem.*|treeitem|Date|DateTime|InputTime|ColorWell)$/;
 
 export function pageTools(browsers: Browsers): Record<string, Tool> {
+  /** The tab in use. */
   let page: Page | null = null;
+  /** The first tab, and those that were opened from the agent's tabs. */
+  let tabs: Page[] = [];
   let dialogs: string[] = [];
   let refs = new Map<string, SerializedAXNode>();
 
-  async function takePage(): Promise<Page> {
-    const taken = await browsers.take();
+  function enter(tab: Page): Page {
     // An open dialog would block everything else.
-    taken.on('dialog', (dialog) => {
+    tab.on('dialog', (dialog) => {
       dialogs.push(`The page said: "${dialog.message()}". It was answered with OK.`);
       dialog.accept().catch(() => {});
     });
-    return taken;
+    tabs.push(tab);
+    page = tab;
+    return tab;
+  }
+
+  /** Tabs can close themselves, and the user can close them. */
+  function currentPage(): Page | null {
+    tabs = tabs.filter((tab) => !tab.isClosed());
+    if (page?.isClosed()) page = tabs.at(-1) ?? null;
+    return page;
   }
 
   function openedPage(): Page {
-    if (page) return page;
+    const open = currentPage();
+    if (open) return open;
     throw new Error('No page is open. Use open_page.');
   }
 
-  async function read(): Promise<string> {
+  async function followToNewTab(): Promise<void> {
+    const known = tabs.map((tab) => tab.target());
+    const opened = currentPage()
+      ?.browser()
+      .targets()
+      .find((one) => known.includes(one.opener() as Target) && !known.includes(one));
+    // The user's views close new tabs and open their pages themselves.
+    const tab = await opened?.page().catch(() => null);
+    if (tab) enter(tab);
+  }
+
+  async function read(part = 1): Promise<string> {
     const open = openedPage();
     const tree = await open.accessibility.snapshot({ includeIframes: true });
     refs = new Map();
     const text = tree ? describe(tree, refs) : '';
-    const cut = text.length > LONGEST_PAGE ? `${text.slice(0, LONGEST_PAGE)}\n… cut` : text;
-    const parts = [`Title: ${await open.title()}`, `Address: ${open.url()}`, ...dialogs, '', cut];
+    const parts = text.match(PARTS_OF_TEXT) ?? [''];
+    const shown = parts[part - 1];
+    if (shown === undefined) throw new Error(`The page has only ${parts.length} parts.`);
+    const lines = [
+      `Title: ${await open.title()}`,
+      `Address: ${open.url()}`,
+      ...(tabs.length > 1 ? [`Tab: ${tabs.indexOf(open) + 1} of ${tabs.length}`] : []),
+      ...dialogs,
+      '',
+      shown,
+      ...(parts.length > 1
+        ? [`… Part ${part} of ${parts.length}. read_page shows the others.`]
+        : []),
+    ];
     dialogs = [];
-    return parts.join('\n');
+    return lines.join('\n');
   }
 
   async function readWhenSettled(): Promise<string> {
-    const open = openedPage();
     await sleep(REACTION_MS);
+    await followToNewTab();
+    const open = openedPage();
     await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
     // The page can't be read while it is navigating.
     return read().catch(async () => {
@@ -176,8 +213,8 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
       // The window uses this address to find the view that opens it.
       label: ({ url }) => label('visit page', webAddress(url)),
       async use({ url }) {
-        page ??= await takePage();
-        await page
+        const open = currentPage() ?? enter(await browsers.take());
+        await open
           .goto(webAddress(url), { timeout: LOADING_LIMIT_MS, waitUntil: 'domcontentloaded' })
           .catch((error: Error) => {
             throw new Error(`The page could not be opened: ${error.message}`);
@@ -187,7 +224,14 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     }),
     read_page: createTool('read_page', {
       label: () => label('read page', page?.url() ?? ''),
-      use: read,
+      async use({ part, tab }) {
+        currentPage();
+        if (tab) {
+          page = tabs[tab - 1] ?? page;
+          await page?.bringToFront();
+        }
+        return read(part);
+      },
     }),
     click: createTool('click', {
       label: ({ ref }) => label('click', nameOf(ref)),

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { endGroup } from '../../process-group.ts';
+import { SHELL } from './user-shell.ts';
 
 /**
  * How much of each end of a long output is kept: the start shows what it is, and the end how it
@@ -14,7 +15,7 @@ const LAST_WORDS_MS = 500;
 interface CommandRun {
   command: string;
   folder: string;
-  variables?: Record<string, string>;
+  variables?: NodeJS.ProcessEnv;
   signal: AbortSignal;
   limitMs: number;
   onOutput(text: string): void;
@@ -29,8 +30,8 @@ interface CommandEnd {
 }
 
 /**
- * Runs a command in the user's shell, in this folder, until the run is stopped. Anything it leaves
- * in the background, such as a server, continues until then or until the application ends.
+ * Runs a command in this folder until the run is stopped. Anything it leaves in the background,
+ * such as a server, continues until then or until the application ends.
  */
 export function runCommand(run: CommandRun): Promise<CommandEnd> {
   const { command, folder, variables, signal, limitMs, onOutput } = run;
@@ -38,7 +39,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
     const child = spawn(command, {
       cwd: folder,
       env: { ...process.env, ...variables },
-      shell: true,
+      shell: SHELL,
       // Its own group, so that everything the command starts can be ended with it.
       detached: process.platform !== 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],

@@ -1,0 +1,60 @@
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { userInfo } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { endGroup } from '../../process-group.ts';
+
+const LIMIT_MS = 5000;
+const MARK = 'quelix-search-path:';
+const isWindows = process.platform === 'win32';
+
+/** The program that runs the agents' commands. Models write them for bash. */
+export const SHELL = isWindows ? (process.env.COMSPEC ?? 'cmd.exe') : (findBash() ?? '/bin/sh');
+
+function findBash(): string | undefined {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return folders.map((folder) => join(folder, 'bash')).find((path) => existsSync(path));
+}
+
+let variables: Promise<NodeJS.ProcessEnv> | undefined;
+
+/**
+ * Returns the environment for programs that agents start. They are found where the user's terminal
+ * finds them, even if Quelix was started from a menu.
+ */
+export function userVariables(): Promise<NodeJS.ProcessEnv> {
+  variables ??= readSearchPath().then((found) => {
+    const folders = [found, process.env.PATH].flatMap((path) => path?.split(delimiter) ?? []);
+    return { ...process.env, ...(found && { PATH: [...new Set(folders)].join(delimiter) }) };
+  });
+  return variables;
+}
+
+/** Returns null if the user's shell doesn't tell. */
+async function readSearchPath(): Promise<string | null> {
+  if (isWindows) return null;
+  const command = `/bin/sh -c 'echo "${MARK}$PATH"'`;
+  const shell = spawn(process.env.SHELL || userInfo().shell || SHELL, ['-ilc', command], {
+    // It would take over the terminal that Quelix was started in.
+    detached: true,
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  shell.on('error', () => {});
+  // Programs that it leaves in the background may keep the output open.
+  const limit = setTimeout(() => shell.stdout.destroy(), LIMIT_MS);
+  try {
+    let output = '';
+    for await (const text of shell.stdout.setEncoding('utf8')) {
+      output += text;
+      const [, path] = new RegExp(`${MARK}(.*)\n`).exec(output) ?? [];
+      if (path) return path;
+    }
+    return null;
+  } catch {
+    return null;
+  } finally {
+    clearTimeout(limit);
+    // As if its terminal had been closed.
+    endGroup(shell, 'SIGHUP');
+  }
+}
