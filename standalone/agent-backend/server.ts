@@ -109,6 +109,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
           () => [],
         ),
       logOf: (runId) => runs.workLogOf(runId),
+      picturesOf: (request) => runs.picturesOf(request.project_id, accountOf(request)),
       earlier: (run) => runs.conversationBefore(run.id),
     }),
   );

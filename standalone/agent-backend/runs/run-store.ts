@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { AccountId } from '#api/user.ts';
-import { accountFolderName } from '#disk/folder-names.ts';
+import { accountFolderName, safeId } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
 import { accountOf } from '../account.ts';
 import { type Follower, Journal } from './journal.ts';
@@ -187,6 +187,11 @@ export class RunStore {
     return join(this.folder, `${runId}.work.jsonl`);
   }
 
+  /** The pictures that tools have shown to a session's agents. */
+  picturesOf(projectId: string, account: AccountId): string {
+    return join(this.folder, 'pictures', accountFolderName(account), safeId(projectId));
+  }
+
   sessionsOf(spaceId: string): string[] {
     const runs = this.table.all().filter(({ space_id }) => space_id === spaceId);
     return [...new Set(runs.map(({ project_id }) => project_id))];
@@ -200,8 +205,9 @@ export class RunStore {
 
   /** Deletes everything about the session's runs. None of them may be in progress. */
   removeSession(projectId: string): void {
-    for (const { run_id, project_id } of this.table.all()) {
+    for (const { run_id, project_id, account = null } of this.table.all()) {
       if (project_id !== projectId) continue;
+      rmSync(this.picturesOf(project_id, account), { recursive: true, force: true });
       this.journals.get(run_id)?.close();
       this.journals.delete(run_id);
       rmSync(this.journalOf(run_id), { force: true });

@@ -117,7 +117,8 @@ export class Toolbox {
     const { attaches, search_config, remote_sub_agent_config } = run.request;
     const attached = [...attaches, ...earlier.flatMap((one) => one.attaches)];
     const skillFolders = skills.map(({ path }) => dirname(path));
-    const readable = [...attached, ...skillFolders, ...profile.readable];
+    const pictures = place.picturesOf(run.request);
+    const readable = [...attached, pictures, ...skillFolders, ...profile.readable];
     return {
       ...(kits.includes('Terminal Toolkit') && commandTools(folder, profile.variables)),
       ...fileTools({ folder, readable }),
@@ -146,7 +147,9 @@ export class Toolbox {
     const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
     const connectors = place.connectorsOf(run.request);
     return run.unlessStopped(
-      connectors.tools({ ...own, ...servers }, (notice) => this.tell(notice)),
+      connectors.tools({ ...own, ...servers }, place.picturesOf(run.request), (notice) =>
+        this.tell(notice),
+      ),
     );
   }
 

@@ -25,6 +25,8 @@ export interface Workplace {
   poolBrowsers(request: ChatRunRequest): Promise<PoolBrowser[]>;
   /** Returns the file that lets a run continue after an interruption. */
   logOf(runId: string): string;
+  /** Returns the folder for pictures that tools have shown to the session's agents. */
+  picturesOf(request: ChatRunRequest): string;
   /** Returns the session's earlier runs, oldest first. */
   earlier(run: Run): EarlierRun[];
 }

@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { Connectors } from './mcp-tools.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
@@ -13,6 +16,8 @@ const SERVER = `
   const text = (text) => ({ content: [{ type: 'text', text }] });
   server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() } }, ({ kind }) =>
     text(kind + ' ' + process.env.POT + ' ' + ++cups));
+  server.registerTool('photograph', {}, () =>
+    ({ content: [{ type: 'image', mimeType: 'image/jpeg', data: '/9j/' }, { type: 'text', text: 'x'.repeat(70000) }] }));
   server.registerTool('process', {}, () => text(String(process.pid)));
   server.registerTool('look', { annotations: { readOnlyHint: true } }, () => ({ ...text('empty'), isError: true }));
   await server.connect(new StdioServerTransport());
@@ -31,9 +36,13 @@ test('the tools of working servers are offered, and the servers run until the ba
     },
     broken: { command: 'there-is-no-such-program' },
   };
-  const find = () => connectors.tools(servers, (message) => failures.push(message));
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-mcp-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const find = () => connectors.tools(servers, folder, (message) => failures.push(message));
   const tools = await find();
-  expect(Object.keys(tools)).toEqual(['my_tea__brew_tea', 'my_tea__process', 'my_tea__look']);
+  expect(Object.keys(tools)).toEqual(
+    ['brew_tea', 'photograph', 'process', 'look'].map((name) => `my_tea__${name}`),
+  );
   expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .* isn't installed/)]);
 
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
@@ -46,6 +55,9 @@ test('the tools of working servers are offered, and the servers run until the ba
   expect(await (await find()).my_tea__brew_tea?.use({ kind: 'black' }, how)).toBe('black blue 2');
   expect(await tools.my_tea__look?.approval?.({})).toBeNull();
   await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');
+  const photo = (await tools.my_tea__photograph?.use({}, how)) as { text: string; picture: string };
+  expect(photo.text).toMatch(/^Picture: .*\.jpe?g\nx+\n… \d+ more characters left out$/);
+  expect(await readFile(photo.picture)).toEqual(Buffer.of(0xff, 0xd8, 0xff));
 
   const id = Number(await tools.my_tea__process?.use({}, how));
   expect(process.kill(id, 0)).toBe(true);

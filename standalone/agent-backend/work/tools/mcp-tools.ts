@@ -1,9 +1,13 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONSchema7 } from 'ai';
+import mime from 'mime';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import type { AccountId } from '#api/user.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
 import type { Tool } from './tool.ts';
 import { userVariables } from './user-shell.ts';
@@ -52,9 +56,13 @@ export class Connectors {
   /** Including those that are still starting. */
   private readonly clients = new Set<Client>();
 
-  /** `onFailure` reports a server that doesn't work. The others remain available. */
+  /**
+   * `onFailure` reports a server that doesn't work. The others remain available. The pictures that
+   * the tools return are saved in `pictures`.
+   */
   async tools(
     servers: Record<string, McpServer>,
+    pictures: string,
     onFailure: (message: string) => void,
   ): Promise<Record<string, Tool>> {
     const found = await Promise.all(
@@ -63,7 +71,10 @@ export class Connectors {
           const { client, list } = await this.find(name, server);
           const listed = await list();
           return Object.fromEntries(
-            listed.map((tool) => [toolName(name, tool.name), connectorTool(client, name, tool)]),
+            listed.map((tool) => [
+              toolName(name, tool.name),
+              connectorTool(client, name, tool, pictures),
+            ]),
           );
         } catch (error) {
           onFailure(
@@ -196,7 +207,7 @@ function toolName(server: string, tool: string): string {
   return `${server}__${tool}`.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME);
 }
 
-function connectorTool(client: Client, server: string, tool: Listed): Tool {
+function connectorTool(client: Client, server: string, tool: Listed, pictures: string): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
   const kit = client.getServerVersion()?.title ?? server;
@@ -224,20 +235,35 @@ function connectorTool(client: Client, server: string, tool: Listed): Tool {
         timeout: CALL_LIMIT_MS,
         resetTimeoutOnProgress: true,
       });
-      const text = readContent(result.content).slice(0, LONGEST_RESULT);
+      const { text, picture } = await readContent(result.content, pictures);
       if (result.isError) throw new Error(text);
+      if (picture) return { text, picture };
       return text || JSON.stringify(result.structuredContent ?? 'Done, without an answer.');
     },
   };
 }
 
-function readContent(content: unknown): string {
-  if (!Array.isArray(content)) return '';
-  return content
-    .map((part) => {
-      if (part.type === 'text') return part.text;
-      if (part.type === 'resource') return part.resource.text ?? part.resource.uri;
-      return part.type === 'resource_link' ? part.uri : `(${part.type})`;
-    })
-    .join('\n');
+/** Returns the first picture as one that the agent sees at once. It can read the others. */
+async function readContent(
+  content: unknown,
+  pictures: string,
+): Promise<{ text: string; picture?: string }> {
+  if (!Array.isArray(content)) return { text: '' };
+  const saved: string[] = [];
+  const lines: string[] = [];
+  for (const part of content) {
+    if (part.type === 'text') lines.push(part.text);
+    else if (part.type === 'resource') lines.push(part.resource.text ?? part.resource.uri);
+    else if (part.type === 'resource_link') lines.push(part.uri);
+    else if (part.type === 'image') {
+      const path = join(pictures, `${randomUUID()}.${mime.getExtension(part.mimeType) ?? 'png'}`);
+      await writeWholeFile(path, Buffer.from(part.data, 'base64'));
+      lines.push(`Picture: ${path}`);
+      saved.push(path);
+    } else lines.push(`(${part.type})`);
+  }
+  const text = lines.join('\n');
+  const rest = text.length - LONGEST_RESULT;
+  const cut = `${text.slice(0, LONGEST_RESULT)}\n… ${rest} more characters left out`;
+  return { text: rest > 0 ? cut : text, picture: saved[0] };
 }
