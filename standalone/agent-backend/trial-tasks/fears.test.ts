@@ -207,6 +207,16 @@ test('results go to the tasks that need them, and a failed task is planned again
   expect(states.sort()).toEqual(['1 DONE', '1-2 DONE', '2 FAILED', '3 FAILED']);
 });
 
+test('a team has no agent for web pages if there is no browser', async () => {
+  const chat = openTeam([say('Hello!')]);
+  await chat.ask('Hello');
+  const agents = chat.steps.flatMap(({ step, data }) =>
+    step === 'create_agent' ? [data.agent_name] : [],
+  );
+  expect(agents).toEqual(['developer_agent', 'document_agent']);
+  expect(textOf(models.requestsTo('model')[0]?.messages[0])).not.toContain('browser_agent');
+});
+
 test('a team killed during its work neither plans again nor repeats finished tasks', async () => {
   const chat = openTeam({
     coordinator: [plan(['1', 'Boil water'], ['2', 'Make tea', '1']), say('Tea is ready.')],

@@ -247,7 +247,10 @@ class RunAgents {
   }
 
   private members(): typeof MEMBERS {
-    const others = [...MEMBERS, ...this.run.request.new_agents];
+    // Without a model, its task tells the user that there is no browser.
+    const canBrowse = this.toolbox.hasBrowser || !this.model;
+    const builtIn = MEMBERS.filter(({ name }) => canBrowse || name !== 'browser_agent');
+    const others = [...builtIn, ...this.run.request.new_agents];
     // If an agent with this name already exists, the profile only adds to what that agent has.
     const own = this.profile.members.filter(
       (member) => !others.some(({ name }) => name === member.name),

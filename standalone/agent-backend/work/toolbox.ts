@@ -52,6 +52,10 @@ export class Toolbox {
     this.integrations.catch(() => {});
   }
 
+  get hasBrowser(): boolean {
+    return this.browsers.isOffered;
+  }
+
   /** `worker` is given for agents that the user added. */
   async equip(agent: string, kits: string[], assignee: Assignee, worker?: NewAgent) {
     const { run, profile } = this.parts;
@@ -123,7 +127,7 @@ export class Toolbox {
       ...(kits.includes('Terminal Toolkit') && commandTools(folder, profile.variables)),
       ...fileTools({ folder, readable }),
       ...searchTools(search_config, place.services),
-      ...(kits.includes('Browser Toolkit') && browsers.isOffered && pageTools(browsers)),
+      ...(kits.includes('Browser Toolkit') && this.hasBrowser && pageTools(browsers)),
       ...(skills.length > 0 && skillTools(skills)),
       ...memoryTools(memory, agent),
       ...remoteAgentTools(remote_sub_agent_config),
