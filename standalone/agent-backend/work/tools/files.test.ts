@@ -125,6 +125,12 @@ test('a match at the end of a large file is found', async () => {
   expect(await use('search_files', { pattern: 'get' })).toMatch(/:200: GET.*\n… There may be more/);
 });
 
+test('plain text is not written under the name of a document', async () => {
+  const write = (path: string) => approval('write_file', { path, content: 'Dear Ann' });
+  await expect(write('letter.docx')).rejects.toThrow("aren't plain text");
+  expect(await write('letter.md')).toMatchObject({ question: expect.stringContaining('Dear Ann') });
+});
+
 test('long texts are read in parts, pictures as pictures, and office documents as text', async () => {
   await put('long.txt', Array.from({ length: 3000 }, (_, index) => `line ${index + 1}`).join('\n'));
   expect(await use('read_file', { path: 'long.txt' })).toMatch(/2000\tline 2000\n….*go on at 2001/);

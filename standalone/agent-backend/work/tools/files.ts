@@ -19,10 +19,9 @@ const CHARACTERS_AT_ONCE = 60_000;
 const LARGEST_TEXT = 20 * 1024 * 1024;
 const LARGEST_PICTURE = 5 * 1024 * 1024;
 const PICTURES = /^image\/(png|jpeg|gif|webp)$/;
-/** A plain text in such a file would only be a file that no program opens. */
+/** No program could open these if they held plain text. */
 const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
 
-/** Several agents may change the same file. */
 const turns = new Turns();
 
 interface Places {
@@ -91,7 +90,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     );
   }
 
-  /** Nobody else writes the file between its reading and its writing. */
+  /** No other agent writes the file while `change` reads it and the result is written. */
   async function replace(path: string, change: () => Promise<string>): Promise<void> {
     const target = await realPlace(path);
     await turns.run(target, async () => {

@@ -131,15 +131,14 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     throw new Error('No page is open. Use open_page.');
   }
 
-  async function followToNewTab(): Promise<void> {
-    const known = tabs.map((tab) => tab.target());
-    const opened = currentPage()
-      ?.browser()
-      .targets()
-      .find((one) => known.includes(one.opener() as Target) && !known.includes(one));
-    // The user's views close new tabs and open their pages themselves.
-    const tab = await opened?.page().catch(() => null);
-    if (tab) enter(tab);
+  async function enterNewTabs(): Promise<void> {
+    const known = new Set<Target | undefined>(tabs.map((tab) => tab.target()));
+    const all = currentPage()?.browser().targets() ?? [];
+    for (const opened of all.filter((one) => known.has(one.opener()) && !known.has(one))) {
+      // Views close new tabs, and open their pages themselves.
+      const tab = await opened.page().catch(() => null);
+      if (tab) enter(tab);
+    }
   }
 
   async function read(part = 1): Promise<string> {
@@ -167,7 +166,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
 
   async function readWhenSettled(): Promise<string> {
     await sleep(REACTION_MS);
-    await followToNewTab();
+    await enterNewTabs();
     const open = openedPage();
     await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
     // The page can't be read while it is navigating.
@@ -225,10 +224,9 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     read_page: createTool('read_page', {
       label: () => label('read page', page?.url() ?? ''),
       async use({ part, tab }) {
-        currentPage();
         if (tab) {
           page = tabs[tab - 1] ?? page;
-          await page?.bringToFront();
+          await openedPage().bringToFront();
         }
         return read(part);
       },
