@@ -1,6 +1,6 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { isLostConnection, untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -50,12 +50,8 @@ export async function saveTrigger(
 async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
   const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = wanted;
   const listed = queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(project_id)) ?? [];
-  try {
-    return await createTrigger(wanted);
-  } catch (error) {
-    if (!isLostConnection(error)) throw error;
-    const { answer: all } = await untilAnswered(() => fetchTriggers(project_id));
-    const made = all.find(
+  return untilAnswered(async (isRepeated) => {
+    const made = (isRepeated ? await fetchTriggers(project_id) : []).find(
       (one) =>
         !listed.some(({ id }) => id === one.id) &&
         one.name === name &&
@@ -63,7 +59,6 @@ async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
         one.trigger_type === trigger_type &&
         one.custom_cron_expression === custom_cron_expression,
     );
-    if (!made) throw error;
-    return made;
-  }
+    return made ?? createTrigger(wanted);
+  });
 }

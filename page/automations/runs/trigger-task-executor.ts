@@ -1,6 +1,6 @@
 import type { CreatedExecution } from '#api/automations.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
-import { isLostConnection, untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/create-session.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -91,16 +91,13 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
   }
   const task_prompt = event.task_prompt || (await findTrigger(event.trigger_id))?.task_prompt;
   if (!isUnqueued(executionId)) return false;
-  // Repeating the request is safe, because the backend keeps one message for each id.
-  const { answer: message } = await untilAnswered(() =>
-    createFollowUpRequest({
-      projectId,
-      requestId: followUpIdOf(executionId),
-      content: buildTriggerPrompt({ ...event, task_prompt }, triggerName),
-      attachmentPaths: [],
-      source: 'scheduled',
-    }),
-  );
+  const message = await createFollowUpRequest({
+    projectId,
+    requestId: followUpIdOf(executionId),
+    content: buildTriggerPrompt({ ...event, task_prompt }, triggerName),
+    attachmentPaths: [],
+    source: 'scheduled',
+  });
   changeTriggerTask(executionId, { event: undefined, projectId });
   // Another page has begun it, or the user has removed it.
   if ((message.status ?? 'pending') !== 'pending') return true;
@@ -160,7 +157,7 @@ async function isDeleted(event: CreatedExecution, spaceId: string | null): Promi
  * which it is: another one must not get the task.
  */
 async function syncSpaceOf(triggerId: number): Promise<string | null> {
-  const { answer: trigger } = await untilAnswered(() => loadTrigger(triggerId));
+  const trigger = await loadTrigger(triggerId);
   const { activeSpaceId, syncProjectsFromServer } = getSpaceStore();
   const spaceId = trigger?.space_id ?? activeSpaceId;
   if (spaceId) await syncProjectsFromServer(spaceId);

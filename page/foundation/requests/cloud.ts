@@ -1,10 +1,11 @@
 import type { CloudRequests } from '#api/cloud.ts';
 import { CLOUD_PORT } from '#api/cloud-environment.ts';
+import { CLOUD_REPETITION } from '#api/repetition.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { settings } from '../settings.ts';
 import { languageOfTexts } from '../texts/translation.ts';
+import { askService, type ServiceRequest } from './ask-service.ts';
 import { isRelativeRequestPath, toQuery } from './paths.ts';
-import { parseServiceResponse } from './service-response.ts';
 import { type FormCall, type HeaderMap, type RequestOptions, typed } from './typed-call.ts';
 
 export const cloudGet = typed<CloudRequests, 'GET'>(cloudRequest, 'GET');
@@ -50,7 +51,7 @@ export const cloudMultipartPost: FormCall<CloudRequests> = async (path, form, he
 
 const UNAUTHORIZED = 401;
 
-function askCloud(path: string, request: RequestInit & { headers: HeaderMap }): Promise<unknown> {
+function askCloud(path: string, request: ServiceRequest): Promise<unknown> {
   const token = isRelativeRequestPath(path) ? getAuthStore().token : null;
   const headers = {
     ...request.headers,
@@ -58,11 +59,11 @@ function askCloud(path: string, request: RequestInit & { headers: HeaderMap }): 
     'Accept-Language': languageOfTexts(),
     ...(token && { Authorization: `Bearer ${token}` }),
   };
-  const answer = fetch(addressOf(path), { ...request, headers }).then((response) => {
+  return askService(CLOUD_REPETITION, path, request, async () => {
+    const response = await fetch(addressOf(path), { ...request, headers });
     if (token && response.status === UNAUTHORIZED) getAuthStore().expireToken(token);
     return response;
   });
-  return parseServiceResponse(answer);
 }
 
 function addressOf(path: string): string {

@@ -1,7 +1,9 @@
 import type { BackendRequests } from '#api/backend.ts';
+import { BACKEND_REPETITION } from '#api/repetition.ts';
+import { askService, type ServiceRequest } from './ask-service.ts';
 import { buildLocalHeaders, resolveLocalBaseUrl, trackSessionId } from './connection.ts';
 import { type FilledPath, type PathOf, toQuery } from './paths.ts';
-import { failure, parseServiceResponse } from './service-response.ts';
+import { failure } from './service-response.ts';
 import { type FormCall, type HeaderMap, type RequestOptions, typed } from './typed-call.ts';
 
 export const localGet = typed<BackendRequests, 'GET'>(localRequest, 'GET');
@@ -18,22 +20,26 @@ async function localRequest(
   { signal }: RequestOptions = {},
 ): Promise<unknown> {
   const isRead = method === 'GET';
-  const base = await resolveLocalBaseUrl();
-  const response = fetch(base + path + (isRead ? toQuery(data) : ''), {
+  return askBackend(path + (isRead ? toQuery(data) : ''), {
     method,
     headers: await buildLocalHeaders(path, extraHeaders),
     body: isRead || !data ? undefined : JSON.stringify(data),
     signal,
   });
-  return parseServiceResponse(response.then(trackSessionId));
 }
 
 export const localMultipartPost: FormCall<BackendRequests> = async (path, form, extraHeaders) => {
-  const base = await resolveLocalBaseUrl();
   const headers = await buildLocalHeaders(path, extraHeaders, false);
-  const response = fetch(base + path, { method: 'POST', headers, body: form });
-  return parseServiceResponse(response.then(trackSessionId)) as never;
+  return askBackend(path, { method: 'POST', headers, body: form }) as never;
 };
+
+/** Repeated, it is still for the account that the headers name. */
+function askBackend(path: string, request: ServiceRequest): Promise<unknown> {
+  return askService(BACKEND_REPETITION, path, request, async () => {
+    const base = await resolveLocalBaseUrl();
+    return trackSessionId(await fetch(base + path, request));
+  });
+}
 
 export function uploadFileToLocalBackend(file: File) {
   const form = new FormData();

@@ -4,21 +4,22 @@ const MOST_REPETITIONS = 3;
 const FIRST_PAUSE_MS = 500;
 
 /**
- * Repeats a request when the connection is lost before the answer arrives. Only for requests with an id,
- * which take effect once however often they arrive. `isRepeated` means that an earlier attempt may have
- * arrived.
+ * Asks again when the connection is lost before the answer arrives. From then on, `isRepeated` says that an
+ * earlier attempt may have arrived. Nothing is repeated that isn't wanted any more.
  */
 export async function untilAnswered<Answer>(
-  ask: () => Promise<Answer>,
-): Promise<{ answer: Answer; isRepeated: boolean }> {
+  ask: (isRepeated: boolean) => Promise<Answer>,
+  isStillWanted: () => boolean = () => true,
+): Promise<Answer> {
   const pause = new GrowingPause(FIRST_PAUSE_MS);
   while (true) {
     try {
-      return { answer: await ask(), isRepeated: pause.failures > 0 };
+      return await ask(pause.failures > 0);
     } catch (error) {
       if (!isLostConnection(error) || pause.failures === MOST_REPETITIONS) throw error;
+      await pause.wait();
+      if (!isStillWanted()) throw error;
     }
-    await pause.wait();
   }
 }
 

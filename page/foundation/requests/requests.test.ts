@@ -1,14 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '../account/auth-store.ts';
 import { i18n } from '../texts/translation.ts';
-import { cloudGet, cloudMultipartPost } from './cloud.ts';
+import { cloudGet, cloudMultipartPost, cloudPatch, cloudPost } from './cloud.ts';
 import { getConnectionConfig, setConnectionConfig } from './connection.ts';
 import { localEventStream } from './event-stream.ts';
-import { localDelete, localGet, localPost } from './local-backend.ts';
+import { localDelete, localGet, localPost, localPut } from './local-backend.ts';
 import { at } from './paths.ts';
 import { reasonOf } from './service-response.ts';
 
 interface Reply {
+  isLost?: true;
   status?: number;
   headers?: Record<string, string>;
   body?: unknown;
@@ -22,7 +23,8 @@ beforeEach(() => {
   replies = [];
   vi.stubGlobal('fetch', async (url: string, { headers = {} }: { headers?: HeadersInit } = {}) => {
     asked.push({ url, headers: headers as Record<string, string> });
-    const { status = 200, headers: sent, body = {} } = replies.shift() ?? {};
+    const { status = 200, headers: sent, body = {}, isLost } = replies.shift() ?? {};
+    if (isLost) throw new TypeError('Failed to fetch');
     const type = typeof body === 'string' ? 'text/plain' : 'application/json';
     const text = typeof body === 'string' ? body : JSON.stringify(body);
     return new Response(status === 204 ? null : text, {
@@ -104,6 +106,87 @@ test('both services are asked in the language of the page', async () => {
   await i18n.changeLanguage('en-US');
   await cloudGet('/api/v1/mcp/users');
   expect(asked.map(({ headers }) => headers['Accept-Language'])).toEqual(['de', 'de', 'en-US']);
+});
+
+const LOST: Reply = { isLost: true };
+const place = { spaceId: 's', projectId: 'p' };
+
+test.each<[string, ask: () => Promise<unknown>, replies: Reply[], requests: number, ends: string]>([
+  [
+    'a new session',
+    () => cloudPost(at('/api/v1/spaces/{spaceId}/projects', place), {} as never),
+    [LOST, LOST],
+    3,
+    'well',
+  ],
+  [
+    'a form',
+    () => cloudMultipartPost('/api/v1/chat/files/upload', new FormData()),
+    [LOST],
+    2,
+    'well',
+  ],
+  [
+    'a deletion that had arrived',
+    () => localDelete(at('/mcp/{name}', { name: 'm' })),
+    [LOST, { status: 404 }],
+    2,
+    'well',
+  ],
+  [
+    'a deletion that is refused',
+    () => localDelete(at('/mcp/{name}', { name: 'm' })),
+    [{ status: 404 }],
+    1,
+    'badly',
+  ],
+  [
+    'a service that stays away',
+    () => localPut('/skills/config/{name}', {} as never),
+    Array(9).fill(LOST),
+    4,
+    'badly',
+  ],
+  [
+    'a task that may be the next',
+    () => localPost(at('/chat/{projectId}/skip-task', place), {}),
+    [LOST],
+    1,
+    'badly',
+  ],
+  ['what only reads', () => localGet('/runs'), [LOST], 1, 'badly'],
+])(
+  'a request whose answer is lost is repeated if that does no harm: %s',
+  async (_, ask, given, requests, ends) => {
+    vi.useFakeTimers();
+    replies = given;
+    const end = ask().then(
+      () => 'well',
+      () => 'badly',
+    );
+    // Meanwhile another user signs in, whom the request doesn’t concern.
+    await vi.advanceTimersByTimeAsync(100);
+    authStore.setState({ token: 'other', user_id: 1 });
+    await vi.runAllTimersAsync();
+    vi.useRealTimers();
+    expect([await end, asked.length]).toEqual([ends, requests]);
+    expect(new Set(asked.map(({ headers }) => headers.Authorization))).toEqual(
+      new Set(['Bearer token']),
+    );
+  },
+);
+
+test('a lost change doesn’t undo a newer one', async () => {
+  vi.useFakeTimers();
+  replies = [LOST];
+  const path = at('/api/v1/spaces/{spaceId}/projects/{projectId}', place);
+  const first = expect(cloudPatch(path, { name: 'Old' })).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(100);
+  await cloudPatch(path, { name: 'New' });
+  await vi.runAllTimersAsync();
+  vi.useRealTimers();
+  await first;
+  expect(asked).toHaveLength(2);
 });
 
 test('an id stays one part of the path', async () => {

@@ -14,10 +14,10 @@ const hostWith = (answer: object) => ({ desktopApi: { selectFile: async () => an
 const cloud = {
   'GET /workspace/capabilities': { binding_enabled: true },
   'POST /api/v1/spaces': ({ body }: SentRequest) => ({
+    ...body,
     id: 'new',
     status: 'active',
     user_id: 7,
-    ...body,
   }),
   'POST /api/v1/spaces/new/projects': ({ body }: SentRequest) => body,
   'DELETE /api/v1/spaces/new': {},

@@ -147,7 +147,7 @@ describe('loading from the cloud', () => {
   test('gives a new user a Space', async () => {
     startServices({
       'GET /api/v1/spaces': [],
-      'POST /api/v1/spaces': ({ body }) => cloudSpace('new', body),
+      'POST /api/v1/spaces': ({ body }) => cloudSpace('new', { ...body, id: 'new' }),
     });
     const { store } = await startPage();
     await store().hydrateFromServer();

@@ -4,7 +4,6 @@ import { createStore } from 'zustand/vanilla';
 import type { SpaceChange } from '#api/cloud.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { currentUser } from '../account/current-user.ts';
-import { untilAnswered } from '../requests/repeat-lost-request.ts';
 import { isNotFound } from '../requests/service-response.ts';
 import { getPageTabStore } from '../tabs/page-tab-store.ts';
 import { deleteWorkspace } from './deleted-workspaces.ts';
@@ -96,7 +95,7 @@ export const spaceStore = createStore<SpaceStore>()(
 
       async function deleteSpaceOnServer(spaceId: string): Promise<void> {
         try {
-          await untilAnswered(() => proxyDeleteSpace(spaceId));
+          await proxyDeleteSpace(spaceId);
         } catch (error) {
           if (!isNotFound(error)) throw error;
           console.warn(

@@ -1,4 +1,5 @@
 import type { NewProject, NewSpace, ProjectChange, SpaceChange } from '#api/cloud.ts';
+import { uniqueId } from '../ids.ts';
 import { cloudDelete, cloudGet, cloudPatch, cloudPost } from '../requests/cloud.ts';
 import { at } from '../requests/paths.ts';
 import { isList, listOf, requireAccepted } from '../requests/service-response.ts';
@@ -14,7 +15,9 @@ export async function proxyEnsureLegacySpace(): Promise<Space> {
 }
 
 export async function proxyCreateSpace(space: NewSpace): Promise<Space> {
-  return toLocalSpace(record(await cloudPost('/api/v1/spaces', space)));
+  // With an id, a repeated request doesn't create a second one.
+  const id = space.id ?? `space_${uniqueId().replaceAll('-', '')}`;
+  return toLocalSpace(record(await cloudPost('/api/v1/spaces', { ...space, id })));
 }
 
 export async function proxyUpdateSpace(spaceId: string, change: SpaceChange): Promise<Space> {

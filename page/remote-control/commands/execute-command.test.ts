@@ -100,10 +100,10 @@ test('a late answer is refused, and not taken for given', async () => {
 });
 
 test('what steers a chat needs one that is open, and says when its answer got lost', async () => {
-  services.answer('POST /chat/{projectId}/skip-task', () => {
+  services.answer('POST /chat/{projectId}/add-task', () => {
     throw new TypeError('Failed to fetch');
   });
-  await expect(executeCommand(command('skip_task'))).rejects.toMatchObject({
+  await expect(executeCommand(command('add_task'))).rejects.toMatchObject({
     code: 'BRIDGE_TIMEOUT',
   });
   services.answer('GET /chat/{projectId}/status', { has_lock: false, status: 'done' });

@@ -3,7 +3,6 @@ import type { RemoteCommandType } from '#api/remote-control.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { headersFor, type LinkAccess } from '../sessions-api.ts';
 
 /** Remembers the id of a command in case it is sent again. */
@@ -29,12 +28,10 @@ export async function sendRemoteControlCommand(
 ) {
   const command = { type, payload, source_channel: 'remote_web' as const };
   const { fingerprint, requestId } = getCommandRequestId(sessionId, command);
-  const { answer } = await untilAnswered(() =>
-    cloudPost(
-      at('/api/v1/remote-control/sessions/{sessionId}/commands', { sessionId }),
-      { ...command, client_request_id: requestId },
-      headersFor(linkToken),
-    ),
+  const answer = await cloudPost(
+    at('/api/v1/remote-control/sessions/{sessionId}/commands', { sessionId }),
+    { ...command, client_request_id: requestId },
+    headersFor(linkToken),
   );
   write(read().filter((entry) => entry.fingerprint !== fingerprint));
   return answer;

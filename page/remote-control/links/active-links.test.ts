@@ -51,9 +51,7 @@ test('a link stays listed while the cloud is away, and is revoked when its user 
 
 test('a link that could not be revoked at sign-out is revoked later', async () => {
   add(1);
-  services.answer(REVOCATION, () => {
-    throw new TypeError('Failed to fetch');
-  });
+  services.answer(REVOCATION, () => refusal('Busy', 503));
   await links.revokeAllLinks();
   expect(links.linkStore.getState().activeRemoteControlSessions).toEqual([]);
 

@@ -49,10 +49,10 @@ async function sendReply(
   const id = ask.interaction?.interaction_id;
   try {
     const reply = { agent: ask.agent_name ?? '', text, interactionId: id };
-    const { answer, isRepeated } = await postReply(projectId, reply);
+    const answer = await postReply(projectId, reply);
     // The backend also refuses an answer that it already has: a first try may have arrived although
     // its response was lost.
-    if (answer.code !== 1 || isRepeated || (id && (await findAnswerInJournal(taskId, id)))) {
+    if (answer.code !== 1 || (id && (await findAnswerInJournal(taskId, id)))) {
       void keepAnswer(taskId, ask.id, text);
       return;
     }

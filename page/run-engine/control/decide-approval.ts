@@ -1,7 +1,6 @@
 import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { keepAnswer } from '../chat/task/replies.ts';
@@ -65,8 +64,7 @@ export async function decideInteraction(
     continue_active_attempt: true,
   };
   try {
-    const { answer } = await untilAnswered(() => localPost(path, body));
-    requireAccepted(answer);
+    requireAccepted(await localPost(path, body));
   } catch (error) {
     // The decision may have arrived although this page got no answer.
     const told = await findAnswerInJournal(runId, interactionId);

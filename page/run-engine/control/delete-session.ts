@@ -3,7 +3,6 @@ import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
@@ -54,8 +53,7 @@ export async function deleteSession(
 
 async function archiveProject(spaceId: string, projectId: string): Promise<void> {
   try {
-    const archive = () => proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' });
-    await answerInTime(untilAnswered(archive));
+    await answerInTime(proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' }));
   } catch (error) {
     if (!isNotFound(error)) throw error;
   }

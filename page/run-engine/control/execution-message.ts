@@ -1,4 +1,3 @@
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns } from '../events/index.ts';
@@ -44,5 +43,5 @@ export async function withdrawExecution(
   projectId: string,
   { task_id }: QueuedMessage,
 ): Promise<void> {
-  await untilAnswered(() => cancelFollowUpRequest(projectId, task_id)).catch(ignoreGone);
+  await cancelFollowUpRequest(projectId, task_id).catch(ignoreGone);
 }

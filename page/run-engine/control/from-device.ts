@@ -61,6 +61,5 @@ export function takeOverQueue(projectId: string): Promise<void> {
 }
 
 export async function replyFromDevice(projectId: string, reply: Reply): Promise<void> {
-  const { answer } = await postReply(projectId, reply);
-  requireAccepted(answer);
+  requireAccepted(await postReply(projectId, reply));
 }

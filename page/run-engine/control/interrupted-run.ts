@@ -1,7 +1,6 @@
 import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { changeTaskRecord, isTaskDeleted } from '../chat/transcript/task-records.ts';
 import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
@@ -57,7 +56,7 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
       request_id: getRunControlRequestId('cancel', runId),
       reason: 'explicit_cancel_from_desktop_ui',
     };
-    await untilAnswered(() => localPost(at('/runs/{runId}/cancel', { runId }), cancellation));
+    await localPost(at('/runs/{runId}/cancel', { runId }), cancellation);
   } catch (error) {
     console.error('[RunControl] Failed to cancel Run', error);
     await refreshRuns(projectId);

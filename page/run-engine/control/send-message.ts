@@ -1,7 +1,6 @@
 import { generateId } from '#page/foundation/ids.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import {
   isNotFound,
   reasonOf,
@@ -223,16 +222,14 @@ async function postNextMessage(
   const isStopped = () => getTaskRecord(taskId)?.stoppedAt !== undefined;
   try {
     // The id keeps a repeated request from starting a second task.
-    const { answer } = await untilAnswered(() =>
-      localPost(at('/chat/{projectId}', { projectId }), {
-        question: text,
-        task_id: taskId,
-        attaches: attaches.map(({ filePath }) => filePath),
-        ...more,
-        ...(reviewHandoffIds.length > 0 && { review_handoff_ids: reviewHandoffIds }),
-        target,
-      }),
-    );
+    const answer = await localPost(at('/chat/{projectId}', { projectId }), {
+      question: text,
+      task_id: taskId,
+      attaches: attaches.map(({ filePath }) => filePath),
+      ...more,
+      ...(reviewHandoffIds.length > 0 && { review_handoff_ids: reviewHandoffIds }),
+      target,
+    });
     requireAccepted(answer);
     // The user has stopped the task in the meantime.
     if (isStopped()) await skipTask(projectId);

@@ -2,7 +2,6 @@ import type { SessionMode } from '#api/backend.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
@@ -70,9 +69,7 @@ async function carryOut(run: RunStream): Promise<void> {
     run.entry.settings = settingsOf(projectId);
     if (resumeRequestId) {
       const resumption = { request_id: resumeRequestId, reason: 'explicit_resume' };
-      await untilAnswered(() =>
-        localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption),
-      );
+      await localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption);
       if (!isStillWanted(run)) return;
       takeUpAgain(run);
     }

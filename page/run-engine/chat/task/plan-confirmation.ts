@@ -1,6 +1,5 @@
 import { localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { inTurn } from '../../in-turn.ts';
@@ -44,7 +43,7 @@ export function sendStart(projectId: string, taskId: string): Promise<void> {
     if (!plan?.startedAt || plan.isSent) return;
     try {
       await sendPlan(projectId, plan.subtasks);
-      await untilAnswered(() => localPost(at('/task/{projectId}/start', { projectId }), {}));
+      await localPost(at('/task/{projectId}/start', { projectId }), {});
       await changeTaskRecord(taskId, { plan: { ...plan, isSent: true } });
     } catch (error) {
       console.error('Failed to confirm and start task:', error);
@@ -91,7 +90,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
 async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
   // Without the editor's blank line.
   const task = subtasks.filter(({ content }) => content !== '');
-  await untilAnswered(() => localPut(at('/task/{projectId}', { projectId }), { task }));
+  await localPut(at('/task/{projectId}', { projectId }), { task });
 }
 
 /** Each plan that appears gets a countdown. One that couldn't be started waits for the user. */

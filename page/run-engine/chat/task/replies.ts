@@ -1,6 +1,6 @@
+import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 export interface Reply {
@@ -8,22 +8,19 @@ export interface Reply {
   text: string;
   /** The question that is answered; without it, the one that has waited longest. */
   interactionId?: string;
-  /** Keeps a repeated request from counting twice. Only needed without `interactionId`. */
+  /** Keeps a repeated request from counting twice. */
   requestId?: string;
 }
 
 /** Gives the agents an answer in words. */
 export function postReply(projectId: string, reply: Reply) {
-  const { agent, text, interactionId } = reply;
-  const requestId = reply.requestId ?? (interactionId && `desktop-reply:${interactionId}`);
-  return untilAnswered(() =>
-    localPost(at('/chat/{projectId}/human-reply', { projectId }), {
-      agent,
-      reply: text,
-      ...(interactionId && { interaction_id: interactionId }),
-      ...(requestId && { decision_request_id: requestId }),
-    }),
-  );
+  const { agent, text, interactionId, requestId } = reply;
+  return localPost(at('/chat/{projectId}/human-reply', { projectId }), {
+    agent,
+    reply: text,
+    ...(interactionId && { interaction_id: interactionId }),
+    decision_request_id: requestId ?? `desktop-reply:${interactionId ?? generateId()}`,
+  });
 }
 
 /** Writes the answer down, so that the task shows it. Replaces an earlier one to the same question. */

@@ -250,7 +250,7 @@ test('an answer whose receipt got lost is sent again, and counts', async () => {
   await askUser('i1');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   services.answer(`POST ${REPLY}`, () => {
-    services.answer(`POST ${REPLY}`, { code: 1, text: 'Nothing waits' });
+    services.answer(`POST ${REPLY}`, { code: 0 });
     throw new TypeError('Failed to fetch');
   });
   const sending = send({});
@@ -260,4 +260,6 @@ test('an answer whose receipt got lost is sent again, and counts', async () => {
   vi.useRealTimers();
   expect(services.errors).toEqual([]);
   expect(services.task().messages.at(-1)).toMatchObject({ role: 'user', content: 'Go on' });
+  const [first, second] = services.requestsTo(`POST ${REPLY}`);
+  expect(second?.body).toEqual(first?.body);
 });
