@@ -33,6 +33,7 @@ export interface BackendRequests
   'POST /chat': { body: ChatRunRequest; answer: EventStream<ChatStep> };
   'POST /chat/{projectId}': { body: NextMessage; answer: object };
   'DELETE /chat/{projectId}': { answer: object };
+  /** The status is "done" when nothing is at work, and may be "paused". */
   'GET /chat/{projectId}/status': { answer: { has_lock: boolean; status: string } };
   'POST /chat/{projectId}/human-reply': {
     body: HumanReply;

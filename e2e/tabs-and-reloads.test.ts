@@ -88,6 +88,31 @@ test('a paused task is paused after a reload, and can go on or be stopped', asyn
   await reloaded.expectToSee('The first answer.');
 });
 
+test('what the user does counts, and counts once, although its answer is lost', async ({
+  quelix,
+  addresses,
+}) => {
+  await scriptNextRun(addresses.backend, WORK_UNTIL_STOPPED);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await quelix.loseAnswers(/\/projects$/, 1);
+  await session.say('cat a.txt | grep foo');
+  await session.expectAtWork();
+  const created = await sentTo(addresses.cloud, /^POST .*\/projects$/);
+  expect(new Set(created.map(({ body }) => body.id)).size).toBe(1);
+
+  await quelix.loseAnswers(/\/(take-control|skip-task)$/);
+  await session.pause();
+  // It can be clicked once the last answer was lost too.
+  await session.resume();
+  await session.expectAtWork();
+  await session.stop();
+  await session.expectToSee('Task stopped successfully');
+  await session.expectToSee('The first answer.');
+  await expect(quelix.page.getByText(/Failed/)).toHaveCount(0);
+  expect(await sentTo(addresses.backend, /skip-task$/)).toHaveLength(1);
+});
+
 test('an edited plan outlasts a reload, saved or not, and is started once for all tabs', async ({
   quelix,
   addresses,

@@ -160,6 +160,11 @@ export class WebApplication {
     );
   }
 
+  /** The services do what they are asked for, but the page doesn't hear of it. */
+  async loseAnswers(path: RegExp, times?: number): Promise<void> {
+    await this.context.route(path, (route) => CLOUDS['cut off'](route).catch(() => {}), { times });
+  }
+
   async cloudIsWell(): Promise<void> {
     await this.context.unrouteAll({ behavior: 'ignoreErrors' });
   }

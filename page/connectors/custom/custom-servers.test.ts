@@ -92,8 +92,8 @@ describe('an import that fails changes nothing:', () => {
   });
 
   test.each<[string, Parameters<Services['answer']>[0]]>([
-    ['the cloud takes them and its answer is lost', 'POST /api/v1/mcp/import/local'],
-    ['the agents take one and its answer is lost', 'POST /mcp/install'],
+    ['the cloud takes them and then fails', 'POST /api/v1/mcp/import/local'],
+    ['the agents take one and then fail', 'POST /mcp/install'],
   ])('%s', async (_, request) => {
     const known = snapshot();
     const carryOut = services.replyTo(request);
@@ -101,13 +101,11 @@ describe('an import that fails changes nothing:', () => {
     services.answer(request, async (sent) => {
       answers += 1;
       const answer = await carryOut(sent);
-      if (request.endsWith('local') || answers === 2) throw new TypeError('Failed to fetch');
-      return answer as never;
+      const hasFailed = request.endsWith('local') || answers === 2;
+      return hasFailed ? refusal('Broken') : (answer as never);
     });
     // One of them replaces a server that the user's list doesn't know.
-    await expect(importServers(documentOf('unlisted', 'b', 'c'))).rejects.toThrow(
-      'Failed to fetch',
-    );
+    await expect(importServers(documentOf('unlisted', 'b', 'c'))).rejects.toThrow('Broken');
     expect({ records, servers }).toEqual(known);
   });
 

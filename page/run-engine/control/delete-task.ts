@@ -1,14 +1,13 @@
 import type { StoredHistory } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
-import { localPut } from '#page/foundation/requests/local-backend.ts';
-import { at } from '#page/foundation/requests/paths.ts';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { deleteTaskHistory } from '../chat/reporting/run-history.ts';
 import { deleteTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetTask } from '../projects/shown-changes.ts';
+import { endWork } from './stop-task.ts';
 
 /** Stops the task if it is running, then removes it with its files. */
 export async function deleteTask(task: StoredHistory): Promise<void> {
@@ -26,8 +25,7 @@ async function stopIfAtWork(projectId: string, taskId: string): Promise<void> {
   const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
   const run = runs?.find(({ run_id }) => run_id === taskId);
   if (!run || !isUnfinishedRun(run.status)) return;
-  const path = at('/task/{projectId}/take-control', { projectId });
-  await localPut(path, { action: 'stop' }).catch(ignoreGone);
+  await endWork(projectId, taskId).catch(ignoreGone);
 }
 
 /** Never fails: only this computer can have some. */

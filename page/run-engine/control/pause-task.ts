@@ -1,8 +1,11 @@
-import { localPut } from '#page/foundation/requests/local-backend.ts';
+import { localGet, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { changeTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
+import { isSameJson } from '../json-value.ts';
 import type { ShownTask } from './stop-task.ts';
+import { tellAgents } from './tell-agents.ts';
 
 /** The agents wait, and the user may take over. The task shows it at once. */
 export function pauseTask(shown: ShownTask): Promise<void> {
@@ -28,12 +31,24 @@ async function control(
   const { pause: before } = record;
   const pause = change(before ?? { total: 0 }, Date.now());
   void changeTaskRecord(taskId, { pause });
+  // Somebody else may change it meanwhile.
+  const isUnchanged = () => isSameJson(getTaskRecord(taskId)?.pause, pause);
+  const order = () => localPut(at('/task/{projectId}/take-control', { projectId }), { action });
   try {
-    await localPut(at('/task/{projectId}/take-control', { projectId }), { action });
+    await tellAgents({ projectId, taskId }, order, isUnchanged);
   } catch (error) {
+    if (isLostConnection(error) && (await isPaused(projectId)) === (action === 'pause')) return;
     console.error(`Failed to ${action} task:`, error);
-    // Unless somebody else has changed it meanwhile.
-    if (getTaskRecord(taskId)?.pause === pause) void changeTaskRecord(taskId, { pause: before });
+    if (isUnchanged()) void changeTaskRecord(taskId, { pause: before });
     throw error;
   }
+}
+
+/** Undefined while the backend can't be reached. */
+async function isPaused(projectId: string): Promise<boolean | undefined> {
+  const asking = localGet(at('/chat/{projectId}/status', { projectId }));
+  return asking.then(
+    ({ status }) => status === 'paused',
+    () => undefined,
+  );
 }

@@ -63,6 +63,62 @@ test('a failed pause is undone, unless the task has ended meanwhile', async () =
   expect(services.task().status).toBe('finished');
 });
 
+/** Lets the time pass until the lost request was repeated as often as it may be. */
+async function untilSettled(request: Promise<unknown>): Promise<boolean> {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout'], now: 10_000 });
+  const end = request.then(
+    () => true,
+    () => false,
+  );
+  for (let pauses = 0; pauses < 4; pauses += 1) {
+    await settle();
+    await vi.runAllTimersAsync();
+  }
+  return end;
+}
+
+const loseAnswer = (): never => {
+  throw new TypeError('Failed to fetch');
+};
+
+test.each([
+  ['pause', 'paused', 'pause'],
+  ['pause', 'running', 'running'],
+  ['resume', 'running', 'running'],
+  ['resume', 'paused', 'pause'],
+] as const)(
+  'when no answer to "%s" arrives, the task is shown as the backend has it: %s',
+  async (action, status, shown) => {
+    if (action === 'resume') await control('pause');
+    services.answer(REQUEST, loseAnswer);
+    services.answer('GET /runs', { runs: [{ run_id: taskId, status: 'running' }] });
+    services.answer(`GET /chat/${PROJECT}/status`, { has_lock: true, status });
+    const isDone = (action === 'pause') === (status === 'paused');
+    expect(await untilSettled(control(action))).toBe(isDone);
+    expect(services.task().status).toBe(shown);
+  },
+);
+
+test.each([
+  ['it has arrived', 'cancelled', 1],
+  ['it has not', 'running', 2],
+])(
+  'stopping a task never stops the next one when the answer is lost: %s',
+  async (_, status, requests) => {
+    const skip = `POST /chat/${PROJECT}/skip-task` as const;
+    services.answer(skip, () => {
+      services.answer(skip, {});
+      return loseAnswer();
+    });
+    const next = { run_id: 'next', status: 'running' };
+    services.answer('GET /runs', { runs: [next, { run_id: taskId, status }] });
+    expect(await untilSettled(stopTask({ projectId: PROJECT, taskId, chat: services.chat }))).toBe(
+      true,
+    );
+    expect(services.requestsTo(skip)).toHaveLength(requests);
+  },
+);
+
 test('a session is stopped while the user looks at an earlier task', async () => {
   const { create, updateTask } = services.chat.getState();
   updateTask(create('earlier'), { status: 'finished' });

@@ -12,6 +12,7 @@ import type { ChatTask } from '../chat/task/task-types.ts';
 import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { findTaskAtWork } from './task-state.ts';
+import { tellAgents } from './tell-agents.ts';
 
 /** A task of the session that the user looks at. */
 export interface ShownTask {
@@ -29,7 +30,7 @@ export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<
   const isPrepared = isBeingSent(taskId, tasks[taskId]);
   if (isPrepared) endTask(taskId);
   try {
-    await skipTask(projectId);
+    await skipTask(projectId, taskId);
   } catch (error) {
     if (isPrepared && isNotFound(error)) return;
     if (!isPrepared) endTask(taskId);
@@ -38,8 +39,13 @@ export async function stopTask({ projectId, taskId, chat }: ShownTask): Promise<
 }
 
 /** Ends the session's current task, so that the next message can follow. */
-export async function skipTask(projectId: string): Promise<void> {
-  await localPost(at('/chat/{projectId}/skip-task', { projectId }), { project_id: projectId });
+export function skipTask(
+  projectId: string,
+  taskId = findTaskAtWork(getProjectStore().getActiveChatStore(projectId)),
+): Promise<void> {
+  return tellAgents({ projectId, taskId }, () =>
+    localPost(at('/chat/{projectId}/skip-task', { projectId }), { project_id: projectId }),
+  );
 }
 
 /**
@@ -63,18 +69,27 @@ export async function stopSession(projectId: string): Promise<void> {
   const isPrepared = taskId && isBeingSent(taskId, tasks?.[taskId]);
   if (isPrepared) endTask?.(taskId);
   try {
-    await localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' });
+    await endWork(projectId, taskId);
   } catch (error) {
     if (!isPrepared || !isNotFound(error)) throw error;
   }
   if (taskId && !isPrepared) endTask?.(taskId);
 }
 
+/** Ends the given task, or without an id, whatever is at work in the session. */
+export function endWork(projectId: string, taskId?: string): Promise<void> {
+  return tellAgents({ projectId, taskId }, () =>
+    localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' }),
+  );
+}
+
 /** Ends the session's task even if its agents don't respond. The next message starts afresh. */
 export async function forceStop(projectId: string): Promise<void> {
-  await localDelete(at('/chat/{projectId}', { projectId }));
   const chat = getProjectStore().getActiveChatStore(projectId);
   const taskId = findTaskAtWork(chat);
+  await tellAgents({ projectId, taskId }, () =>
+    localDelete(at('/chat/{projectId}', { projectId })),
+  );
   if (taskId) chat?.getState().endTask(taskId);
 }
 

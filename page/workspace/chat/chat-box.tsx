@@ -65,7 +65,8 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
     (task) =>
       resolveTaskControlState(task) !== 'idle' || (task?.status === 'pending' && task.isPending),
   );
-  const taskAction = useTaskAction();
+  // Not that of the composer: a task can also be stopped while "Pause" awaits its answer.
+  const stopping = useTaskAction();
   const interrupted = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);
@@ -103,7 +104,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
           className="pointer-events-none absolute inset-x-0 flex justify-center"
           style={{ bottom: bottomInset }}
         >
-          <StopTaskButton loading={taskAction.isRunning} onSkip={() => taskAction.run(stop)} />
+          <StopTaskButton loading={stopping.isRunning} onSkip={() => stopping.run(stop)} />
         </div>
       )}
       {hasMessages && hasTask && <div id={PLAN_TASK_OVERLAY_ROOT_ID} />}
@@ -125,7 +126,7 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
           )}
           {hasTask && (
             <SessionComposer
-              {...{ projectId, taskAction }}
+              projectId={projectId}
               hasMessages={hasMessages}
               isInterrupted={run !== null}
               fieldRef={field}

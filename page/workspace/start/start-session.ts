@@ -53,7 +53,7 @@ export async function startSession(mode: SessionMode): Promise<void> {
   } catch (error) {
     console.error('Failed to start task:', error);
     getPageTabStore().setActiveWorkspaceTab('workforce');
-    showError(error, translate('layout.failed-to-start-task'));
+    showError(error, translate('chat.task-admission-failed'));
   } finally {
     changeStartDraft({ isStarting: false });
   }

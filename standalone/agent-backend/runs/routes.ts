@@ -76,10 +76,14 @@ export function runRoutes(
       conductor.end(parameters.projectId);
       return {};
     },
-    'GET /chat/{projectId}/status': ({ parameters }) => ({
-      has_lock: conductor.runOf(parameters.projectId) !== null,
-      status: conductor.isBusy(parameters.projectId) ? 'running' : 'done',
-    }),
+    'GET /chat/{projectId}/status': ({ parameters }) => {
+      const run = conductor.runOf(parameters.projectId);
+      const atWork = run?.isPaused ? 'paused' : 'running';
+      return {
+        has_lock: run !== null,
+        status: conductor.isBusy(parameters.projectId) ? atWork : 'done',
+      };
+    },
     'POST /chat/{projectId}/human-reply': ({ parameters, body }) => {
       const run = conductor.runOf(parameters.projectId);
       return run?.answer(body.interaction_id, { reply: body.reply }, body.decision_request_id)

@@ -229,6 +229,10 @@ export class Run {
     return true;
   }
 
+  get isPaused(): boolean {
+    return this.going !== null;
+  }
+
   pause(): void {
     this.going ??= new Promise((resolve) => {
       this.goOn = resolve;

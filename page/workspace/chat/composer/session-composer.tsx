@@ -35,13 +35,13 @@ interface Props {
   /** A run was cut off and the user has to decide what happens to it. */
   isInterrupted: boolean;
   fieldRef: RefObject<HTMLDivElement | null>;
-  taskAction: ReturnType<typeof useTaskAction>;
 }
 
 /** Where the user writes in a session, controls its task and answers its agents. */
 export function SessionComposer(props: Props) {
-  const { projectId, hasMessages, isInterrupted, fieldRef, taskAction } = props;
+  const { projectId, hasMessages, isInterrupted, fieldRef } = props;
   const { t } = useTranslation();
+  const taskAction = useTaskAction();
   const hasModel = useHasModel(projectId);
   const { text, files } = useDraft(projectId);
   const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel));
