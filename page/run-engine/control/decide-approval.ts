@@ -5,8 +5,9 @@ import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { keepAnswer } from '../chat/task/replies.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
-import { isSameJson } from '../json-value.ts';
-import { findAnswerInJournal } from './answer-question.ts';
+import { INTERACTION_STATUS_MAP } from '../events/event-types.ts';
+import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
+import { asRecord, isSameJson } from '../json-value.ts';
 import { Refusal } from './refusal.ts';
 
 export type Decision = InteractionDecision['decision'];
@@ -66,12 +67,25 @@ export async function decideInteraction(
   try {
     requireAccepted(await localPost(path, body));
   } catch (error) {
-    // The decision may have arrived although this page got no answer.
-    const told = await findAnswerInJournal(runId, interactionId);
-    if (!told || !isSameJson(told.decision, decision)) throw error;
+    // Somebody else may have made the same decision.
+    const made = await findDecision(runId, interactionId);
+    if (!isSameJson(made, decision)) throw error;
   } finally {
     pendingByRun.delete(runId);
   }
+}
+
+/** The journal is a moment behind the decision. */
+const TOLD_AFTER_MS = 300;
+
+async function findDecision(runId: string, id: string): Promise<unknown> {
+  await new Promise((resolve) => setTimeout(resolve, TOLD_AFTER_MS));
+  const unread = await readJournalPage(runId, lastReadSequence(runId)).catch(() => null);
+  return [...journalAfter(runId, 0), ...(unread?.events ?? [])].find(
+    ({ event_type, payload }) =>
+      INTERACTION_STATUS_MAP.get(event_type) === 'resolved' &&
+      asRecord(payload).interaction_id === id,
+  )?.payload?.decision;
 }
 
 const LISTING_MS = 3000;

@@ -37,18 +37,15 @@ async function control(
   try {
     await tellAgents({ projectId, taskId }, order, isUnchanged);
   } catch (error) {
-    if (isLostConnection(error) && (await isPaused(projectId)) === (action === 'pause')) return;
+    // Only the answers may have been lost.
+    const isDone = async () => (await isPaused(projectId)) === (action === 'pause');
+    if (isLostConnection(error) && (await isDone().catch(() => false))) return;
     console.error(`Failed to ${action} task:`, error);
     if (isUnchanged()) void changeTaskRecord(taskId, { pause: before });
     throw error;
   }
 }
 
-/** Undefined while the backend can't be reached. */
-async function isPaused(projectId: string): Promise<boolean | undefined> {
-  const asking = localGet(at('/chat/{projectId}/status', { projectId }));
-  return asking.then(
-    ({ status }) => status === 'paused',
-    () => undefined,
-  );
+async function isPaused(projectId: string): Promise<boolean> {
+  return (await localGet(at('/chat/{projectId}/status', { projectId }))).status === 'paused';
 }

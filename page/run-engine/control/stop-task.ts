@@ -85,11 +85,9 @@ export function endWork(projectId: string, taskId?: string): Promise<void> {
 
 /** Ends the session's task even if its agents don't respond. The next message starts afresh. */
 export async function forceStop(projectId: string): Promise<void> {
+  await localDelete(at('/chat/{projectId}', { projectId }));
   const chat = getProjectStore().getActiveChatStore(projectId);
   const taskId = findTaskAtWork(chat);
-  await tellAgents({ projectId, taskId }, () =>
-    localDelete(at('/chat/{projectId}', { projectId })),
-  );
   if (taskId) chat?.getState().endTask(taskId);
 }
 
