@@ -1,6 +1,7 @@
 // Each service has one table of its requests, keyed by method and path. An entry has the types of
 // `query`, `body` and `answer`; what is missing isn't sent, or isn't read. Both ends take their
 // types from the table, so that a field renamed on one side no longer compiles on the other.
+// `repetition.ts` says which requests may be repeated.
 
 export type Query<Table, Name extends keyof Table> = Table[Name] extends { query: infer Given }
   ? Given
