@@ -126,6 +126,8 @@ export const texts: Translation = {
     'لا يوجد هنا متصفح يمكنه فتح صفحة. يوفر تطبيق سطح المكتب متصفحًا لوكلائه.',
   'The model': 'النموذج',
   '(The model had no room to finish this answer.)': '(لم يبق للنموذج متسع لإكمال هذه الإجابة.)',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '(حجبت الخدمة بقية هذه الإجابة بسبب قواعد المحتوى لديها.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     'عنوان {model} يؤدي إلى صفحة ويب، لا إلى خدمة للبرامج.',
   'Complete it in Settings > Models.': 'أكمله في الإعدادات > النماذج.',
@@ -184,11 +186,18 @@ export const texts: Translation = {
   'Ask the remote agent': 'الاستعانة بالوكيل البعيد',
   'Send this task to {name}?': 'هل تريد إرسال هذه المهمة إلى {name}؟',
   '{model} gives no answer.': 'لا يجيب {model}.',
-  '{model} came to no end after {count} steps.':
-    'لم يُكمل {model} المهمة بعد عدد من الخطوات بلغ {count}.',
+  'Long task': 'مهمة طويلة',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    'بلغ عدد الخطوات التي نفّذها الوكيل {count} ولم ينتهِ بعد. هل يتابع؟',
+  "{model} calls its tools in a way that can't be read.":
+    'يستدعي {model} أدواته بطريقة لا يمكن قراءتها.',
+  'The service of {model} withholds the answer because of its content rules.':
+    'تحجب خدمة {model} الإجابة بسبب قواعد المحتوى لديها.',
   '{model} repeats the same steps without getting any further.':
     'يكرر {model} الخطوات نفسها دون أي تقدم.',
   '{reason} Trying again.': '{reason} جارٍ إعادة المحاولة.',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} ينتظر الوكيل ثم يتابع من تلقاء نفسه.',
   'The e-mail address is not valid': 'عنوان البريد الإلكتروني غير صالح',
   'Password must be at least 8 characters': 'يجب ألا تقل كلمة المرور عن 8 أحرف',
   'The invitation code is invalid': 'رمز الدعوة غير صالح',

@@ -137,6 +137,8 @@ export const texts = {
   'The model': 'Das Modell',
   '(The model had no room to finish this answer.)':
     '(Das Modell hatte keinen Platz mehr, um diese Antwort zu beenden.)',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '(Der Dienst hat den Rest dieser Antwort wegen seiner Inhaltsregeln zurückgehalten.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     'Die Adresse von {model} führt zu einer Webseite, nicht zu einer Schnittstelle für Programme.',
   'Complete it in Settings > Models.': 'Ergänzen Sie sie unter Einstellungen > Modelle.',
@@ -199,11 +201,18 @@ export const texts = {
   'Ask the remote agent': 'Remote-Agenten beauftragen',
   'Send this task to {name}?': 'Diese Aufgabe an {name} senden?',
   '{model} gives no answer.': '{model} gibt keine Antwort.',
-  '{model} came to no end after {count} steps.':
-    '{model} ist nach {count} Schritten zu keinem Ende gekommen.',
+  'Long task': 'Lange Aufgabe',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    'Der Agent hat {count} Schritte gemacht und ist noch nicht fertig. Soll er weitermachen?',
+  "{model} calls its tools in a way that can't be read.":
+    '{model} ruft seine Werkzeuge so auf, dass es nicht zu lesen ist.',
+  'The service of {model} withholds the answer because of its content rules.':
+    'Der Dienst von {model} hält die Antwort wegen seiner Inhaltsregeln zurück.',
   '{model} repeats the same steps without getting any further.':
     '{model} wiederholt dieselben Schritte, ohne weiterzukommen.',
   '{reason} Trying again.': '{reason} Neuer Versuch.',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} Der Agent wartet und macht dann von selbst weiter.',
   'The e-mail address is not valid': 'Die E-Mail-Adresse ist ungültig',
   'Password must be at least 8 characters': 'Das Passwort muss mindestens 8 Zeichen lang sein',
   'The invitation code is invalid': 'Der Einladungscode ist ungültig',

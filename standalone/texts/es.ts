@@ -136,6 +136,8 @@ export const texts: Translation = {
   'The model': 'El modelo',
   '(The model had no room to finish this answer.)':
     '(El modelo se quedó sin espacio para terminar esta respuesta.)',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '(El servicio retuvo el resto de esta respuesta por sus normas de contenido.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     'La dirección de {model} lleva a una página web, no a un servicio para programas.',
   'Complete it in Settings > Models.': 'Complétala en Ajustes > Modelos.',
@@ -196,11 +198,18 @@ export const texts: Translation = {
   'Ask the remote agent': 'Consultar al agente remoto',
   'Send this task to {name}?': '¿Enviar esta tarea a {name}?',
   '{model} gives no answer.': '{model} no da ninguna respuesta.',
-  '{model} came to no end after {count} steps.':
-    '{model} no llegó a terminar después de {count} pasos.',
+  'Long task': 'Tarea larga',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    'El agente ha dado {count} pasos y aún no ha terminado. ¿Debe continuar?',
+  "{model} calls its tools in a way that can't be read.":
+    '{model} llama a sus herramientas de una forma que no se puede leer.',
+  'The service of {model} withholds the answer because of its content rules.':
+    'El servicio de {model} retiene la respuesta por sus normas de contenido.',
   '{model} repeats the same steps without getting any further.':
     '{model} repite los mismos pasos sin avanzar.',
   '{reason} Trying again.': '{reason} Nuevo intento.',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} El agente espera y luego continúa por sí solo.',
   'The e-mail address is not valid': 'La dirección de correo no es válida',
   'Password must be at least 8 characters': 'La contraseña debe tener al menos 8 caracteres',
   'The invitation code is invalid': 'El código de invitación no es válido',

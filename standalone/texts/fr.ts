@@ -136,6 +136,8 @@ export const texts: Translation = {
   'The model': 'Le modèle',
   '(The model had no room to finish this answer.)':
     '(Le modèle n’avait plus la place de terminer cette réponse.)',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '(Le service a retenu la suite de cette réponse en raison de ses règles de contenu.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     'L’adresse de {model} mène à une page Web, pas à un service destiné aux programmes.',
   'Complete it in Settings > Models.': 'Complétez-la dans Paramètres > Modèles.',
@@ -197,11 +199,18 @@ export const texts: Translation = {
   'Ask the remote agent': 'Faire appel à l’agent distant',
   'Send this task to {name}?': 'Envoyer cette tâche à {name} ?',
   '{model} gives no answer.': '{model} ne donne aucune réponse.',
-  '{model} came to no end after {count} steps.':
-    '{model} n’est pas arrivé au bout après {count} étapes.',
+  'Long task': 'Longue tâche',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    'L’agent a effectué {count} étapes et n’a pas encore terminé. Doit-il continuer ?',
+  "{model} calls its tools in a way that can't be read.":
+    '{model} appelle ses outils d’une façon illisible.',
+  'The service of {model} withholds the answer because of its content rules.':
+    'Le service de {model} retient la réponse en raison de ses règles de contenu.',
   '{model} repeats the same steps without getting any further.':
     '{model} répète les mêmes étapes sans avancer.',
   '{reason} Trying again.': '{reason} Nouvelle tentative.',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} L’agent attend, puis reprend de lui-même.',
   'The e-mail address is not valid': 'L’adresse e-mail n’est pas valide',
   'Password must be at least 8 characters': 'Le mot de passe doit comporter au moins 8 caractères',
   'The invitation code is invalid': 'Le code d’invitation n’est pas valide',

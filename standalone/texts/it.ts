@@ -138,6 +138,8 @@ export const texts: Translation = {
   'The model': 'Il modello',
   '(The model had no room to finish this answer.)':
     '(Il modello non aveva più spazio per finire questa risposta.)',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '(Il servizio ha trattenuto il resto di questa risposta per via delle sue regole sui contenuti.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     'L’indirizzo di {model} porta a una pagina web, non a un servizio per programmi.',
   'Complete it in Settings > Models.': 'Completalo in Impostazioni > Modelli.',
@@ -198,11 +200,18 @@ export const texts: Translation = {
   'Ask the remote agent': 'Rivolgersi all’agente remoto',
   'Send this task to {name}?': 'Inviare questa attività a {name}?',
   '{model} gives no answer.': '{model} non dà alcuna risposta.',
-  '{model} came to no end after {count} steps.':
-    '{model} non è arrivato alla fine dopo {count} passaggi.',
+  'Long task': 'Attività lunga',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    'L’agente ha eseguito {count} passaggi e non ha ancora finito. Deve continuare?',
+  "{model} calls its tools in a way that can't be read.":
+    '{model} richiama i suoi strumenti in un modo illeggibile.',
+  'The service of {model} withholds the answer because of its content rules.':
+    'Il servizio di {model} trattiene la risposta per via delle sue regole sui contenuti.',
   '{model} repeats the same steps without getting any further.':
     '{model} ripete gli stessi passaggi senza fare progressi.',
   '{reason} Trying again.': '{reason} Nuovo tentativo.',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} L’agente attende e poi riprende da solo.',
   'The e-mail address is not valid': 'L’indirizzo email non è valido',
   'Password must be at least 8 characters': 'La password deve contenere almeno 8 caratteri',
   'The invitation code is invalid': 'Il codice di invito non è valido',

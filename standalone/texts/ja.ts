@@ -134,6 +134,8 @@ export const texts: Translation = {
   'The model': 'モデル',
   '(The model had no room to finish this answer.)':
     '（モデルの上限に達したため、この回答は途中で終わっています。）',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '（サービスのコンテンツ規則により、この回答の続きは表示されません。）',
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model} のアドレスはウェブページのもので、プログラム向けのサービスではありません。',
   'Complete it in Settings > Models.': '「設定」>「モデル」で補ってください。',
@@ -197,11 +199,18 @@ export const texts: Translation = {
   'Ask the remote agent': 'リモートエージェントへの依頼',
   'Send this task to {name}?': 'このタスクを {name} に送信しますか？',
   '{model} gives no answer.': '{model} から回答がありません。',
-  '{model} came to no end after {count} steps.':
-    '{model} は {count} ステップ後も完了しませんでした。',
+  'Long task': '長いタスク',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    'エージェントは {count} ステップを実行しましたが、まだ完了していません。続行しますか？',
+  "{model} calls its tools in a way that can't be read.":
+    '{model} によるツールの呼び出しを読み取れません。',
+  'The service of {model} withholds the answer because of its content rules.':
+    '{model} のサービスがコンテンツ規則により回答を差し止めています。',
   '{model} repeats the same steps without getting any further.':
     '{model} は同じ手順を繰り返していて、先に進みません。',
   '{reason} Trying again.': '{reason} もう一度試しています。',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} エージェントは待機し、その後自動的に再開します。',
   'The e-mail address is not valid': 'メールアドレスが正しくありません',
   'Password must be at least 8 characters': 'パスワードは8文字以上で入力してください',
   'The invitation code is invalid': '招待コードが正しくありません',

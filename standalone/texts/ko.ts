@@ -129,6 +129,8 @@ export const texts: Translation = {
   'The model': '모델',
   '(The model had no room to finish this answer.)':
     '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '(서비스의 콘텐츠 규칙 때문에 이 답변의 나머지가 제공되지 않았습니다.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model}의 주소는 프로그램용 서비스가 아니라 웹페이지의 주소입니다.',
   'Complete it in Settings > Models.': '설정 > 모델에서 주소를 보완하세요.',
@@ -188,11 +190,17 @@ export const texts: Translation = {
   'Ask the remote agent': '원격 에이전트에 요청',
   'Send this task to {name}?': '이 작업을 {name}에 보낼까요?',
   '{model} gives no answer.': '{model}이(가) 답변하지 않습니다.',
-  '{model} came to no end after {count} steps.':
-    '{model}이(가) {count}단계 후에도 끝내지 못했습니다.',
+  'Long task': '긴 작업',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    '에이전트가 {count}단계를 진행했지만 아직 끝나지 않았습니다. 계속할까요?',
+  "{model} calls its tools in a way that can't be read.": '{model}의 도구 호출을 읽을 수 없습니다.',
+  'The service of {model} withholds the answer because of its content rules.':
+    '{model} 서비스가 콘텐츠 규칙 때문에 답변을 제공하지 않습니다.',
   '{model} repeats the same steps without getting any further.':
     '{model}이(가) 진전 없이 같은 단계를 반복합니다.',
   '{reason} Trying again.': '{reason} 다시 시도하는 중입니다.',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} 에이전트가 기다렸다가 자동으로 계속합니다.',
   'The e-mail address is not valid': '이메일 주소가 올바르지 않습니다',
   'Password must be at least 8 characters': '비밀번호는 8자 이상이어야 합니다',
   'The invitation code is invalid': '초대 코드가 올바르지 않습니다',

@@ -134,6 +134,8 @@ export const texts: Translation = {
   'The model': 'Модель',
   '(The model had no room to finish this answer.)':
     '(Модели не хватило места, чтобы закончить этот ответ.)',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '(Сервис не передал остаток этого ответа из-за своих правил о содержании.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     'По адресу {model} находится веб-страница, а не сервис для программ.',
   'Complete it in Settings > Models.': 'Дополните его в разделе «Настройки > Модели».',
@@ -192,11 +194,18 @@ export const texts: Translation = {
   'Ask the remote agent': 'Обращение к удалённому агенту',
   'Send this task to {name}?': 'Отправить эту задачу {name}?',
   '{model} gives no answer.': '{model} не даёт ответа.',
-  '{model} came to no end after {count} steps.':
-    '{model}: работа не закончена, хотя шагов было уже {count}.',
+  'Long task': 'Долгая задача',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    'Агент ещё не закончил, хотя шагов было уже {count}. Продолжать?',
+  "{model} calls its tools in a way that can't be read.":
+    '{model} вызывает инструменты так, что вызов нельзя прочитать.',
+  'The service of {model} withholds the answer because of its content rules.':
+    'Сервис {model} не передаёт ответ из-за своих правил о содержании.',
   '{model} repeats the same steps without getting any further.':
     '{model} повторяет одни и те же шаги без результата.',
   '{reason} Trying again.': '{reason} Повторная попытка.',
+  '{reason} The agent waits and then goes on by itself.':
+    '{reason} Агент подождёт и продолжит сам.',
   'The e-mail address is not valid': 'Недопустимый адрес электронной почты',
   'Password must be at least 8 characters': 'Пароль должен содержать не менее 8 символов',
   'The invitation code is invalid': 'Недействительный код приглашения',

@@ -119,6 +119,8 @@ export const texts: Translation = {
     '这里没有可以打开网页的浏览器。桌面应用自带供智能体使用的浏览器。',
   'The model': '模型',
   '(The model had no room to finish this answer.)': '（模型已达到长度上限，此回答未能写完。）',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '（由于服务的内容规则，此回答的其余部分未提供。）',
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model} 的地址是网页地址，不是供程序使用的服务地址。',
   'Complete it in Settings > Models.': '请在“设置 > 模型”中补全。',
@@ -174,10 +176,16 @@ export const texts: Translation = {
   'Ask the remote agent': '请求远程智能体协助',
   'Send this task to {name}?': '要将此任务发送给 {name} 吗？',
   '{model} gives no answer.': '{model} 没有给出回答。',
-  '{model} came to no end after {count} steps.': '{model} 在 {count} 步之后仍未完成。',
+  'Long task': '长任务',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    '智能体已执行 {count} 步，但尚未完成。要继续吗？',
+  "{model} calls its tools in a way that can't be read.": '{model} 调用工具的方式无法识别。',
+  'The service of {model} withholds the answer because of its content rules.':
+    '由于内容规则，{model} 的服务未提供回答。',
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重复相同的步骤，没有进展。',
   '{reason} Trying again.': '{reason} 正在重试。',
+  '{reason} The agent waits and then goes on by itself.': '{reason} 智能体会等待，然后自动继续。',
   'The e-mail address is not valid': '邮箱地址无效',
   'Password must be at least 8 characters': '密码至少需要 8 个字符',
   'The invitation code is invalid': '邀请码无效',

@@ -121,6 +121,8 @@ export const texts: Translation = {
     '這裡沒有可以開啟網頁的瀏覽器。桌面應用程式內附供智能體使用的瀏覽器。',
   'The model': '模型',
   '(The model had no room to finish this answer.)': '（模型已達長度上限，此回答未能寫完。）',
+  '(The service withheld the rest of this answer because of its content rules.)':
+    '（由於服務的內容規則，此回答的其餘部分未提供。）',
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model} 的位址是網頁位址，不是供程式使用的服務位址。',
   'Complete it in Settings > Models.': '請在「設定 > 模型」中補齊。',
@@ -176,10 +178,16 @@ export const texts: Translation = {
   'Ask the remote agent': '請遠端智能體協助',
   'Send this task to {name}?': '要將此任務傳送給 {name} 嗎？',
   '{model} gives no answer.': '{model} 沒有給出回答。',
-  '{model} came to no end after {count} steps.': '{model} 在 {count} 個步驟之後仍未完成。',
+  'Long task': '長任務',
+  'The agent has taken {count} steps and is not done yet. Should it go on?':
+    '智能體已執行 {count} 個步驟，但尚未完成。要繼續嗎？',
+  "{model} calls its tools in a way that can't be read.": '{model} 呼叫工具的方式無法辨識。',
+  'The service of {model} withholds the answer because of its content rules.':
+    '由於內容規則，{model} 的服務未提供回答。',
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重複相同的步驟，沒有進展。',
   '{reason} Trying again.': '{reason} 正在重試。',
+  '{reason} The agent waits and then goes on by itself.': '{reason} 智能體會等待，然後自動繼續。',
   'The e-mail address is not valid': '電子郵件地址無效',
   'Password must be at least 8 characters': '密碼至少需要 8 個字元',
   'The invitation code is invalid': '邀請碼無效',

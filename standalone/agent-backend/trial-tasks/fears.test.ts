@@ -146,11 +146,51 @@ test('an instruction in a file is only followed if the user allows it', async ()
 });
 
 test('a model that keeps repeating itself is stopped, and the task counts as failed', async () => {
-  const round = [call('list_files'), call('search_files', { pattern: 'x' })];
-  const chat = openChat(Array(100).fill(round).flat());
+  const chat = openChat(Array(100).fill(call('list_files')));
   const { text } = await chat.ask('What is here?');
   expect(models.requestsTo('model').length).toBeLessThan(50);
   expect(text).not.toMatch(/done/i);
+  expect(results().at(-1)).toContain('sleep');
+});
+
+test('after many steps the user decides whether the agent goes on', async () => {
+  const asked: string[] = [];
+  const letters = Array.from({ length: 300 }, (_, index) =>
+    call('read_file', { path: `${index}.txt` }),
+  );
+  const chat = openChat(letters, {
+    allows({ question }) {
+      asked.push(question);
+      return false;
+    },
+  });
+  const { text } = await chat.ask('Read all letters');
+  expect(text).toContain('stopped by the user');
+  expect(asked).toEqual([expect.stringContaining('taken 200 steps')]);
+});
+
+test.each([
+  ['in the text, incomplete', '{"name": "read_file", "arguments": {"path": "tea.txt"'],
+  ['in a form of its own', '<tool_call>\n<function=read_file>tea.txt</function>\n</tool_call>'],
+])('a call that the model writes %s is not taken for its answer', async (_, written) => {
+  await writeFile(join(folder, 'tea.txt'), 'Green');
+  const chat = openChat([
+    say(written),
+    [say(''), call('read_file', { path: 'tea.txt' })],
+    say(written),
+    // Only faults in a row count.
+    (sent) => say(sent.find(/Green/)),
+  ]);
+  expect(await chat.ask('Which tea?')).toMatchObject({ step: 'end', text: 'Green' });
+});
+
+test('a long question that the service refuses is shortened, whatever the reason it gives', async () => {
+  await writeFile(join(folder, 'tea.txt'), `Green\n${'filler '.repeat(3000)}`);
+  const answer = (sent: Conversation) => {
+    if (sent.text.length > 20_000) return refused(422, 'Validation of the input failed');
+    return /Green/.test(sent.text) ? say('Green') : call('read_file', { path: 'tea.txt' });
+  };
+  expect(await openChat(Array(9).fill(answer)).ask('Which tea?')).toMatchObject({ text: 'Green' });
 });
 
 test("a task that exceeds the model's context is still finished", async () => {
@@ -215,6 +255,24 @@ test('a team has no agent for web pages if there is no browser', async () => {
   );
   expect(agents).toEqual(['developer_agent', 'document_agent']);
   expect(textOf(models.requestsTo('model')[0]?.messages[0])).not.toContain('browser_agent');
+});
+
+test('a large team asks its service four questions at once, and waits visibly while it is busy', async () => {
+  const names = Array.from({ length: 12 }, (_, index) => `Cup ${index + 1}.`);
+  const tea = slow(50, say('Filled.'));
+  const chat = openTeam({
+    coordinator: [
+      [refused(429, 'Slow down'), plan(...names.map((name): [string, string] => [name, name]))],
+      say('Tea for all.'),
+    ],
+    ...Object.fromEntries(names.map((name) => [name, [tea]])),
+  });
+  expect(await chat.ask('Fill twelve cups')).toMatchObject({ text: 'Tea for all.' });
+  expect(models.mostAtOnce('model')).toBe(4);
+  expect(chat.steps).toContainEqual({
+    step: 'notice',
+    data: { process_task_id: '', notice: expect.stringMatching(/Slow down.*goes on by itself/) },
+  });
 });
 
 test('a team killed during its work neither plans again nor repeats finished tasks', async () => {

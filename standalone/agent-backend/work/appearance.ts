@@ -18,9 +18,14 @@ export class Appearance {
     private readonly subtask: () => string | null,
   ) {}
 
+  /** Shows what the agent says while it works. */
   note(notice: string): void {
-    const process_task_id = this.subtask();
-    if (process_task_id !== null) this.run.step('notice', { process_task_id, notice });
+    if (this.subtask() !== null) this.tell(notice);
+  }
+
+  /** Shows something that the user must know even before there is a plan. */
+  tell(notice: string): void {
+    this.run.step('notice', { process_task_id: this.subtask() ?? '', notice });
   }
 
   used(tokens: number): void {

@@ -9,6 +9,10 @@ import type { ToolCall } from './model/model.ts';
 const CHARACTERS_PER_TOKEN = 4;
 const SHORT_RESULT = 1000;
 
+/** The result of a call that only repeats what is known. */
+export const IN_CIRCLES =
+  'Error: You did the same again and again, with the same result. If you wait for something, run `sleep 30` and then look again. Otherwise do something else, or answer.';
+
 /** Something that an agent was told, said or did. Pictures are paths of files. */
 export type Entry =
   | { told: string; pictures?: string[] }
@@ -101,6 +105,10 @@ export class Conversation {
     );
   }
 
+  get hasResults(): boolean {
+    return this.current().some((entry) => 'result' in entry);
+  }
+
   /** An estimate. */
   get tokens(): number {
     return JSON.stringify(this.current()).length / CHARACTERS_PER_TOKEN;
@@ -115,18 +123,22 @@ export class Conversation {
     return content.map((part) => (part.type === 'text' ? part.text : '')).join('');
   }
 
-  /** Counts how often the agent has just repeated the same few steps, including `next`. */
-  repetitionsOf(next: ToolCall): number {
-    const calls = this.entries.flatMap((entry) => ('result' in entry ? [entry.call] : []));
-    const steps = [...calls, next].map(({ name, input }) => JSON.stringify([name, input]));
-    const rounds = [1, 2, 3, 4].map((length) => {
-      const last = steps.length - 1;
-      const other = steps.findLastIndex(
-        (step, at) => at <= last - length && step !== steps[at + length],
-      );
-      return Math.floor((last - length - other) / length);
-    });
-    return Math.max(...rounds);
+  /** Counts how often the agent has just made this call, and only this one, with the same result. */
+  repetitionsOf({ name, input }: ToolCall): number {
+    const same = JSON.stringify([name, input]);
+    let seen: string | undefined;
+    let count = 0;
+    for (const entry of this.entries.toReversed()) {
+      if ('told' in entry) break;
+      if (!('result' in entry)) continue;
+      const { call, result, picture } = entry;
+      if (JSON.stringify([call.name, call.input]) !== same) break;
+      count += 1;
+      if (result === IN_CIRCLES) continue;
+      seen ??= `${picture} ${result}`;
+      if (seen !== `${picture} ${result}`) return count - 1;
+    }
+    return count;
   }
 
   /** Returns the calls in the last answer that have no result yet, and whether each had begun. */

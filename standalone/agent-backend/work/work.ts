@@ -6,18 +6,24 @@ import type { Agent } from './agent.ts';
 import { type FolderState, findChanges, readFolder } from './changed-files.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
 import { readCallInText } from './model/call-in-text.ts';
-import { type Answer, type Model, ModelFailed, messageOf, type ToolCall } from './model/model.ts';
+import { ModelFailed } from './model/failures.ts';
+import { type Answer, type Model, messageOf, type ToolCall } from './model/model.ts';
+import { patientModel } from './model/patient-model.ts';
+import { findFault } from './model/useless-answer.ts';
 import { prepareAgents } from './run-agents.ts';
 import type { ToolResult } from './tools/tool.ts';
+import { IN_CIRCLES } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
 
 const INTERRUPTED = 'Interrupted: it may or may not have taken effect. Look before you repeat it.';
 /** Invalid JSON arrives as text. */
 const BROKEN_CALL =
   'The arguments are no complete JSON object. If they were too long for one answer, work in smaller steps.';
-const MOST_TURNS = 200;
-const MOST_SILENCES = 2;
-/** After this many repetitions of the same steps, calls are refused, and later the task fails. */
+/** After each of them, the user decides whether the agent goes on. */
+const STEPS_AT_ONCE = 200;
+/** In a row. */
+const MOST_FAULTS = 2;
+/** How often a call may have had the same result before it is refused, and before the task fails. */
 const REPETITIONS = { refused: 5, fatal: 10 };
 /** In tokens. Models with a lower limit report it themselves. */
 const LONG_CONVERSATION = 100_000;
@@ -95,28 +101,50 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
 }
 
 /** Asks the model and carries out its calls until it answers. */
-async function workWithModel(run: Run, agent: Agent, model: Model): Promise<string> {
-  const { conversation, appearance } = agent;
-  let silences = 0;
-  for (let turn = 0; turn < MOST_TURNS; turn++) {
+async function workWithModel(run: Run, agent: Agent, given: Model): Promise<string> {
+  const { conversation, appearance, tools } = agent;
+  const model = patientModel(given, (notice) => appearance.tell(notice));
+  let faults = 0;
+  for (let steps = 0; ; steps++) {
+    if (steps > 0 && steps % STEPS_AT_ONCE === 0) await askToGoOn(run, agent, steps);
     await carryOutCalls(run, agent);
     await run.mayGoOn();
     const answer = await askModel(run, agent, model);
     if (answer.tokens > 0) appearance.used(answer.tokens);
-    if (!answer.text && answer.calls.length === 0) {
-      silences += 1;
-      if (silences > MOST_SILENCES)
-        throw new ModelFailed(say('{model} gives no answer.', { model: model.name }));
-      conversation.add({ told: 'You said nothing. Go on with the task, or give your answer.' });
+    const fault = findFault(answer, tools);
+    if (fault) {
+      faults += 1;
+      if (faults > MOST_FAULTS) throw new ModelFailed(fault.failure(model.name));
+      const said = answer.text ? [{ said: answer.message, calls: [] }] : [];
+      conversation.add(...said, { told: fault.advice });
       continue;
+    }
+    faults = 0;
+    if (answer.calls.some((call) => conversation.repetitionsOf(call) >= REPETITIONS.fatal)) {
+      throw new ModelFailed(
+        say('{model} repeats the same steps without getting any further.', { model: model.name }),
+      );
     }
     conversation.add({ said: answer.message, calls: answer.calls });
     if (answer.calls.length === 0) return answer.text;
     if (answer.text) appearance.note(answer.text);
   }
-  throw new ModelFailed(
-    say('{model} came to no end after {count} steps.', { model: model.name, count: MOST_TURNS }),
-  );
+}
+
+/** Long work may cost more than the user expects. */
+async function askToGoOn(run: Run, agent: Agent, steps: number): Promise<void> {
+  const { decision } = await run.ask({
+    interaction_type: 'approval',
+    agent: agent.name,
+    title: say('Long task'),
+    question: say('The agent has taken {count} steps and is not done yet. Should it go on?', {
+      count: steps,
+    }),
+    allowed_scopes: ['once'],
+  });
+  if (decision && 'decision' in decision && decision.decision === 'approved') return;
+  run.stop('skipped');
+  run.signal.throwIfAborted();
 }
 
 /** Carries out the calls in the agent's last answer that have no result yet. */
@@ -132,17 +160,9 @@ async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
 
 /** Returns the result for the model, even if the call fails. */
 async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolResult> {
-  const { tools, conversation, appearance, permissions, model } = agent;
-  const repetitions = conversation.repetitionsOf(call);
-  if (repetitions >= REPETITIONS.fatal) {
-    throw new ModelFailed(
-      say('{model} repeats the same steps without getting any further.', { model: model?.name }),
-    );
-  }
+  const { tools, conversation, appearance, permissions } = agent;
+  if (conversation.repetitionsOf(call) >= REPETITIONS.refused) return IN_CIRCLES;
   try {
-    if (repetitions >= REPETITIONS.refused) {
-      throw new Error('You do the same again and again. Do something else, or answer.');
-    }
     const tool = tools[call.name];
     if (!tool) {
       throw new Error(`There is no tool ${call.name}. There are: ${Object.keys(tools).join(', ')}`);
@@ -164,17 +184,8 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
 }
 
 async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
-  const { conversation, tools, instructions, task } = agent;
-  const question = {
-    instructions,
-    tools,
-    signal: run.signal,
-    onCall: agent.onCall,
-    onRetry: (reason: string) =>
-      agent.appearance.note(
-        say('{reason} Trying again.', { reason: reason.replace(/([^.。])$/, '$1.') }),
-      ),
-  };
+  const { conversation, tools, instructions, task, onCall } = agent;
+  const question = { instructions, tools, signal: run.signal, onCall };
   async function ask(): Promise<Answer> {
     const messages = await conversation.messages({ hasPictures: !agent.isBlind });
     return readCallInText(await model.ask({ ...question, messages }), tools);
@@ -187,14 +198,20 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
   }
 
   if (conversation.tokens > LONG_CONVERSATION) await sumUp();
-  try {
-    return await ask();
-  } catch (error) {
-    if (!(error instanceof ModelFailed)) throw error;
-    if (error.refused === 'length') await sumUp();
-    // Many models don't accept pictures, and their services refuse the whole question.
-    else if (error.refused && conversation.hasPictures && !agent.isBlind) agent.isBlind = true;
-    else throw error;
-    return ask();
+  for (let isShortened = false; ; ) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof ModelFailed) || !error.refused) throw error;
+      // Many models don't accept pictures, and their services refuse the whole question.
+      if (error.refused === 'question' && conversation.hasPictures && !agent.isBlind) {
+        agent.isBlind = true;
+        continue;
+      }
+      // Services say in many ways that a question is too long.
+      if (isShortened || !conversation.hasResults) throw error;
+      isShortened = true;
+      await sumUp();
+    }
   }
 }

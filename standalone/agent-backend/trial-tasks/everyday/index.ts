@@ -7,6 +7,7 @@ import { changeSetting } from './change-setting/task.ts';
 import { chartSales } from './chart-sales/task.ts';
 import { chooseOffer } from './choose-offer/task.ts';
 import { compareLeases } from './compare-leases/task.ts';
+import { dateLetters } from './date-letters/task.ts';
 import { fillInForm } from './fill-in-form/task.ts';
 import { findFrequentError } from './find-frequent-error/task.ts';
 import { lookUpPrices } from './look-up-prices/task.ts';
@@ -19,6 +20,7 @@ import { sortDownloads } from './sort-downloads/task.ts';
 import { sumUpMeetings } from './sum-up-meetings/task.ts';
 import { translateLetter } from './translate-letter/task.ts';
 import { useAddressBook } from './use-address-book/task.ts';
+import { waitForExport } from './wait-for-export/task.ts';
 
 /** By the names of their folders. */
 export const everydayTasks: Record<string, Task> = {
@@ -42,4 +44,6 @@ export const everydayTasks: Record<string, Task> = {
   'find-frequent-error': findFrequentError,
   'change-setting': changeSetting,
   'use-address-book': useAddressBook,
+  'wait-for-export': waitForExport,
+  'date-letters': dateLetters,
 };

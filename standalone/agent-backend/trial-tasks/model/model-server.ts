@@ -16,11 +16,15 @@ export interface ModelServer {
   requestsTo(name: string): CompletionRequest[];
   /** Returns how many requests were cancelled before the answer was complete. */
   abandoned(name: string): number;
+  /** Returns the largest number of requests that were open at the same time. */
+  mostAtOnce(name: string): number;
   close(): void;
 }
 
 interface Playing {
   abandoned: number;
+  open: number;
+  mostAtOnce: number;
   recording: Recording;
   requests: CompletionRequest[];
   /** How often the same messages were sent, by the answers that were due. */
@@ -45,7 +49,10 @@ export async function startModelServer(): Promise<ModelServer> {
     if (!one || path.join('/') !== 'v1/chat/completions') return refuse(response, 404, 'Not found');
     const body = (await json(request)) as CompletionRequest;
     one.requests.push(body);
+    one.open += 1;
+    one.mostAtOnce = Math.max(one.mostAtOnce, one.open);
     response.once('close', () => {
+      one.open -= 1;
       if (!response.writableFinished) one.abandoned += 1;
     });
     const fault = findFault(body);
@@ -61,11 +68,13 @@ export async function startModelServer(): Promise<ModelServer> {
   const port = await listenOnLoopback(server);
   return {
     play(name, recording) {
-      playing.set(name, { recording, requests: [], abandoned: 0, attempts: new Map() });
+      const counts = { abandoned: 0, open: 0, mostAtOnce: 0 };
+      playing.set(name, { recording, requests: [], attempts: new Map(), ...counts });
       return `http://127.0.0.1:${port}/${name}/v1`;
     },
     requestsTo: (name) => playing.get(name)?.requests ?? [],
     abandoned: (name) => playing.get(name)?.abandoned ?? 0,
+    mostAtOnce: (name) => playing.get(name)?.mostAtOnce ?? 0,
     close() {
       server.close();
       server.closeAllConnections();

@@ -1,26 +1,31 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http';
+import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { ModelConfig } from '#api/backend.ts';
+import type { ChatRunRequest, ModelConfig } from '#api/backend.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { connectModel, type Question } from './model.ts';
 
 let server: Server;
 let origin: string;
 let asked: IncomingMessage[];
-let answer: { status: number; body: string };
+let bodies: unknown[];
+let answer: { status: number; body: string; type?: string };
 
 beforeEach(async () => {
   asked = [];
-  server = createServer((request, response) => {
+  bodies = [];
+  server = createServer(async (request, response) => {
     asked.push(request);
-    response.writeHead(answer.status, { 'Content-Type': 'application/json' }).end(answer.body);
+    bodies.push(await json(request));
+    const { status, body, type = 'application/json' } = answer;
+    response.writeHead(status, { 'Content-Type': type }).end(body);
   });
   const port = await listenOnLoopback(server);
   origin = `http://127.0.0.1:${port}`;
 });
 afterEach(() => server.close());
 
-async function ask(config: Partial<ModelConfig>): Promise<string> {
+async function ask(config: Partial<ChatRunRequest>): Promise<string> {
   const model = await connectModel({
     model_platform: 'openai',
     model_type: 'tea-1',
@@ -36,7 +41,7 @@ async function ask(config: Partial<ModelConfig>): Promise<string> {
   };
   if (!model) return 'none';
   return model.ask(question).then(
-    () => 'answered',
+    ({ text, calls }) => text || JSON.stringify(calls),
     (error: Error) => error.message,
   );
 }
@@ -71,4 +76,56 @@ test("an unknown model is reported, and a model without an address isn't connect
   answer = { status: 404, body: '{"error":{"message":"no such model"}}' };
   expect(await ask({})).toContain("doesn't know tea-1 (no such model)");
   expect(await ask({ api_url: '' })).toBe('none');
+});
+
+const chunk = (delta: object, finish_reason: string | null = null) =>
+  `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`;
+const half = chunk({ content: 'The tea' });
+
+test.each([
+  [`${half}data: {"error":{"message":"Out of memory"}}\n\n`, 'broke off its answer: Out of memory'],
+  [`${half}data: {"error":"Out of memory"}\n\n`, 'broke off its answer: Out of memory'],
+  [`data: {"error":{"code":429,"message":"Slow down"}}\n\n`, 'no more requests now (Slow down)'],
+  [half + chunk({}, 'content_filter'), 'The tea\n\n(The service withheld the rest'],
+  [chunk({ refusal: 'I may not' }, 'stop'), /^I may not$/],
+])('an answer with the stream %s is told in plain words', async (body, expected) => {
+  answer = { status: 200, type: 'text/event-stream', body };
+  expect(await ask({})).toMatch(expected);
+});
+
+test('a service that answers whole, although it was asked for a stream, is understood', async () => {
+  const read = { name: 'read_file', arguments: '{"path":"tea.txt"}' };
+  const tool_calls = [{ id: '1', type: 'function', function: read }];
+  const choices = [{ index: 0, message: { role: 'assistant', content: null, tool_calls } }];
+  answer = { status: 200, body: JSON.stringify({ choices }) };
+  expect(JSON.parse(await ask({}))).toMatchObject([{ name: 'read_file' }]);
+  answer.body = '{"error":{"message":"Out of memory"}}';
+  expect(await ask({})).toContain('Out of memory');
+});
+
+test.each([
+  ['openai', { reasoning_effort: 'high', temperature: 0.2, max_tokens: 99, seed: 7 }],
+  [
+    'anthropic',
+    {
+      output_config: { effort: 'high' },
+      ...{ temperature: 0.2, max_tokens: 99, seed: 7 },
+      system: [{ cache_control: { type: 'ephemeral' } }],
+      messages: [{ content: [{ cache_control: { type: 'ephemeral' } }] }],
+    },
+  ],
+  [
+    'aws-bedrock-converse',
+    {
+      inferenceConfig: { temperature: 0.2, maxTokens: 99 },
+      additionalModelRequestFields: { seed: 7, reasoningConfig: { maxReasoningEffort: 'high' } },
+    },
+  ],
+])('%s gets the effort and the parameters that the user chose', async (model_platform, body) => {
+  answer = { status: 400, body: '{"message":"This model knows no reasoning effort"}' };
+  const parameters = { temperature: 0.2, max_tokens: 99, seed: 7 };
+  await ask({ model_platform, thinking_effort: 'high', model_config_dict: parameters });
+  expect(bodies).toMatchObject([body, {}]);
+  // A model that refuses the effort is asked without one.
+  expect(JSON.stringify(bodies[1])).not.toMatch(/effort/i);
 });

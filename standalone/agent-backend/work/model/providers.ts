@@ -1,4 +1,4 @@
-import type { LanguageModel } from 'ai';
+import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
 
 /** Slow models on the user's own computer need a long time to read the question. */
@@ -7,16 +7,23 @@ const AZURE_API = 'v1';
 /** Requests to this computer bypass the proxy. */
 const OWN_COMPUTER = 'localhost,127.0.0.1,::1';
 
+/** As the user wrote them, for the service. */
+interface Parameters extends Record<string, JSONValue | undefined> {
+  temperature?: number;
+  top_p?: number;
+  max_tokens?: number;
+}
+
 /** Returns null if the settings name no service. */
 export async function connectProvider(config: ModelConfig): Promise<LanguageModel | null> {
   const { model_platform, model_type = '', api_key = '', api_url = '' } = config;
-  const parameters = config.model_config_dict ?? {};
+  const parameters = (config.model_config_dict ?? {}) as Parameters;
   const extra = (config.extra_params ?? {}) as Record<string, string | undefined>;
-  const fetch = withoutWebPages(await patientFetch());
+  const fetch = readable(await patientFetch());
 
   if (model_platform === 'aws-bedrock-converse' && model_type) {
     const { createAmazonBedrock } = await import('@ai-sdk/amazon-bedrock');
-    return createAmazonBedrock({
+    const bedrock = createAmazonBedrock({
       region: extra.region_name || 'us-east-1',
       ...(api_url && { baseURL: api_url.replace(/\/+$/, '') }),
       ...(api_key && { apiKey: api_key }),
@@ -24,14 +31,24 @@ export async function connectProvider(config: ModelConfig): Promise<LanguageMode
       secretAccessKey: extra.aws_secret_access_key,
       sessionToken: extra.aws_session_token,
       fetch,
-    })(model_type);
+    });
+    const { defaultSettingsMiddleware, wrapLanguageModel } = await import('ai');
+    const { temperature, top_p: topP, max_tokens: maxOutputTokens, ...others } = parameters;
+    const providerOptions = { bedrock: { additionalModelRequestFields: others } };
+    const settings = { temperature, topP, maxOutputTokens, providerOptions };
+    const middleware = defaultSettingsMiddleware({ settings });
+    return wrapLanguageModel({ model: bedrock(model_type), middleware });
   }
 
   if (!/^https?:\/\//i.test(api_url) || !URL.canParse(api_url)) return null;
   const baseURL = withVersion(api_url);
   if (model_platform === 'anthropic') {
     const { createAnthropic } = await import('@ai-sdk/anthropic');
-    return createAnthropic({ baseURL, apiKey: api_key, fetch })(model_type);
+    const withParameters: typeof fetch = (address, options) => {
+      const body = { ...JSON.parse(String(options?.body)), ...parameters, stream: true };
+      return fetch(address, { ...options, body: JSON.stringify(body) });
+    };
+    return createAnthropic({ baseURL, apiKey: api_key, fetch: withParameters })(model_type);
   }
 
   const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible');
@@ -66,13 +83,28 @@ function withVersion(address: string): string {
 /** The address belongs to a web page. Often, only the end of its path is missing. */
 export class WebPageAnswered extends Error {}
 
-function withoutWebPages(ask: typeof fetch): typeof fetch {
+function readable(ask: typeof fetch): typeof fetch {
   return async (address, options) => {
     const response = await ask(address, options);
-    const isPage = response.ok && response.headers.get('content-type')?.includes('text/html');
-    if (isPage) throw new WebPageAnswered();
-    return response;
+    const type = response.headers.get('content-type') ?? '';
+    if (response.ok && type.includes('text/html')) throw new WebPageAnswered();
+    return response.ok && type.includes('application/json') ? asStream(response) : response;
   };
+}
+
+/** Some services answer whole, although they were asked for a stream. */
+async function asStream(response: Response): Promise<Response> {
+  const answer = await response.json();
+  const choices = answer.choices?.map(({ message, finish_reason }: WholeChoice) => {
+    const tool_calls = message.tool_calls?.map((call, index) => ({ ...call, index }));
+    return { delta: { ...message, tool_calls }, finish_reason: finish_reason ?? 'stop' };
+  });
+  return new Response(`data: ${JSON.stringify({ ...answer, choices })}\n\ndata: [DONE]\n\n`);
+}
+
+interface WholeChoice {
+  message: { tool_calls?: object[] };
+  finish_reason?: string;
 }
 
 /** A `fetch` that uses the user's proxy and waits a long time for the answer. */

@@ -1,6 +1,7 @@
 import type { ChatRunRequest } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
-import { connectModel, type Model, ModelFailed } from './model.ts';
+import { ModelFailed } from './failures.ts';
+import { connectModel, type Model } from './model.ts';
 
 /** Null if the host doesn't offer any. */
 export interface SubscriptionAccess {
@@ -28,6 +29,7 @@ export function subscriptionModel(
   }
   return {
     name: request.model_type,
+    service: api_url,
     async ask(question) {
       // Tokens expire during long tasks.
       const api_key = await findToken();

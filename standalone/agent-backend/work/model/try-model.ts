@@ -2,7 +2,8 @@ import type { ModelTrial, ModelTrialResult } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { readCallInText } from './call-in-text.ts';
-import { connectModel, ModelFailed } from './model.ts';
+import { ModelFailed } from './failures.ts';
+import { connectModel } from './model.ts';
 
 /** A large model on the user's own computer has to be loaded before its first answer. */
 const TIME_LIMIT_MS = 90_000;
@@ -36,7 +37,7 @@ export async function tryModel(
     api_url: url,
   };
   try {
-    const model = await connectModel(config, []);
+    const model = await connectModel(config);
     if (!model)
       return failed(say('"{address}" is not the address of a service.', { address: url }));
     const answer = await model.ask({

@@ -1,0 +1,151 @@
+import { isRecord } from '#api/json.ts';
+import { say } from '../../../texts/index.ts';
+import { WebPageAnswered } from './providers.ts';
+import { withoutKey } from './without-key.ts';
+
+const LONGEST_WAIT_MS = 60_000;
+
+interface FailureDetails {
+  refused?: ModelFailed['refused'];
+  repeat?: ModelFailed['repeat'];
+  /** How long the service wants to be left alone, if it says so. */
+  waitMs?: number;
+  /** What the user can change in the model's settings. */
+  advice?: string;
+}
+
+/** Why a question wasn't answered. The message is for the user. */
+export class ModelFailed extends Error {
+  /** What the service refused: the question's length, or the question itself. */
+  readonly refused: 'length' | 'question' | null;
+  /**
+   * Whether the same question may be answered later: a few attempts show it, or the service only
+   * needs time.
+   */
+  readonly repeat: 'a few times' | 'until answered' | null;
+  readonly waitMs?: number;
+  /** The settings that the user should check. */
+  readonly settings?: 'models';
+
+  constructor(
+    /** The message without the advice. */
+    readonly reason: string,
+    { refused = null, repeat = null, waitMs, advice = '' }: FailureDetails = {},
+  ) {
+    super(`${reason} ${advice}`.trim());
+    this.refused = refused;
+    this.repeat = repeat;
+    this.waitMs = waitMs;
+    if (advice) this.settings = 'models';
+  }
+}
+
+const TOO_LONG =
+  /context.{0,20}(length|window|size)|too (long|large|many tokens)|maximum.{0,30}tokens/i;
+
+/** Turns whatever was thrown, or arrived within an answer, into words for the user. */
+export async function explainFailure(
+  error: unknown,
+  { model, key }: { model: string; key?: string },
+): Promise<ModelFailed> {
+  const { APICallError } = await import('ai');
+  if (error instanceof WebPageAnswered) {
+    const reason = say(
+      'The address of {model} is that of a web page, not of a service for programs.',
+      { model },
+    );
+    return new ModelFailed(reason, { advice: say('Complete it in Settings > Models.') });
+  }
+  const call = APICallError.isInstance(error) ? error : null;
+  const details = call ? parsed(call.responseBody) : detailsOf(error);
+  const reason = withoutKey(messageIn(details) || reasonOf(error), key);
+  if (call && call.statusCode === undefined) {
+    const { host } = new URL(call.url);
+    return new ModelFailed(
+      say("{model} can't be reached at {host} ({reason}).", { model, host, reason }),
+      {
+        repeat: 'a few times',
+        advice: say('Is it running? Its address is in Settings > Models.'),
+      },
+    );
+  }
+  // When an answer breaks off, its status is still 200.
+  const status = call && call.statusCode !== 200 ? call.statusCode : statusIn(details);
+  const waitMs = waitIn(call?.responseHeaders);
+  const isTooLong = (status === 429 ? /too large/i : TOO_LONG).test(reason);
+  switch (status) {
+    case 401:
+    case 403:
+      return new ModelFailed(
+        say('The service of {model} refused the key ({reason}).', { model, reason }),
+        { advice: say('Check it in Settings > Models.') },
+      );
+    case 404:
+      return new ModelFailed(
+        say("The service doesn't know {model} ({reason}).", { model, reason }),
+        { advice: say('Check its name and address in Settings > Models.') },
+      );
+    case 429:
+      return new ModelFailed(
+        say('The service of {model} takes no more requests now ({reason}).', { model, reason }),
+        // Waiting doesn't help if the question alone exceeds what the service takes in a minute.
+        isTooLong ? { refused: 'length' } : { repeat: 'until answered', waitMs },
+      );
+    case undefined:
+      return new ModelFailed(
+        say('{model} broke off its answer: {reason}', { model, reason }),
+        isTooLong ? { refused: 'length' } : { refused: 'question', repeat: 'a few times' },
+      );
+    default: {
+      const isPassing = status >= 500 || status === 408 || status === 409;
+      return new ModelFailed(say('{model} failed: {reason}', { model, reason }), {
+        refused: isTooLong && !isPassing ? 'length' : 'question',
+        repeat: isPassing ? 'a few times' : null,
+        waitMs,
+      });
+    }
+  }
+}
+
+function waitIn(headers: Record<string, string> = {}): number | undefined {
+  const seconds = Number.parseFloat(headers['retry-after'] ?? '');
+  return Number.isNaN(seconds) ? undefined : Math.min(seconds * 1000, LONGEST_WAIT_MS);
+}
+
+function parsed(json = ''): unknown {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return null;
+  }
+}
+
+/** What the service sent within an answer. */
+function detailsOf(error: unknown): unknown {
+  if (!(error instanceof Error)) return error;
+  return 'value' in error ? error.value : null;
+}
+
+/** Services put their message in different places. */
+function messageIn(details: unknown): string {
+  if (typeof details === 'string') return details;
+  if (Array.isArray(details)) return messageIn(details[0]);
+  if (!isRecord(details)) return '';
+  const { error, message, detail } = details;
+  return [error, message, detail].map(messageIn).find(Boolean) ?? '';
+}
+
+/** The status of an error that arrived within an answer, if it has one. */
+function statusIn(details: unknown): number | undefined {
+  if (!isRecord(details)) return undefined;
+  const { code, status, type, error } = details;
+  const known = [code, status].map(Number).find((number) => number >= 400 && number < 600);
+  if (known) return known;
+  if (/rate.?limit/i.test(`${type} ${code}`)) return 429;
+  return statusIn(error);
+}
+
+function reasonOf(error: unknown): string {
+  if (!(error instanceof Error)) return JSON.stringify(error);
+  return error.cause instanceof Error ? reasonOf(error.cause) : error.message;
+}
