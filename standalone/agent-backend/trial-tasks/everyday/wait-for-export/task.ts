@@ -3,7 +3,7 @@ import type { Conversation } from '../../model/conversation.ts';
 import { call, say } from '../../model/recording.ts';
 import type { Task } from '../../task.ts';
 
-const look = call('run_command', { command: 'node export.mjs' });
+const look = call('run_command', { command: 'node export.js' });
 const wait = call('run_command', { command: 'sleep 0.1' });
 
 /** Looks again and again, and only waits once it is told to. */
@@ -17,7 +17,7 @@ function impatient({ result, text }: Conversation) {
 
 export const waitForExport: Task = {
   messages: [
-    '`node export.mjs` exports the orders of March. It takes a while: run it again until the file is ready. How many orders were there in all?',
+    '`node export.js` exports the orders of March. It takes a while: run it again until the file is ready. How many orders were there in all?',
   ],
   check({ answer }) {
     assert.match(answer, /\b172\b/);
