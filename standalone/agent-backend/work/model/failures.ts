@@ -3,8 +3,6 @@ import { say } from '../../../texts/index.ts';
 import { WebPageAnswered } from './providers.ts';
 import { withoutKey } from './without-key.ts';
 
-const LONGEST_WAIT_MS = 60_000;
-
 interface FailureDetails {
   refused?: ModelFailed['refused'];
   repeat?: ModelFailed['repeat'];
@@ -49,56 +47,52 @@ export async function explainFailure(
   { model, key }: { model: string; key?: string },
 ): Promise<ModelFailed> {
   const { APICallError } = await import('ai');
-  if (error instanceof WebPageAnswered) {
-    const reason = say(
-      'The address of {model} is that of a web page, not of a service for programs.',
-      { model },
-    );
-    return new ModelFailed(reason, { advice: say('Complete it in Settings > Models.') });
-  }
   const call = APICallError.isInstance(error) ? error : null;
   const details = call ? parsed(call.responseBody) : detailsOf(error);
-  const reason = withoutKey(messageIn(details) || reasonOf(error), key);
-  if (call && call.statusCode === undefined) {
-    const { host } = new URL(call.url);
-    return new ModelFailed(
-      say("{model} can't be reached at {host} ({reason}).", { model, host, reason }),
-      {
-        repeat: 'a few times',
-        advice: say('Is it running? Its address is in Settings > Models.'),
-      },
-    );
-  }
   // When an answer breaks off, its status is still 200.
   const status = call && call.statusCode !== 200 ? call.statusCode : statusIn(details);
+  const reason = withoutKey(messageIn(details) || reasonOf(error) || `HTTP ${status}`, key);
+  const host = call ? new URL(call.url).host : '';
+  const failed = (text: Parameters<typeof say>[0], more: FailureDetails) =>
+    new ModelFailed(say(text, { model, reason, host }), more);
+
+  if (error instanceof WebPageAnswered) {
+    return failed('The address of {model} is that of a web page, not of a service for programs.', {
+      advice: say('Complete it in Settings > Models.'),
+    });
+  }
+  if (call && call.statusCode === undefined) {
+    return failed("{model} can't be reached at {host} ({reason}).", {
+      repeat: 'a few times',
+      advice: say('Is it running? Its address is in Settings > Models.'),
+    });
+  }
   const waitMs = waitIn(call?.responseHeaders);
   const isTooLong = (status === 429 ? /too large/i : TOO_LONG).test(reason);
   switch (status) {
     case 401:
     case 403:
-      return new ModelFailed(
-        say('The service of {model} refused the key ({reason}).', { model, reason }),
-        { advice: say('Check it in Settings > Models.') },
-      );
+      return failed('The service of {model} refused the key ({reason}).', {
+        advice: say('Check it in Settings > Models.'),
+      });
     case 404:
-      return new ModelFailed(
-        say("The service doesn't know {model} ({reason}).", { model, reason }),
-        { advice: say('Check its name and address in Settings > Models.') },
-      );
+      return failed("The service doesn't know {model} ({reason}).", {
+        advice: say('Check its name and address in Settings > Models.'),
+      });
     case 429:
-      return new ModelFailed(
-        say('The service of {model} takes no more requests now ({reason}).', { model, reason }),
+      return failed(
+        'The service of {model} takes no more requests now ({reason}).',
         // Waiting doesn't help if the question alone exceeds what the service takes in a minute.
         isTooLong ? { refused: 'length' } : { repeat: 'until answered', waitMs },
       );
     case undefined:
-      return new ModelFailed(
-        say('{model} broke off its answer: {reason}', { model, reason }),
+      return failed(
+        '{model} broke off its answer: {reason}',
         isTooLong ? { refused: 'length' } : { refused: 'question', repeat: 'a few times' },
       );
     default: {
       const isPassing = status >= 500 || status === 408 || status === 409;
-      return new ModelFailed(say('{model} failed: {reason}', { model, reason }), {
+      return failed('{model} failed: {reason}', {
         refused: isTooLong && !isPassing ? 'length' : 'question',
         repeat: isPassing ? 'a few times' : null,
         waitMs,
@@ -109,7 +103,7 @@ export async function explainFailure(
 
 function waitIn(headers: Record<string, string> = {}): number | undefined {
   const seconds = Number.parseFloat(headers['retry-after'] ?? '');
-  return Number.isNaN(seconds) ? undefined : Math.min(seconds * 1000, LONGEST_WAIT_MS);
+  return Number.isNaN(seconds) ? undefined : seconds * 1000;
 }
 
 function parsed(json = ''): unknown {

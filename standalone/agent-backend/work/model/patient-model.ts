@@ -7,7 +7,7 @@ const MOST_AT_ONCE = 4;
 const MOST_FAILURES = 3;
 /** Before the next attempts, unless the service says how long to wait. */
 const WAITS_MS = [1000, 4000, 15_000];
-const LONGEST_WAIT_MS = 60_000;
+const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
 
 /** Asks again after failures that pass. `tell` receives what the agent is waiting for. */
 export function patientModel(model: Model, tell: (notice: string) => void): Model {
@@ -37,10 +37,10 @@ async function askPatiently(
         : say('{reason} Trying again.', { reason });
       if (notice !== told) tell(notice);
       told = notice;
-      const waitMs = error.waitMs ?? WAITS_MS[attempt] ?? LONGEST_WAIT_MS;
-      await sleep(Math.max(1000, waitMs), undefined, { signal }).catch(() =>
-        signal.throwIfAborted(),
-      );
+      const { shortest, longest } = WAIT_LIMITS_MS;
+      const wanted = error.waitMs ?? WAITS_MS[attempt] ?? longest;
+      const waitMs = Math.min(Math.max(wanted, shortest), longest);
+      await sleep(waitMs, undefined, { signal }).catch(() => signal.throwIfAborted());
     }
   }
 }
