@@ -1,8 +1,12 @@
 import {
+  closeSync,
   existsSync,
   fstatSync,
   ftruncateSync,
+  openSync,
   readFileSync,
+  renameSync,
+  rmSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
@@ -29,4 +33,25 @@ export function readWholeLines(file: string): string[] {
   const end = bytes.lastIndexOf('\n') + 1;
   if (end < bytes.length) truncateSync(file, end);
   return bytes.toString('utf8', 0, end).split('\n').slice(0, -1);
+}
+
+/**
+ * Replaces all lines of such a file, and returns a descriptor for more. If this throws, for example
+ * because the disk has no room for a second file, the old one stays.
+ */
+export function replaceLines(file: string, lines: string[]): number {
+  const draft = `${file}.new`;
+  let next: number | null = null;
+  try {
+    // Flushed, because a power cut right after the renaming could leave an empty file.
+    const text = lines.map((line) => `${line}\n`).join('');
+    writeFileSync(draft, text, { mode: 0o600, flush: true });
+    next = openSync(draft, 'a', 0o600);
+    renameSync(draft, file);
+    return next;
+  } catch (error) {
+    if (next !== null) closeSync(next);
+    rmSync(draft, { force: true });
+    throw error;
+  }
 }

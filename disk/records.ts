@@ -1,14 +1,6 @@
-import {
-  closeSync,
-  copyFileSync,
-  mkdirSync,
-  openSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { closeSync, copyFileSync, mkdirSync, openSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { appendLine, readWholeLines } from './append-line.ts';
+import { appendLine, readWholeLines, replaceLines } from './append-line.ts';
 
 /** Records of one kind, by id. */
 export interface Table<Item> {
@@ -131,20 +123,9 @@ export class Records {
   private compact(): void {
     const lines: string[] = [];
     for (const [name, items] of this.tables) {
-      for (const [id, item] of items) lines.push(`${JSON.stringify([name, id, item])}\n`);
+      for (const [id, item] of items) lines.push(JSON.stringify([name, id, item]));
     }
-    const draft = `${this.file}.new`;
-    let next: number | null = null;
-    try {
-      // Flushed, because a power cut right after the renaming could leave an empty file.
-      writeFileSync(draft, lines.join(''), { mode: 0o600, flush: true });
-      next = openSync(draft, 'a', 0o600);
-      renameSync(draft, this.file);
-    } catch (error) {
-      if (next !== null) closeSync(next);
-      rmSync(draft, { force: true });
-      throw error;
-    }
+    const next = replaceLines(this.file, lines);
     this.close();
     this.descriptor = next;
     this.outdated = 0;

@@ -110,7 +110,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
         ),
       logOf: (runId) => runs.workLogOf(runId),
       picturesOf: (request) => runs.picturesOf(request.project_id, accountOf(request)),
-      earlier: (run) => runs.conversationBefore(run.id),
+      sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),
+      messagesOf: (request) => runs.messages(request.project_id),
     }),
   );
   const conductor = new Conductor(runs, async (run) => {

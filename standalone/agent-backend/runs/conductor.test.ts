@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Records } from '#disk/records.ts';
 import { plainRequest } from '../trial-tasks/plain-request.ts';
@@ -33,12 +34,20 @@ test('the steps of a session that no page has had open for long are removed from
   expect(conductor.runOf('read')).not.toBeNull();
 });
 
-test('agents are told the latest runs of their session', async () => {
-  const runs = await openRuns();
-  for (let run = 1; run <= 10; run += 1) {
-    runs.begin(plainRequest({ project_id: 'p', run_id: `${run}`, question: `${run}` }));
-    runs.update(`${run}`, { answer: 'Done' });
-  }
-  const told = runs.conversationBefore('10').map(({ question }) => question);
-  expect(told).toEqual(['2', '3', '4', '5', '6', '7', '8', '9']);
+test('a task begins only when the one before has ended, also if its session was closed', async () => {
+  const happened: string[] = [];
+  const conductor = new Conductor(await openRuns(), async ({ id, signal }) => {
+    happened.push(`${id} begins`);
+    if (id === 'second') return;
+    await new Promise((resolve) => signal.addEventListener('abort', resolve));
+    await sleep(20);
+    happened.push(`${id} ends`);
+  });
+  const open = (id: string) => conductor.open(plainRequest({ project_id: 'p', run_id: id }), null);
+  open('first');
+  await vi.waitUntil(() => happened.length > 0);
+  conductor.end('p');
+  open('second');
+  await vi.waitUntil(() => !conductor.isBusy('p'));
+  expect(happened).toEqual(['first begins', 'first ends', 'second begins']);
 });

@@ -19,13 +19,13 @@ interface OpenSession {
   /** In the order of their tasks. Even finished ones may have left programs in the background. */
   runs: Run[];
   unfinishedRuns: number;
-  /** Resolves when no run is in progress. */
-  lastWork?: Promise<void>;
 }
 
 /** Keeps one stream for each session, and carries out its tasks one after the other. */
 export class Conductor {
   private readonly sessions = new Map<string, OpenSession>();
+  /** By session, even if it has ended: a run that was stopped takes a moment to end. */
+  private readonly lastWork = new Map<string, Promise<void>>();
 
   constructor(
     private readonly runs: RunStore,
@@ -132,21 +132,24 @@ export class Conductor {
     const run = new Run(request, this.runs, open.session, authorization);
     open.runs.push(run);
     open.unfinishedRuns += 1;
-    open.lastWork = this.carryOut(run, open.lastWork)
+    const { project_id } = request;
+    const work = this.carryOut(run, open.runs.length > 1, this.lastWork.get(project_id))
       // For example because the disk is full. Other runs continue.
       .catch((error) => console.error(`The end of run ${run.id} was not written down:`, error))
       .then(() => {
         open.unfinishedRuns -= 1;
+        if (this.lastWork.get(project_id) === work) this.lastWork.delete(project_id);
       });
+    this.lastWork.set(project_id, work);
   }
 
-  private async carryOut(run: Run, after?: Promise<void>): Promise<void> {
+  private async carryOut(run: Run, isNext: boolean, after?: Promise<void>): Promise<void> {
     // Waiting also lets the request that started the run be answered first.
     await after;
     try {
       run.signal.throwIfAborted();
       run.begin();
-      if (after) run.step('new_task_state', { task_id: run.id, content: run.request.question });
+      if (isNext) run.step('new_task_state', { task_id: run.id, content: run.request.question });
       await this.work(run);
       run.finish('completed');
     } catch (error) {

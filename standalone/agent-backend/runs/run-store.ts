@@ -12,25 +12,20 @@ const UNFINISHED = new Set<RunStatus>(['pending', 'running', 'waiting_for_user']
 
 const NO_FILES: ArtifactManifest = { artifacts: [], scan_status: 'complete', truncated: false };
 
-const MOST_EARLIER_RUNS = 8;
-const LONGEST_EARLIER_ANSWER = 8000;
-
-/** A run as it is stored, without any secrets. */
-export interface StoredRun extends RunRecord {
-  space_id?: string;
-  /** Missing in runs from before accounts were told apart. */
-  account?: AccountId;
+/** What the user sent to start a run. */
+export interface UserMessage {
   question: string;
   /** The paths of the user's attachments. */
   attaches?: string[];
-  /** Missing until the run has succeeded. */
-  answer?: string;
 }
 
-/** What agents are told about an earlier run in the same session. */
-export interface EarlierRun extends Required<Pick<StoredRun, 'question' | 'attaches' | 'answer'>> {
-  /** The paths of the files that the run created or changed. */
-  files: string[];
+/** A run as it is stored, without any secrets. */
+export interface StoredRun extends RunRecord, UserMessage {
+  space_id?: string;
+  /** Missing in runs from before accounts were told apart. */
+  account?: AccountId;
+  /** Only in older records. */
+  answer?: string;
 }
 
 export class RunStore {
@@ -98,26 +93,6 @@ export class RunStore {
       updated.latest_attempt = { ...updated.latest_attempt, status: change.status };
     }
     return this.table.put(runId, updated);
-  }
-
-  /**
-   * Returns the session's most recent runs before this one, oldest first, with long answers
-   * shortened.
-   */
-  conversationBefore(runId: string): EarlierRun[] {
-    const all = this.table.all();
-    const at = all.findIndex(({ run_id }) => run_id === runId);
-    const earlier = all
-      .slice(0, at)
-      .filter(({ project_id, answer }) => answer && project_id === all[at]?.project_id);
-    return earlier
-      .slice(-MOST_EARLIER_RUNS)
-      .map(({ run_id, question, attaches = [], answer = '' }) => ({
-        question,
-        attaches,
-        answer: answer.slice(0, LONGEST_EARLIER_ANSWER),
-        files: this.manifest(run_id).artifacts.map(({ path }) => path),
-      }));
   }
 
   /** The files that the run created or changed. */
@@ -192,15 +167,24 @@ export class RunStore {
     return join(this.folder, 'pictures', accountFolderName(account), safeId(projectId));
   }
 
+  /** What a session's agent remembers from one run to the next. */
+  sessionLogOf(projectId: string, account: AccountId): string {
+    return join(this.folder, `${accountFolderName(account)}.${safeId(projectId)}.session.jsonl`);
+  }
+
   sessionsOf(spaceId: string): string[] {
     const runs = this.table.all().filter(({ space_id }) => space_id === spaceId);
     return [...new Set(runs.map(({ project_id }) => project_id))];
   }
 
+  /** What the user has sent, in one session or in all of them. */
+  messages(projectId?: string): UserMessage[] {
+    return this.table.all().filter((run) => !projectId || run.project_id === projectId);
+  }
+
   /** The paths of everything that the user attached, in one session or in all of them. */
   attachments(projectId?: string): string[] {
-    const runs = this.table.all().filter((run) => !projectId || run.project_id === projectId);
-    return runs.flatMap(({ attaches = [] }) => attaches);
+    return this.messages(projectId).flatMap(({ attaches = [] }) => attaches);
   }
 
   /** Deletes everything about the session's runs. None of them may be in progress. */
@@ -208,6 +192,7 @@ export class RunStore {
     for (const { run_id, project_id, account = null } of this.table.all()) {
       if (project_id !== projectId) continue;
       rmSync(this.picturesOf(project_id, account), { recursive: true, force: true });
+      rmSync(this.sessionLogOf(project_id, account), { force: true });
       this.journals.get(run_id)?.close();
       this.journals.delete(run_id);
       rmSync(this.journalOf(run_id), { force: true });

@@ -1,8 +1,8 @@
 import type { Appearance } from './appearance.ts';
+import type { Conversation } from './conversation.ts';
 import type { Model } from './model/model.ts';
 import type { Permissions } from './permissions.ts';
 import type { Tool } from './tools/tool.ts';
-import type { Conversation } from './work-log.ts';
 
 /** An agent with its task. */
 export interface Agent {
@@ -14,10 +14,12 @@ export interface Agent {
   model: Model | null;
   tools: Record<string, Tool>;
   conversation: Conversation;
+  /** The session's conversation, which is the agent's own if nobody leads it. */
+  lead: Conversation;
   appearance: Appearance;
   permissions: Permissions;
-  /** Whether its model doesn't accept pictures. */
-  isBlind?: boolean;
+  /** How many pictures its model accepts at once, if that is fewer than usual. */
+  mostPictures?: number;
   /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;
 }

@@ -29,6 +29,8 @@ export class Appearance {
   }
 
   used(tokens: number): void {
+    // Not every service counts them.
+    if (tokens === 0) return;
     this.tokens += tokens;
     const { id } = this.agent;
     this.run.step('request_usage', { agent_id: id, tokens, step_total_tokens: this.tokens });

@@ -19,8 +19,12 @@ import { type Task, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
 import { memoryTools } from './tools/memory.ts';
 import { createTool } from './tools/tool.ts';
-import { type Conversation, type Entry, WorkLog } from './work-log.ts';
+import { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
+
+const UNFINISHED = '(What you did before this message was stopped or failed, and is not finished.)';
+const RESUMED =
+  '(You have worked on this before, and were interrupted. Look at what is there before you repeat anything.)';
 
 type CarryOut = (agent: Agent) => Promise<string>;
 
@@ -55,6 +59,8 @@ export async function prepareAgents(
       place.profileOf(run.request),
       place.poolBrowsers(run.request),
     ]);
+    // Nothing may be written for a session that was deleted meanwhile.
+    run.signal.throwIfAborted();
     return new RunAgents({ run, place, folder, model, profile }, browsers);
   }
   const message = auth_source
@@ -79,8 +85,10 @@ class RunAgents {
   private readonly model;
   private readonly profile;
   private readonly log;
+  private readonly sessionLog;
+  /** The session's conversation with the agent that the user talks to. */
+  private readonly lead;
   private readonly permissions;
-  private readonly earlier;
   private readonly memory;
   private readonly toolbox;
 
@@ -90,14 +98,13 @@ class RunAgents {
     this.model = model;
     this.profile = profile;
     this.log = new WorkLog(place.logOf(run.id));
+    this.sessionLog = new WorkLog(place.sessionLogOf(run.request));
+    this.lead = this.sessionLog.of('lead');
+    if (!this.isBegun) this.sessionLog.compact();
     this.permissions = new Permissions(run, place.permissionOf(run.request));
-    this.earlier = place.earlier(run);
     this.memory = place.memoryOf(run.request);
-    const { permissions, earlier, memory } = this;
-    this.toolbox = new Toolbox(
-      { run, place, folder, profile, permissions, earlier, memory },
-      poolBrowsers,
-    );
+    const { permissions, memory } = this;
+    this.toolbox = new Toolbox({ run, place, folder, profile, permissions, memory }, poolBrowsers);
   }
 
   /**
@@ -117,12 +124,13 @@ class RunAgents {
 
   async close(): Promise<void> {
     await this.toolbox.close();
+    this.sessionLog.close();
     if (this.run.isInterrupted) this.log.close();
     else this.log.remove();
   }
 
   private async workAlone(carryOut: CarryOut) {
-    const { run, folder, model, permissions } = this;
+    const { run, folder, model, permissions, lead } = this;
     const { question } = run.request;
     const name = 'single_agent';
     const id = `${run.id}:${name}`;
@@ -140,8 +148,7 @@ class RunAgents {
         canBeginAgain: true,
       }),
     };
-    const conversation = this.log.of(name);
-    if (conversation.isEmpty) await this.begin(conversation);
+    await this.begin();
     const answer = await carryOut({
       name,
       task: question,
@@ -153,7 +160,8 @@ class RunAgents {
       }),
       model,
       tools: { ...tools, ...todoTools },
-      conversation,
+      conversation: lead,
+      lead,
       appearance: new Appearance(run, { id, name, folder }, () => todos.current),
       permissions,
     });
@@ -162,25 +170,24 @@ class RunAgents {
   }
 
   private async workAsTeam(carryOut: CarryOut) {
-    const { run, folder, model, permissions } = this;
+    const { run, folder, model, permissions, lead } = this;
     const { question } = run.request;
     const name = 'coordinator_agent';
     for (const { name: agent_name, tools } of this.members()) {
       run.step('create_agent', { agent_name, agent_id: this.idOf(agent_name), tools });
     }
-    const conversation = this.log.of(name);
     const team = new Team({
       run,
       log: this.log,
-      conversation,
+      conversation: lead,
       idOf: (member) => this.idOf(member),
       hasMember: (member) => this.members().some((one) => one.name === member),
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
     });
-    if (conversation.isEmpty) await this.begin(conversation);
+    await this.begin();
     if (!model) {
       const answer = await team.work(literalPlan(question));
-      conversation.add({ said: messageOf(answer, []), calls: [] });
+      lead.add({ said: messageOf(answer, []), calls: [] });
       return { answer, isDirect: false };
     }
     const { notes } = this;
@@ -199,7 +206,8 @@ class RunAgents {
         ask_user: this.toolbox.askTool(name),
         ...memoryTools(this.memory, name),
       },
-      conversation,
+      conversation: lead,
+      lead,
       appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () =>
         team.hasPlan ? '' : null,
       ),
@@ -236,6 +244,7 @@ class RunAgents {
       model: (ownModel && (await connectModel(ownModel))) || this.model,
       tools,
       conversation,
+      lead: this.lead,
       appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () => id),
       permissions: this.permissions,
     };
@@ -262,26 +271,24 @@ class RunAgents {
     return `${this.run.id}:${name}`;
   }
 
-  /** Starts with the session's earlier messages, followed by the new one. */
-  private async begin(conversation: Conversation): Promise<void> {
-    const { question, project_context } = this.run.request;
-    const before = this.earlier.flatMap(({ question: told, attaches, answer, files }): Entry[] => {
-      const content = withFiles(answer, 'Files', files);
-      return [
-        { told: withFiles(told, 'Attached', attaches) },
-        { said: { role: 'assistant', content }, calls: [] },
-      ];
-    });
-    const context = this.earlier.length === 0 && project_context;
-    const words = context ? `<before>\n${context}\n</before>\n\n${question}` : question;
-    conversation.add(...before, await this.describe(words));
+  /** False if the run is new, and also if the session has gone on without it. */
+  private get isBegun(): boolean {
+    return this.lead.task === this.run.id;
+  }
+
+  /** Adds the user's message to the session's conversation. */
+  private async begin(): Promise<void> {
+    const { run, lead, isBegun } = this;
+    if (isBegun) return;
+    const { question, project_context } = run.request;
+    const words = [question];
+    if (lead.isEmpty && project_context) words.unshift(`<before>\n${project_context}\n</before>`);
+    if (!lead.isEmpty && lead.lastAnswer() === null) words.unshift(UNFINISHED);
+    if ((run.stored.latest_attempt?.attempt_number ?? 1) > 1) words.unshift(RESUMED);
+    lead.add({ ...(await this.describe(words.join('\n\n'))), task: run.id });
   }
 
   private describe(words: string) {
     return describeTask(words, { folder: this.folder, attaches: this.run.request.attaches });
   }
-}
-
-function withFiles(text: string, title: string, paths: string[]): string {
-  return paths.length > 0 ? `${text}\n\n${title}: ${paths.join(', ')}` : text;
 }

@@ -1,7 +1,8 @@
 import type { Run } from '../runs/run.ts';
+import type { Conversation } from './conversation.ts';
 import type { ToolInput } from './tools/definitions.ts';
 import { createTool, type Tool } from './tools/tool.ts';
-import type { Conversation, WorkLog } from './work-log.ts';
+import type { WorkLog } from './work-log.ts';
 
 /** How often the user sees more of a plan while it is being written. */
 const PLAN_PIECE_MS = 40;
@@ -86,9 +87,8 @@ export class Team {
     const settled = await Promise.allSettled(plan.tasks.map((task) => this.outcomeOf(task.id)));
     this.parts.run.signal.throwIfAborted();
     const results = settled.map((one, index) => {
-      const { isDone, result } = one.status === 'fulfilled' ? one.value : failure(one.reason);
-      const { id, content } = plan.tasks[index] as Task;
-      return `**${id}. ${content}${isDone ? '' : ' (failed)'}**\n\n${result}`;
+      const outcome = one.status === 'fulfilled' ? one.value : failure(one.reason);
+      return describe(plan.tasks[index] as Task, outcome);
     });
     return results.join('\n\n');
   }
@@ -179,6 +179,8 @@ export class Team {
         return failure(error);
       },
     );
+    // The user may stop the others, and let the coordinator go on from here.
+    this.parts.conversation.add({ achieved: describe(task, outcome) });
     run.step('deactivate_agent', { ...turn, state: 'completed', message: outcome.result });
     return this.end(task, outcome);
   }
@@ -203,4 +205,8 @@ export class Team {
 
 function failure(error: Error): Outcome {
   return { isDone: false, result: error.message };
+}
+
+function describe({ id, content }: Task, { isDone, result }: Outcome): string {
+  return `**${id}. ${content}${isDone ? '' : ' (failed)'}**\n\n${result}`;
 }

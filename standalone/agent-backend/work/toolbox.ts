@@ -6,7 +6,6 @@ import { say } from '../../texts/index.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Run } from '../runs/run.ts';
-import type { EarlierRun } from '../runs/run-store.ts';
 import type { Permissions } from './permissions.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
@@ -29,7 +28,6 @@ interface ToolboxParts {
   folder: string;
   profile: ProfileAtWork;
   permissions: Permissions;
-  earlier: EarlierRun[];
   memory: TaskMemory;
 }
 
@@ -117,9 +115,9 @@ export class Toolbox {
   /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
   private ownTools(agent: string, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
     const { browsers } = this;
-    const { run, place, folder, profile, earlier, memory } = this.parts;
-    const { attaches, search_config, remote_sub_agent_config } = run.request;
-    const attached = [...attaches, ...earlier.flatMap((one) => one.attaches)];
+    const { run, place, folder, profile, memory } = this.parts;
+    const { search_config, remote_sub_agent_config } = run.request;
+    const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
     const pictures = place.picturesOf(run.request);
     const readable = [...attached, pictures, ...skillFolders, ...profile.readable];

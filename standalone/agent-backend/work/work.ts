@@ -4,18 +4,19 @@ import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
 import { type FolderState, findChanges, readFolder } from './changed-files.ts';
+import { IN_CIRCLES } from './conversation.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
+import { countPictures, INTERRUPTED } from './messages.ts';
 import { readCallInText } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
 import { type Answer, type Model, messageOf, type ToolCall } from './model/model.ts';
 import { patientModel } from './model/patient-model.ts';
 import { findFault } from './model/useless-answer.ts';
 import { prepareAgents } from './run-agents.ts';
+import { sumUp } from './summary.ts';
 import type { ToolResult } from './tools/tool.ts';
-import { IN_CIRCLES } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
 
-const INTERRUPTED = 'Interrupted: it may or may not have taken effect. Look before you repeat it.';
 /** Invalid JSON arrives as text. */
 const BROKEN_CALL =
   'The arguments are no complete JSON object. If they were too long for one answer, work in smaller steps.';
@@ -25,10 +26,7 @@ const STEPS_AT_ONCE = 200;
 const MOST_FAULTS = 2;
 /** How often a call may have had the same result before it is refused, and before the task fails. */
 const REPETITIONS = { refused: 5, fatal: 10 };
-/** In tokens. Models with a lower limit report it themselves. */
-const LONG_CONVERSATION = 100_000;
-const SUM_UP =
-  'Sum up this work for yourself, because all of it but your summary will be forgotten: what the user wants, what was found and done with which files, what is left to do. Call no tool.';
+const LONGEST_CHANGE = 200;
 
 /**
  * Carries out tasks. Everything is written down before it happens, so an interrupted run starts
@@ -45,7 +43,6 @@ export function createWork(place: Workplace): Work {
     if (!agents) return;
     try {
       const { answer, isDirect } = await agents.work((agent) => carryOutTask(run, agent));
-      run.remember({ answer });
       if (isDirect) {
         run.step('wait_confirm', { question, content: answer });
         return;
@@ -110,7 +107,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     await carryOutCalls(run, agent);
     await run.mayGoOn();
     const answer = await askModel(run, agent, model);
-    if (answer.tokens > 0) appearance.used(answer.tokens);
+    appearance.used(answer.tokens);
     const fault = findFault(answer, tools);
     if (fault) {
       faults += 1;
@@ -125,8 +122,9 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
         say('{model} repeats the same steps without getting any further.', { model: model.name }),
       );
     }
-    conversation.add({ said: answer.message, calls: answer.calls });
-    if (answer.calls.length === 0) return answer.text;
+    const { message: said, calls, tokens } = answer;
+    conversation.add({ said, calls, tokens });
+    if (calls.length === 0) return answer.text;
     if (answer.text) appearance.note(answer.text);
   }
 }
@@ -172,46 +170,53 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     const approval = await tool.approval?.(input);
     if (approval) await permissions.obtain(approval, agent.name);
     await run.mayGoOn();
+    const label = tool.label?.(input);
+    if (approval?.changesSomething) noteChange(agent, call, label?.input);
     if (!tool.canBeginAgain) conversation.add({ begun: call.id });
     // A loading page or a remote server may not react when the run is stopped.
-    return await run.unlessStopped(
-      appearance.use(tool.label?.(input), (how) => tool.use(input, how)),
-    );
+    return await run.unlessStopped(appearance.use(label, (how) => tool.use(input, how)));
   } catch (error) {
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;
   }
 }
 
-async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
-  const { conversation, tools, instructions, task, onCall } = agent;
-  const question = { instructions, tools, signal: run.signal, onCall };
-  async function ask(): Promise<Answer> {
-    const messages = await conversation.messages({ hasPictures: !agent.isBlind });
-    return readCallInText(await model.ask({ ...question, messages }), tools);
-  }
-  async function sumUp(): Promise<void> {
-    const messages = await conversation.messages({ isShort: true });
-    messages.push({ role: 'user', content: SUM_UP });
-    const { text } = await model.ask({ ...question, messages, wantsWords: true });
-    conversation.add({ summary: `${task}\n\nWhat you did so far:\n${text}` });
-  }
+/** The list of changes is complete even if the agent forgets to mention one in a summary. */
+function noteChange({ name, conversation, lead }: Agent, call: ToolCall, input = ''): void {
+  const what = `${call.name}: ${input.replace(/\s+/g, ' ')}`;
+  const changed = what.length > LONGEST_CHANGE ? `${what.slice(0, LONGEST_CHANGE)}…` : what;
+  conversation.add({ changed });
+  if (lead !== conversation) lead.add({ changed: `${name}: ${changed}` });
+}
 
-  if (conversation.tokens > LONG_CONVERSATION) await sumUp();
-  for (let isShortened = false; ; ) {
+async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
+  const { conversation, tools, instructions, onCall } = agent;
+  const { signal } = run;
+  if (conversation.isLong) await sumUp(agent, model, signal);
+  let isShortened = false;
+  let isTaskAlone = false;
+  for (;;) {
+    const messages = await conversation.messages(agent.mostPictures, isTaskAlone);
     try {
-      return await ask();
+      const answer = await model.ask({ instructions, messages, tools, signal, onCall });
+      if (isTaskAlone) conversation.forgetEarlierTasks();
+      return readCallInText(answer, tools);
     } catch (error) {
       if (!(error instanceof ModelFailed) || !error.refused) throw error;
-      // Many models don't accept pictures, and their services refuse the whole question.
-      if (error.refused === 'question' && conversation.hasPictures && !agent.isBlind) {
-        agent.isBlind = true;
+      const pictures = countPictures(messages);
+      if (error.refused === 'question' && pictures > 0) {
+        // Some services take only a few pictures, and refuse the whole question. Others take none.
+        agent.mostPictures = Math.floor(pictures / 2);
         continue;
       }
       // Services say in many ways that a question is too long.
-      if (isShortened || !conversation.hasResults) throw error;
+      const mayBeLong = error.refused === 'length' || !isShortened;
       isShortened = true;
-      await sumUp();
+      if (mayBeLong && (await sumUp(agent, model, signal))) continue;
+      if (isTaskAlone || !conversation.hasEarlierTasks) throw error;
+      // A single message that breaks the service's rules must not end the session.
+      isTaskAlone = true;
+      agent.mostPictures = undefined;
     }
   }
 }

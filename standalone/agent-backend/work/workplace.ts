@@ -3,8 +3,7 @@ import type { SkillSummary } from '#api/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
 import type { ProfileAtWork } from '../profiles/profile-at-work.ts';
-import type { Run } from '../runs/run.ts';
-import type { EarlierRun } from '../runs/run-store.ts';
+import type { UserMessage } from '../runs/run-store.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { Allowed } from './permissions.ts';
 import type { Connectors } from './tools/mcp-tools.ts';
@@ -27,6 +26,8 @@ export interface Workplace {
   logOf(runId: string): string;
   /** Returns the folder for pictures that tools have shown to the session's agents. */
   picturesOf(request: ChatRunRequest): string;
-  /** Returns the session's earlier runs, oldest first. */
-  earlier(run: Run): EarlierRun[];
+  /** Returns the file with what the session's agent and its user have said. */
+  sessionLogOf(request: ChatRunRequest): string;
+  /** Returns what the user has sent in the session, including this request. */
+  messagesOf(request: ChatRunRequest): UserMessage[];
 }

@@ -9,8 +9,6 @@ export interface Question {
   instructions: string;
   messages: ModelMessage[];
   tools: Record<string, Tool>;
-  /** The answer must not call any tool. */
-  wantsWords?: boolean;
   signal: AbortSignal;
   /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;
@@ -98,7 +96,7 @@ function optionsFor(effort: string) {
 
 async function askProvider(
   model: LanguageModel,
-  { instructions, messages, tools, wantsWords, signal, onCall }: Question,
+  { instructions, messages, tools, signal, onCall }: Question,
   effort: string | undefined,
 ): Promise<Answer> {
   const { jsonSchema, streamText, tool } = await import('ai');
@@ -114,7 +112,6 @@ async function askProvider(
       index === messages.length - 1 ? { ...message, providerOptions: KEPT } : message,
     ),
     tools: Object.fromEntries(callable),
-    ...(wantsWords && { toolChoice: 'none' }),
     abortSignal: signal,
     maxRetries: 0,
     ...(effort && { providerOptions: optionsFor(effort) }),

@@ -1,12 +1,12 @@
 import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
-import mime from 'mime';
 import { decodeText } from '#api/decode-text.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
+import { isPicture } from '../pictures.ts';
 import type { ToolInput } from './definitions.ts';
 import { readDocument } from './documents.ts';
 import { type Found, findFiles, findText } from './find-files.ts';
@@ -17,8 +17,6 @@ const MOST_LISTED = 500;
 const LINES_AT_ONCE = 2000;
 const CHARACTERS_AT_ONCE = 60_000;
 const LARGEST_TEXT = 20 * 1024 * 1024;
-const LARGEST_PICTURE = 5 * 1024 * 1024;
-const PICTURES = /^image\/(png|jpeg|gif|webp)$/;
 /** No program could open these if they held plain text. */
 const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
 
@@ -128,10 +126,7 @@ export function fileTools(places: Places): Record<string, Tool> {
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
-        if (PICTURES.test(mime.getType(path) ?? '')) {
-          if (stats.size > LARGEST_PICTURE) throw new Error('The picture is too large to be seen.');
-          return { text: 'The picture follows.', picture: path };
-        }
+        if (isPicture(path)) return { text: 'The picture follows.', picture: path };
         if (stats.size > LARGEST_TEXT) throw new Error('Too large to be read. Use a command.');
         const bytes = await readFile(path);
         const document = await readDocument(path, bytes);

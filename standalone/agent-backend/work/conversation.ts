@@ -1,0 +1,172 @@
+import type { ModelMessage } from 'ai';
+import { countTokens } from '../memory/notes.ts';
+import type { Entry } from './entry.ts';
+import { textOf, toMessages } from './messages.ts';
+import type { ToolCall } from './model/model.ts';
+import { Album, MOST_PICTURES } from './pictures.ts';
+
+/** The result of a call that only repeats what is known. */
+export const IN_CIRCLES =
+  'Error: You did the same again and again, with the same result. If you wait for something, run `sleep 30` and then look again. Otherwise do something else, or answer.';
+
+/** In tokens. */
+const LONG_CONVERSATION = 100_000;
+const WORTH_A_SUMMARY = 20_000;
+const MOST_CHANGES = 200;
+const LEFT_OUT = "(Left out, because the model's service refuses it.)";
+
+/** Everything that an agent still knows. */
+export class Conversation {
+  entries: Entry[] = [];
+  /** The length for the model, including an estimate of what its service hasn't counted yet. */
+  tokens = 0;
+  /** The id of the latest task. */
+  task: string | undefined;
+  /** The number of results since the latest task began. */
+  resultCount = 0;
+  private readonly album = new Album();
+
+  constructor(private readonly write: (entries: Entry[]) => void) {}
+
+  /** If the program ends in the meantime, either all entries have been added or none. */
+  add(...entries: Entry[]): void {
+    this.write(entries);
+    this.take(entries);
+  }
+
+  /** Adds entries that are already on the disk. */
+  take(entries: Entry[]): void {
+    for (const entry of entries) {
+      if ('summary' in entry) {
+        this.replaceBy(entry);
+        continue;
+      }
+      this.entries.push(entry);
+      if ('result' in entry) this.resultCount += 1;
+      if ('told' in entry && entry.task) {
+        this.task = entry.task;
+        this.resultCount = 0;
+      }
+      const counted = 'said' in entry && entry.tokens;
+      this.tokens = counted || this.tokens + lengthOf([entry]);
+    }
+  }
+
+  private replaceBy({ summary, kept = 0 }: Extract<Entry, { summary: string }>): void {
+    const end = this.entries.length - kept;
+    const older = this.entries.slice(0, end);
+    // The current task stays word for word.
+    const task = older.filter((entry) => 'told' in entry && entry.task === this.task);
+    const changes = new Map(
+      older.flatMap((entry) => ('changed' in entry ? [[entry.changed, entry]] : [])),
+    );
+    const latest = [...changes.values()].slice(-MOST_CHANGES);
+    this.entries = [...task, ...latest, { summary }, ...this.entries.slice(end)];
+    this.tokens = lengthOf(this.entries);
+  }
+
+  /** Whether it should be summed up. Models with a lower limit report it themselves. */
+  get isLong(): boolean {
+    // The service also counts the tools, which a summary doesn't make shorter.
+    return this.tokens > LONG_CONVERSATION && lengthOf(this.entries) > WORTH_A_SUMMARY;
+  }
+
+  get isEmpty(): boolean {
+    return this.entries.length === 0;
+  }
+
+  /** Returns the agent's final answer, or null if it is still working. */
+  lastAnswer(): string | null {
+    const last = this.entries.at(-1);
+    if (!last || !('said' in last) || last.calls.length > 0) return null;
+    return textOf(last.said);
+  }
+
+  /** Counts how often the agent has just made this call, and only this one, with the same result. */
+  repetitionsOf({ name, input }: ToolCall): number {
+    const same = JSON.stringify([name, input]);
+    let seen: string | undefined;
+    let count = 0;
+    for (const entry of this.entries.toReversed()) {
+      if ('told' in entry) break;
+      if (!('result' in entry)) continue;
+      const { call, result, picture } = entry;
+      if (JSON.stringify([call.name, call.input]) !== same) break;
+      count += 1;
+      if (result === IN_CIRCLES) continue;
+      seen ??= `${picture} ${result}`;
+      if (seen !== `${picture} ${result}`) return count - 1;
+    }
+    return count;
+  }
+
+  /**
+   * Returns the calls in the last answer that have no result yet, and whether each had begun. Those
+   * of an earlier task stay as they are.
+   */
+  openCalls(): { call: ToolCall; hasBegun: boolean }[] {
+    const at = this.entries.findLastIndex((entry) => 'said' in entry || 'told' in entry);
+    const answer = this.entries[at];
+    if (!answer || !('said' in answer)) return [];
+    const since = this.entries.slice(at);
+    return answer.calls
+      .filter(({ id }) => !since.some((entry) => 'result' in entry && entry.call.id === id))
+      .map((call) => ({
+        call,
+        hasBegun: since.some((entry) => 'begun' in entry && entry.begun === call.id),
+      }));
+  }
+
+  /** Returns the results of the calls in the last answer. */
+  lastResults(): string[] {
+    const at = this.entries.findLastIndex((entry) => 'said' in entry);
+    return this.entries.slice(at).flatMap((entry) => ('result' in entry ? [entry.result] : []));
+  }
+
+  /** `isTaskAlone` leaves out the earlier tasks. */
+  messages(mostPictures = MOST_PICTURES, isTaskAlone = false): Promise<ModelMessage[]> {
+    const entries = isTaskAlone ? this.entries.slice(this.taskStart) : this.entries;
+    return toMessages(entries, this.album, mostPictures);
+  }
+
+  get hasEarlierTasks(): boolean {
+    return this.taskStart > 0;
+  }
+
+  /** Call this if the model's service refuses what was said in them. */
+  forgetEarlierTasks(): void {
+    this.add({ summary: LEFT_OUT, kept: this.entries.length - this.taskStart });
+  }
+
+  private get taskStart(): number {
+    return this.entries.findLastIndex((entry) => 'told' in entry && entry.task);
+  }
+
+  /**
+   * Returns the older half, or more if a single step is longer. Null if there is nothing to sum up.
+   */
+  olderHalf(): Entry[] | null {
+    const first = this.entries.findIndex((entry) => 'said' in entry);
+    if (first < 0) return null;
+    const half = lengthOf(this.entries) / 2;
+    let end: number | undefined;
+    let length = 0;
+    for (const [at, entry] of this.entries.entries()) {
+      // Calls stay together with their results.
+      const isEnd = at > first && ('said' in entry || 'told' in entry);
+      if (isEnd && (end === undefined || length <= half)) end = at;
+      length += lengthOf([entry]);
+    }
+    return this.entries.slice(0, end);
+  }
+}
+
+/** In tokens, estimated. */
+function lengthOf(entries: Entry[]): number {
+  return entries.reduce((sum, entry) => {
+    if ('said' in entry) return sum + countTokens(JSON.stringify(entry.said.content));
+    if ('result' in entry) return sum + countTokens(entry.result);
+    if ('told' in entry) return sum + countTokens(entry.told);
+    return 'summary' in entry ? sum + countTokens(entry.summary) : sum;
+  }, 0);
+}

@@ -1,0 +1,152 @@
+import type { AssistantModelMessage, FilePart, ModelMessage, TextPart } from 'ai';
+import type { Entry } from './entry.ts';
+import type { ToolCall } from './model/model.ts';
+import type { Album } from './pictures.ts';
+
+export const INTERRUPTED =
+  'Interrupted: it may or may not have taken effect. Look before you repeat it.';
+
+type Part = TextPart | FilePart;
+
+/**
+ * Returns what a model is sent of a conversation. Services refuse calls without results, so those
+ * that a stop has left open get one here.
+ */
+export async function toMessages(
+  entries: Entry[],
+  album: Album,
+  mostPictures: number,
+): Promise<ModelMessage[]> {
+  const messages: ModelMessage[] = [];
+  /** Some models only accept one message of the user at a time. */
+  function tell(...parts: Part[]): void {
+    const last = messages.at(-1);
+    const told = last?.role === 'user' ? (last.content as Part[]) : [];
+    for (const part of parts) {
+      const before = told.at(-1);
+      if (part.type === 'text' && before?.type === 'text') before.text += `\n\n${part.text}`;
+      else told.push({ ...part });
+    }
+    if (last?.role !== 'user' && told.length > 0) messages.push({ role: 'user', content: told });
+  }
+
+  const pictures = await showPictures(entries, album, mostPictures);
+  const picturesIn = (some: Entry[]) =>
+    pictures.flatMap(({ entry, part }) => (some.includes(entry) ? [part] : []));
+  const taskStart = entries.findLastIndex((entry) => 'told' in entry && entry.task);
+  for (const [index, entry] of entries.entries()) {
+    if ('told' in entry) tell({ type: 'text', text: entry.told }, ...picturesIn([entry]));
+    if ('summary' in entry) {
+      tell({ type: 'text', text: withChanges(entry.summary, entries.slice(0, index)) });
+    }
+    if (!('said' in entry)) continue;
+    // Services refuse thoughts of another model, which may have worked on the earlier tasks.
+    messages.push(index < taskStart ? withoutThoughts(entry.said) : entry.said);
+    const turn = turnAt(entries, index);
+    for (const call of entry.calls) messages.push(resultMessage(call, resultOf(call, turn)));
+    // Within a tool's result, pictures would be sent as text.
+    tell(...picturesIn(turn));
+  }
+  return messages;
+}
+
+export function countPictures(messages: ModelMessage[]): number {
+  return messages.flatMap(({ content }) =>
+    Array.isArray(content) ? content.filter(({ type }) => type === 'file') : [],
+  ).length;
+}
+
+/** Returns the same as plain text, without pictures. */
+export function toText(entries: Entry[]): string {
+  const parts = entries.flatMap((entry, index) => {
+    if ('told' in entry) return `You were told:\n${entry.told}`;
+    if ('summary' in entry) return entry.summary;
+    if (!('said' in entry)) return [];
+    const turn = turnAt(entries, index);
+    const results = entry.calls.map(
+      (call) => `${call.name} ${JSON.stringify(call.input)}\n${resultOf(call, turn)}`,
+    );
+    const text = textOf(entry.said);
+    return [...(text ? [`You said:\n${text}`] : []), ...results];
+  });
+  return parts.join('\n\n');
+}
+
+export function textOf({ content }: AssistantModelMessage): string {
+  if (typeof content === 'string') return content;
+  return content.map((part) => (part.type === 'text' ? part.text : '')).join('');
+}
+
+/** Returns what happened between an answer and the next one. */
+function turnAt(entries: Entry[], answer: number): Entry[] {
+  const length = entries.slice(answer + 1).findIndex((one) => 'said' in one || 'told' in one);
+  return entries.slice(answer + 1, length < 0 ? undefined : answer + 1 + length);
+}
+
+/**
+ * Returns the newest pictures, and a line for each of the others. Pictures disappear in groups, so
+ * that the beginning of the conversation rarely changes: services read the same beginning faster.
+ */
+async function showPictures(
+  entries: Entry[],
+  album: Album,
+  most: number,
+): Promise<{ entry: Entry; part: Part }[]> {
+  const all = entries.flatMap((entry) => picturesOf(entry).map((path) => ({ entry, path })));
+  const group = Math.max(1, Math.ceil(most / 2));
+  const hidden = Math.ceil(Math.max(0, all.length - most) / group) * group;
+  const lastAnswer = entries.findLastIndex((entry) => 'said' in entry);
+  return Promise.all(
+    all.map(async ({ entry, path }, index) => {
+      const line = (text: string) => ({ entry, part: { type: 'text', text } as const });
+      if (most === 0) return line(`(${path}: you can't see pictures)`);
+      if (index < hidden) {
+        album.forget(entry, path);
+        const isKnown = entries.indexOf(entry) < lastAnswer;
+        return line(
+          isKnown
+            ? `(${path}: seen before, read it again if needed)`
+            : `(${path}: too many pictures at once, read it to see it)`,
+        );
+      }
+      const data = await album.look(entry, path);
+      if (!data) return line(`(${path}: no picture that can be shown)`);
+      return { entry, part: { type: 'file', mediaType: 'image/jpeg', data } as const };
+    }),
+  );
+}
+
+function picturesOf(entry: Entry): string[] {
+  if ('told' in entry) return entry.pictures ?? [];
+  return 'result' in entry && entry.picture ? [entry.picture] : [];
+}
+
+function resultOf(call: ToolCall, turn: Entry[]): string {
+  const end = turn.find((entry) => 'result' in entry && entry.call.id === call.id);
+  if (end && 'result' in end) return end.result;
+  if (turn.some((entry) => 'begun' in entry && entry.begun === call.id)) return INTERRUPTED;
+  const achieved = turn.flatMap((entry) => {
+    if ('achieved' in entry) return [entry.achieved];
+    return 'changed' in entry ? [entry.changed] : [];
+  });
+  return ['The task was stopped before this was finished.', ...new Set(achieved)].join('\n\n');
+}
+
+function resultMessage({ id, name }: ToolCall, value: string): ModelMessage {
+  const output = { type: 'text', value } as const;
+  return {
+    role: 'tool',
+    content: [{ type: 'tool-result', toolCallId: id, toolName: name, output }],
+  };
+}
+
+function withoutThoughts(said: AssistantModelMessage): AssistantModelMessage {
+  if (typeof said.content === 'string') return said;
+  return { ...said, content: said.content.filter(({ type }) => type !== 'reasoning') };
+}
+
+function withChanges(summary: string, before: Entry[]): string {
+  const changes = before.flatMap((entry) => ('changed' in entry ? [`- ${entry.changed}`] : []));
+  const list = changes.length > 0 ? ['What was done, as the program noted it:', ...changes] : [];
+  return ['Your summary of the conversation until here:', summary, ...list].join('\n');
+}
