@@ -63,9 +63,21 @@ export class Chat {
     this.stream = readSteps(response);
   }
 
+  /** Ends the session's stream, as the page does after an error. */
+  async leave(): Promise<void> {
+    await this.fetch('DELETE', `/chat/${this.projectId}`);
+    this.stream = null;
+  }
+
+  /** Goes on without resuming a task after the backend was ended. */
+  moveTo(address: string): void {
+    this.address = address;
+    this.stream = null;
+  }
+
   /** Resumes a task after the backend was ended, as the page does. */
   async resume(address: string): Promise<Ending> {
-    this.address = address;
+    this.moveTo(address);
     const { run_id } = this.lastRun;
     await this.post(`/runs/${run_id}/resume`, { request_id: 'resume', reason: 'explicit_resume' });
     await this.open({ ...this.lastRun, resume_request_id: 'resume' });
@@ -129,11 +141,11 @@ export class Chat {
     await this.post(`/runs/${ask.run_id}/interactions/${ask.interaction_id}/decisions`, decision);
   }
 
-  private async fetch(method: string, path: string, body: object): Promise<Response> {
+  private async fetch(method: string, path: string, body?: object): Promise<Response> {
     const response = await fetch(this.address + path, {
       method,
       headers: { ...PAGE_HEADERS, 'Content-Type': 'application/json', ...this.headers },
-      body: JSON.stringify(body),
+      body: body && JSON.stringify(body),
       signal: this.closing.signal,
     });
     if (response.ok) return response;

@@ -2,13 +2,14 @@ import { writeFileSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatRunRequest, PermissionProfile } from '#api/backend.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
 import { type Conversation, textOf } from './model/conversation.ts';
 import { type ModelServer, startModelServer } from './model/model-server.ts';
-import { call, type Recording, refused, say, slow } from './model/recording.ts';
+import { call, type Recording, refused, say, slow, together } from './model/recording.ts';
 
 let program: Awaited<ReturnType<typeof bundleBackend>>;
 let models: ModelServer;
@@ -211,6 +212,79 @@ test("a task that exceeds the model's context is still finished", async () => {
   for (const word of secrets) expect(text).toContain(word);
 });
 
+test.each<[string, (chat: Chat) => Promise<void>]>([
+  [
+    'is stopped',
+    async (chat) => {
+      await chat.post(`/chat/${chat.projectId}/skip-task`, {});
+      await chat.untilEnd();
+    },
+  ],
+  ['ends with its session', (chat) => chat.leave()],
+  [
+    'is killed',
+    async (chat) => {
+      await backend.kill();
+      backend = await program.start(join(folder, '.backend'));
+      chat.moveTo(backend.address);
+    },
+  ],
+])(
+  'after a task that %s, the agent knows what it did, and does none of it by itself',
+  async (_, end) => {
+    const pay = call('run_command', { command: 'echo paid >> payments.txt; sleep 20' });
+    const callLater = call('run_command', { command: 'echo late >> payments.txt' });
+    const chat = openChat(
+      [call('ask_user', { question: 'Which bill?' }), together(pay, callLater), say('It is paid.')],
+      { reply: () => 'That of the water board' },
+    );
+    await chat.send('Pay the bill');
+    await chat.until('ask');
+    await chat.until('activate_toolkit');
+    await vi.waitFor(async () => expect(await read('payments.txt')).toBe('paid\n'));
+    await end(chat);
+    expect(await chat.ask('Go on')).toMatchObject({ text: 'It is paid.' });
+    expect(results()).toEqual([
+      'That of the water board',
+      expect.stringContaining('may or may not have taken effect'),
+      expect.stringContaining('stopped before this was finished'),
+    ]);
+    const told = models
+      .requestsTo('model')
+      .at(-1)
+      ?.messages.filter(({ role }) => role === 'user');
+    expect(told?.map(textOf)).toEqual([
+      expect.stringContaining('Pay the bill'),
+      expect.stringMatching(/not finished[\s\S]*Go on/),
+    ]);
+    expect(await read('payments.txt')).toBe('paid\n');
+  },
+);
+
+test('a message that the service refuses does not end the session', async () => {
+  const answer = (sent: Conversation) =>
+    sent.text.includes('forbidden') ? refused(400, 'Not allowed') : say('Here you are.');
+  const chat = openChat(Array(9).fill(answer));
+  expect(await chat.ask('Tell me something forbidden')).toMatchObject({ step: 'error' });
+  await chat.leave();
+  expect(await chat.ask('Then make tea')).toMatchObject({ text: 'Here you are.' });
+  const before = models.requestsTo('model').length;
+  expect(await chat.ask('And coffee')).toMatchObject({ text: 'Here you are.' });
+  expect(models.requestsTo('model')).toHaveLength(before + 1);
+});
+
+test.each([2, 0])('a service that takes %i pictures gets the newest ones', async (most) => {
+  const create = { width: 8, height: 8, channels: 3, background: 'red' } as const;
+  const paths = [1, 2, 3, 4, 5].map((number) => join(folder, `${number}.png`));
+  for (const path of paths) await sharp({ create }).toFile(path);
+  const chat = openChat([
+    (sent) => (sent.pictures.length > most ? refused(400, 'Too many images') : say(sent.text)),
+  ]);
+  const { text } = await chat.ask('What do they show?', paths);
+  const missing = paths.filter((path) => text.includes(`(${path}`));
+  expect(missing).toEqual(paths.slice(0, paths.length - most));
+});
+
 const plan = (...tasks: [id: string, content: string, ...depends_on: string[]][]) =>
   call('make_plan', {
     title: 'Breakfast',
@@ -297,6 +371,20 @@ test('a team killed during its work neither plans again nor repeats finished tas
   expect(steps.map(({ step }) => step)).not.toContain('to_sub_tasks');
   expect(JSON.stringify(steps)).toContain('may or may not have taken effect');
   expect(await read('log.txt')).toBe('boiled\nmade\n');
+});
+
+test('a team that was stopped goes on with the results that it had', async () => {
+  const chat = openTeam({
+    coordinator: [plan(['1', 'Boil water'], ['2', 'Make tea', '1']), (sent) => say(sent.result)],
+    'Boil water': [say('The water is at 95 degrees.')],
+    'Make tea': [call('run_command', { command: 'echo made >> log.txt; sleep 20' })],
+  });
+  await chat.send('Make tea');
+  await chat.until('activate_toolkit');
+  await chat.leave();
+  const { text } = await chat.ask('Go on');
+  expect(text).toContain('The water is at 95 degrees.');
+  expect(text).toContain('developer_agent: run_command: echo made >> log.txt');
 });
 
 test('a worker added by the user works with its own model, and only with its own tools', async () => {

@@ -12,6 +12,10 @@ export interface Task {
    * the site's address.
    */
   messages: string[];
+  /** Creates more files in the agents' folder, for example because there are many. */
+  prepare?(folder: string): Promise<void>;
+  /** The user stops the first task as soon as this file exists. */
+  stopsAt?: string;
   /** The user's answer to every question. */
   reply?: string;
   request?: Partial<ChatRunRequest>;

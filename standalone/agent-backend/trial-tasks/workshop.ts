@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative, sep } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep } from '#api/run-stream.ts';
@@ -68,11 +69,12 @@ interface Place {
 }
 
 async function carryOut(
-  { messages, reply, request }: Task,
+  { messages, prepare, stopsAt, reply, request }: Task,
   { backend, browser, model, folder, material }: Place,
 ): Promise<Outcome> {
   await mkdir(folder);
   await copyWhenThere(join(material, 'files'), folder);
+  await prepare?.(folder);
   const attached = await readdir(join(material, 'attached')).catch(() => []);
   const attaches = attached.map((file) => join(material, 'attached', file));
   const before = await readFiles(folder);
@@ -97,7 +99,10 @@ async function carryOut(
     const endings: Outcome['endings'] = [];
     for (const message of messages) {
       const question = message.replace('{site}', site?.address ?? '');
-      endings.push(await chat.ask(question, endings.length === 0 ? attaches : []));
+      const isFirst = endings.length === 0;
+      const stopping = isFirst && stopsAt ? stopWhenThere(chat, join(folder, stopsAt)) : null;
+      endings.push(await chat.ask(question, isFirst ? attaches : []));
+      await stopping;
     }
     const answer = endings.at(-1)?.text ?? '';
     const files = await readFiles(folder);
@@ -108,6 +113,15 @@ async function carryOut(
     site?.close();
     await view?.close();
   }
+}
+
+/** Never fails: the task may end first. */
+async function stopWhenThere(chat: Chat, file: string): Promise<void> {
+  while (!existsSync(file)) {
+    if (chat.steps.some(({ step }) => step === 'end' || step === 'error')) return;
+    await sleep(20);
+  }
+  await chat.post(`/chat/${chat.projectId}/skip-task`, {});
 }
 
 function tokensOf(steps: ChatStep[]): number {

@@ -1,5 +1,6 @@
 import type { Task } from '../task.ts';
 import { addUpInvoices } from './add-up-invoices/task.ts';
+import { addUpLetters } from './add-up-letters/task.ts';
 import { answerDirectly } from './answer-directly/task.ts';
 import { answerFollowUp } from './answer-follow-up/task.ts';
 import { askWhichLetter } from './ask-which-letter/task.ts';
@@ -10,6 +11,7 @@ import { compareLeases } from './compare-leases/task.ts';
 import { dateLetters } from './date-letters/task.ts';
 import { fillInForm } from './fill-in-form/task.ts';
 import { findFrequentError } from './find-frequent-error/task.ts';
+import { goOnAfterStop } from './go-on-after-stop/task.ts';
 import { lookUpPrices } from './look-up-prices/task.ts';
 import { mendFailingTest } from './mend-failing-test/task.ts';
 import { readReceipt } from './read-receipt/task.ts';
@@ -17,6 +19,7 @@ import { removeDuplicates } from './remove-duplicates/task.ts';
 import { renameScans } from './rename-scans/task.ts';
 import { replaceName } from './replace-name/task.ts';
 import { sortDownloads } from './sort-downloads/task.ts';
+import { sortPhotos } from './sort-photos/task.ts';
 import { sumUpMeetings } from './sum-up-meetings/task.ts';
 import { translateLetter } from './translate-letter/task.ts';
 import { useAddressBook } from './use-address-book/task.ts';
@@ -46,4 +49,7 @@ export const everydayTasks: Record<string, Task> = {
   'use-address-book': useAddressBook,
   'wait-for-export': waitForExport,
   'date-letters': dateLetters,
+  'add-up-letters': addUpLetters,
+  'go-on-after-stop': goOnAfterStop,
+  'sort-photos': sortPhotos,
 };

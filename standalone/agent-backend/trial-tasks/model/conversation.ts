@@ -45,12 +45,10 @@ export class Conversation {
     return textOf(this.messages.findLast(({ role }) => role === 'tool'));
   }
 
-  /** The last picture, as a data URL. */
-  get picture(): string {
+  /** All pictures, as data URLs. */
+  get pictures(): string[] {
     const parts = this.messages.flatMap(({ content }) => (Array.isArray(content) ? content : []));
-    const picture = parts.findLast((part) => part.type === 'image_url');
-    if (!picture) throw new Error('No picture was sent');
-    return picture.image_url.url;
+    return parts.flatMap((part) => (part.type === 'image_url' ? [part.image_url.url] : []));
   }
 
   /** Returns the newest match: its first group, or all of it. Fails if there is none. */

@@ -8,6 +8,7 @@ import type { Answer, Recording } from './recording.ts';
 
 /** Short enough to split words and JSON. */
 const PIECE_LENGTH = 24;
+const CHARACTERS_PER_TOKEN = 4;
 
 export interface ModelServer {
   /** Returns the address of a service that answers with this recording. */
@@ -58,7 +59,7 @@ export async function startModelServer(): Promise<ModelServer> {
     const fault = findFault(body);
     if (fault) return refuse(response, 400, fault);
     try {
-      await send(response, nextAnswer(one, body), body);
+      await send(response, await nextAnswer(one, body), body);
     } catch (error) {
       refuse(response, 400, (error as Error).message);
     }
@@ -82,7 +83,10 @@ export async function startModelServer(): Promise<ModelServer> {
   };
 }
 
-function nextAnswer({ recording, attempts }: Playing, body: CompletionRequest): Answer {
+async function nextAnswer(
+  { recording, attempts }: Playing,
+  body: CompletionRequest,
+): Promise<Answer> {
   const sent = new Conversation(body);
   const { role, turns, done } = findTurns(recording, sent);
   const turn = turns[done];
@@ -118,8 +122,9 @@ function findTurns(recording: Recording, { messages, tools }: Conversation) {
 async function send(
   response: ServerResponse,
   answer: Answer,
-  { model, stream_options }: CompletionRequest,
+  request: CompletionRequest,
 ): Promise<void> {
+  const { model, stream_options } = request;
   const { calls = [], status, message, afterMs, isCut, isTooLong } = answer;
   if (afterMs) await sleep(afterMs, undefined, { ref: false });
   if (status) return refuse(response, status, message ?? `The service answers ${status}`);
@@ -143,7 +148,8 @@ async function send(
   }
   tell({}, isTooLong ? 'length' : calls.length > 0 ? 'tool_calls' : 'stop');
   if (stream_options?.include_usage) {
-    const usage = { prompt_tokens: 100, completion_tokens: 20, total_tokens: 120 };
+    const prompt_tokens = Math.ceil(new Conversation(request).text.length / CHARACTERS_PER_TOKEN);
+    const usage = { prompt_tokens, completion_tokens: 20, total_tokens: prompt_tokens + 20 };
     write({ choices: [], usage });
   }
   response.end('data: [DONE]\n\n');

@@ -17,7 +17,7 @@ export interface Answer {
   isTooLong?: boolean;
 }
 
-type Turn = Answer | ((sent: Conversation) => Answer);
+type Turn = Answer | ((sent: Conversation) => Answer | Promise<Answer>);
 
 /**
  * The answers to one request, in order. Answers in an inner list are for repetitions of the same

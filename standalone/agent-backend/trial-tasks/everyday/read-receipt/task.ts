@@ -11,7 +11,7 @@ export const readReceipt: Task = {
   },
   recording: [
     (sent) => {
-      assert.match(sent.picture, /^data:image\/png;base64,iVBOR/);
+      assert.match(sent.pictures[0] ?? '', /^data:image\/jpeg;base64,/);
       return call('read_file', { path: 'expenses.csv' });
     },
     call('edit_file', {
