@@ -185,11 +185,14 @@ test.each([
   expect(await chat.ask('Which tea?')).toMatchObject({ step: 'end', text: 'Green' });
 });
 
+const isSummaryDue = (sent: Conversation) => /^Sum up/.test(textOf(sent.messages.at(-1)));
+
 test('a long question that the service refuses is shortened, whatever the reason it gives', async () => {
   await writeFile(join(folder, 'tea.txt'), `Green\n${'filler '.repeat(3000)}`);
   const answer = (sent: Conversation) => {
     if (sent.text.length > 20_000) return refused(422, 'Validation of the input failed');
-    return /Green/.test(sent.text) ? say('Green') : call('read_file', { path: 'tea.txt' });
+    if (/Green/.test(sent.text)) return say('Green');
+    return isSummaryDue(sent) ? say('Only fillers') : call('read_file', { path: 'tea.txt' });
   };
   expect(await openChat(Array(9).fill(answer)).ask('Which tea?')).toMatchObject({ text: 'Green' });
 });
@@ -204,8 +207,7 @@ test("a task that exceeds the model's context is still finished", async () => {
       return refused(400, "This model's maximum context length is 8192 tokens.");
     }
     const known = [...new Set([...sent.text.matchAll(/secret: (\w+)/g)].map(([text]) => text))];
-    const isAsked = /^Sum up/.test(textOf(sent.messages.at(-1)));
-    if (isAsked || known.length === secrets.length) return say(known.join(', '));
+    if (isSummaryDue(sent) || known.length === secrets.length) return say(known.join(', '));
     return call('read_file', { path: `${known.length}.txt` });
   };
   const { text } = await openChat(Array(20).fill(answer)).ask('What are the six secrets?');
