@@ -13,7 +13,8 @@ async function main(): Promise<void> {
   const secrets = JSON.parse((await text(process.stdin)) || '{}');
   const environment = readEnvironment(process.env, secrets);
   await routeThroughProxy(process.env);
-  const { app, close } = createBackend(environment, launcher);
+  const { app, close, endPrograms } = createBackend(environment, launcher);
+  process.once('exit', endPrograms);
   const { server } = await listen(app, environment.port);
   // Runs in progress count as interrupted at the next start, and can then be resumed.
   endOnSignal(() => {

@@ -31,6 +31,7 @@ import { ProfileAssets } from './profiles/profile-assets.ts';
 import { openProfile } from './profiles/profile-at-work.ts';
 import { approvalModeOf, permissionOf, profileRoutes } from './profiles/profile-routes.ts';
 import { openSecrets } from './profiles/secrets.ts';
+import { Programs } from './programs.ts';
 import { CommandInbox } from './remote-control/command-inbox.ts';
 import { JournalFeed } from './remote-control/journal-feed.ts';
 import { remoteControlRoutes } from './remote-control/routes.ts';
@@ -56,6 +57,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const folder = join(home, 'backend');
   const ownConnectors = new OwnConnectors(join(home, 'mcp.json'));
   const connectors = new ConnectorsByAccount();
+  const agentPrograms = new Programs(home);
   const records = new Records(join(folder, 'records'));
   const skillOwners = records.table<SkillOwner>('skill_owners');
   const skillsOf = (account: AccountId) =>
@@ -100,6 +102,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
         skillSwitches.enabled(await skillsOf(accountOf(request)).all(), request, agent),
       subscription: environment,
       connectorsOf: (request) => connectors.of(accountOf(request)),
+      programsOf: (request) => agentPrograms.of(request),
       memoryOf: (request) => new TaskMemory(notes, request),
       ownConnectors: (request) => ownConnectors.forTask(accountOf(request)),
       services: environment.services,
@@ -116,9 +119,13 @@ export function createBackend(environment: Environment, browserLauncher: string)
   );
   const conductor = new Conductor(runs, async (run) => {
     await versions.beforeRun(run.request, await workspaces.folderOf(run.request));
+    const endPrograms = () => agentPrograms.end({ run: run.id });
+    run.signal.addEventListener('abort', endPrograms);
     try {
       await scripted.work(run);
     } finally {
+      // Those of a finished task continue, such as a server for the user to look at.
+      run.signal.removeEventListener('abort', endPrograms);
       await versions.afterRun(run.request);
     }
   });
@@ -131,6 +138,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
 
   async function forgetSession(id: string): Promise<void> {
     conductor.end(id);
+    agentPrograms.end({ session: id });
     await uploads.remove([...runs.attachments(id), ...followUps.attachments(id)]);
     runs.removeSession(id);
     followUps.removeSession(id);
@@ -191,10 +199,11 @@ export function createBackend(environment: Environment, browserLauncher: string)
   });
   app.get('/health', (context) => context.json({ status: 'ok' }));
   const routes: BackendRoutes = {
-    ...runRoutes(conductor, runs, followUps),
+    ...runRoutes(conductor, runs, followUps, (session) => agentPrograms.end({ session })),
     'POST /runs/interrupt': ({ caller }) => {
       conductor.interrupt(caller);
       connectors.end(caller);
+      agentPrograms.end({ account: caller });
       return {};
     },
     ...followUpRoutes(followUps),
@@ -239,6 +248,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
   addRoutes(app, findAccount, routes);
   return {
     app,
+    /** Call this last. */
+    endPrograms: () => agentPrograms.end(),
     async close() {
       journalFeed.close();
       records.close();

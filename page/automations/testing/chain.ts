@@ -192,7 +192,7 @@ function createBackend(folder: string, workMs: number) {
   );
   app.get('/health', (context) => context.json({ status: 'ok' }));
   addRoutes(app, () => null, {
-    ...runRoutes(conductor, runs, followUps),
+    ...runRoutes(conductor, runs, followUps, () => {}),
     ...followUpRoutes(followUps),
   });
   return {

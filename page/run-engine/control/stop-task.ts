@@ -1,9 +1,4 @@
-import {
-  localDelete,
-  localGet,
-  localPost,
-  localPut,
-} from '#page/foundation/requests/local-backend.ts';
+import { localDelete, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -56,22 +51,25 @@ function isBeingSent(taskId: string, task: ChatTask | undefined): boolean {
   return task?.status === 'pending' && task.isPending && !isTaskStreamOpen(taskId);
 }
 
-/** Ends all that works in the session. Fails when the backend can't be told, and then the agents go on. */
+/**
+ * Ends all that works in the session, and what its agents have left running. Fails when the backend can't
+ * be told while agents may be at work.
+ */
 export async function stopSession(projectId: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId);
   const taskId = findTaskAtWork(
     chat,
     ({ status, isPending }) => status === 'running' || status === 'pause' || isPending,
   );
-  const isAtWork = taskId || (!activeTaskOf(chat) && (await isBackendAtWork(projectId)));
-  if (!isAtWork) return;
   const { tasks, endTask } = chat?.getState() ?? {};
   const isPrepared = taskId && isBeingSent(taskId, tasks?.[taskId]);
   if (isPrepared) endTask?.(taskId);
   try {
     await endWork(projectId, taskId);
   } catch (error) {
-    if (!isPrepared || !isNotFound(error)) throw error;
+    const isIdle = !taskId && activeTaskOf(chat);
+    const hasNothingOpen = isNotFound(error) && (!taskId || isPrepared);
+    if (!isIdle && !hasNothingOpen) throw error;
   }
   if (taskId && !isPrepared) endTask?.(taskId);
 }
@@ -89,10 +87,4 @@ export async function forceStop(projectId: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId);
   const taskId = findTaskAtWork(chat);
   if (taskId) chat?.getState().endTask(taskId);
-}
-
-/** Its run may have been started before this page was loaded. */
-async function isBackendAtWork(projectId: string): Promise<boolean> {
-  const { has_lock, status } = await localGet(at('/chat/{projectId}/status', { projectId }));
-  return has_lock && status !== 'done';
 }

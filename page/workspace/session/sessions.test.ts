@@ -49,7 +49,6 @@ beforeEach(() => {
   services.answer('DELETE /api/v1/chat/history/7', {});
   services.answer(SAVE, ({ body }) => ({ id: 'p', status: 'active', ...(body as object) }));
   services.answer(STOP, () => ({}));
-  services.answer('GET /chat/p/status', () => ({ has_lock: false, status: 'done' }));
   projectStore.setState({ projects: {}, activeProjectId: null });
   spaceStore.setState({ projectsBySpaceId: {}, projectIdIndex: {} });
   getProjectStore().createProject({ id: 'p', name: 'Tea', spaceId: 's' });
@@ -99,24 +98,24 @@ test('a user who is elsewhere when a session is deleted stays there', async () =
   expect(getPageTabStore().activeWorkspaceTab).toBe('new-project');
 });
 
-test.each<[string, Partial<ChatTask>, number]>([
-  ['runs', { status: 'running' }, 1],
-  ['waits for its plan to be confirmed', { isPending: true }, 1],
-  ['is done', { status: 'finished' }, 0],
-])('a session is stopped when it is ended or deleted while its task %s', async (_, task, stops) => {
+test.each<[string, Partial<ChatTask>]>([
+  ['runs', { status: 'running' }],
+  ['waits for its plan to be confirmed', { isPending: true }],
+  // It may have left programs running.
+  ['is done', { status: 'finished' }],
+])('a session is stopped when it is ended or deleted while its task %s', async (_, task) => {
   setTask(task);
   await endAndLeaveSession('p');
-  expect(services.requestsTo(STOP)).toHaveLength(stops);
+  expect(services.requestsTo(STOP)).toHaveLength(1);
   expect(meta()?.metadata).toMatchObject({ status: 'completed' });
   expect(notices).toEqual(['success: Session ended successfully']);
   setTask(task);
   await deleteAndLeaveSession('p');
-  expect(services.requestsTo(STOP)).toHaveLength(2 * stops);
+  expect(services.requestsTo(STOP)).toHaveLength(2);
 });
 
 test('a run that started before the page was loaded is stopped too', async () => {
   projectStore.setState({ projects: {} });
-  services.answer('GET /chat/p/status', () => ({ has_lock: true, status: 'processing' }));
   await endAndLeaveSession('p');
   expect(services.requestsTo(STOP)).toHaveLength(1);
 });

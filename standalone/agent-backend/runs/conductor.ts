@@ -16,7 +16,7 @@ const FORGOTTEN_AFTER_MS = 10 * 60_000;
 
 interface OpenSession {
   session: Session;
-  /** In the order of their tasks. Even finished ones may have left programs in the background. */
+  /** In the order of their tasks. */
   runs: Run[];
   unfinishedRuns: number;
 }

@@ -19,6 +19,8 @@ export function runRoutes(
   conductor: Conductor,
   runs: RunStore,
   followUps: FollowUps,
+  /** Ends what the agents of a session have left running. */
+  endPrograms: (projectId: string) => void,
 ): BackendRoutes {
   function storedRun(runId: string): StoredRun {
     const run = runs.get(runId);
@@ -125,6 +127,8 @@ export function runRoutes(
       return {};
     },
     'PUT /task/{projectId}/take-control': ({ parameters, body }) => {
+      // The page sends this when the user ends the session, even if no task is open.
+      if (body.action === 'stop') endPrograms(parameters.projectId);
       const run = openRun(parameters.projectId);
       if (body.action === 'pause') run.pause();
       else if (body.action === 'resume') run.resume();

@@ -118,6 +118,10 @@ export class Chat {
     await this.fetch('POST', path, body);
   }
 
+  async endSession(): Promise<void> {
+    await this.fetch('PUT', `/task/${this.projectId}/take-control`, { action: 'stop' });
+  }
+
   close(): void {
     this.closing.abort();
   }

@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -91,6 +91,39 @@ test('a task killed during a command continues without running the command again
   const manifest = chat.steps.find(({ step }) => step === 'artifact_manifest');
   expect(manifest?.data).toMatchObject({ artifacts: [{ relativePath: 'payments.txt' }] });
 });
+
+test.runIf(process.platform === 'linux')(
+  'what an agent leaves running survives its task, but neither a stop nor the end of the session',
+  async () => {
+    const server = `sh -c 'echo $$ >> ids.txt; exec sleep 300' > log.txt 2>&1 &`;
+    const start = call('run_command', { command: `${server} setsid ${server}` });
+    const startAndWait = call('run_command', { command: `setsid ${server} sleep 300` });
+    const runningPrograms = async (count: number) => {
+      const ids = await vi.waitFor(async () => {
+        const lines = (await read('ids.txt')).trim().split('\n');
+        expect(lines).toHaveLength(count);
+        return lines;
+      });
+      return ids.filter((id) => existsSync(`/proc/${id}/cwd`));
+    };
+    const next = (sent: Conversation) =>
+      sent.text.includes('Start another') ? startAndWait : say('They are running.');
+    const chat = openChat([start, next, next]);
+    await chat.ask('Start the servers');
+    const servers = await runningPrograms(2);
+    expect(servers).toHaveLength(2);
+
+    await chat.send('Start another');
+    await chat.until('activate_toolkit');
+    expect(await runningPrograms(3)).toHaveLength(3);
+    await chat.post(`/chat/${chat.projectId}/skip-task`, {});
+    await chat.untilEnd();
+    await vi.waitFor(async () => expect(await runningPrograms(3)).toEqual(servers));
+
+    await chat.endSession();
+    await vi.waitFor(async () => expect(await runningPrograms(3)).toEqual([]));
+  },
+);
 
 test('a task stops at once while the model is thinking, and cancels its request', async () => {
   const chat = openChat([slow(3_600_000, say('At last'))]);

@@ -122,7 +122,12 @@ export class Toolbox {
     const pictures = place.picturesOf(run.request);
     const readable = [...attached, pictures, ...skillFolders, ...profile.readable];
     return {
-      ...(kits.includes('Terminal Toolkit') && commandTools(folder, profile.variables)),
+      ...(kits.includes('Terminal Toolkit') &&
+        commandTools({
+          folder,
+          variables: profile.variables,
+          programs: place.programsOf(run.request),
+        })),
       ...fileTools({ folder, readable }),
       ...searchTools(search_config, place.services),
       ...(kits.includes('Browser Toolkit') && this.hasBrowser && pageTools(browsers)),

@@ -3,6 +3,7 @@ import type { SkillSummary } from '#api/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
 import type { ProfileAtWork } from '../profiles/profile-at-work.ts';
+import type { ProgramsOfRun } from '../programs.ts';
 import type { UserMessage } from '../runs/run-store.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { Allowed } from './permissions.ts';
@@ -17,6 +18,7 @@ export interface Workplace {
   subscription: SubscriptionAccess;
   memoryOf(request: ChatRunRequest): TaskMemory;
   connectorsOf(request: ChatRunRequest): Connectors;
+  programsOf(request: ChatRunRequest): ProgramsOfRun;
   /** The MCP servers that the user has added to the backend. */
   ownConnectors(request: ChatRunRequest): Promise<Record<string, McpServer>>;
   services: OutsideServices;

@@ -18,7 +18,11 @@ test.skipIf(process.platform === 'win32')(
         `echo Welcome; sleep 60 & PATH="${folder}:/usr/bin:/bin"; export PATH; eval "$2"; sleep 60`,
       );
       vi.stubEnv('SHELL', join(folder, 'login-shell'));
-      const { run_command } = commandTools(folder);
+      const { run_command } = commandTools({
+        folder,
+        variables: {},
+        programs: { variables: {}, add() {} },
+      });
       await writeFile(join(folder, 'guest'), 'export GUEST=Ann');
       const command = 'source ./guest && [[ $GUEST == A* ]] && brew-tea';
       const how = { signal: new AbortController().signal, print() {}, wrote() {} };

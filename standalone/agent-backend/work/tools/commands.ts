@@ -1,15 +1,19 @@
 import { say } from '../../../texts/index.ts';
+import type { ProgramsOfRun } from '../../programs.ts';
 import { runCommand } from './shell.ts';
 import { createTool, type Tool } from './tool.ts';
 import { userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
 
-/** `variables` are added to the user's environment. */
-export function commandTools(
-  folder: string,
-  variables: Record<string, string> = {},
-): Record<string, Tool> {
+interface Surroundings {
+  folder: string;
+  /** Added to the user's environment. */
+  variables: Record<string, string>;
+  programs: ProgramsOfRun;
+}
+
+export function commandTools({ folder, variables, programs }: Surroundings): Record<string, Tool> {
   const surroundings = userVariables();
   return {
     run_command: createTool('run_command', {
@@ -28,6 +32,7 @@ export function commandTools(
           command,
           folder,
           variables: { ...(await surroundings), ...variables },
+          programs,
           signal,
           limitMs: timeout_seconds * 1000,
           onOutput: print,

@@ -2,11 +2,14 @@ import { tmpdir } from 'node:os';
 import { expect, test } from 'vitest';
 import { runCommand } from './shell.ts';
 
+const programs = { variables: {}, add() {} };
+
 test.skipIf(process.platform === 'win32')('tells only so much of a flood of output', async () => {
   let told = '';
   const { exitCode, output } = await runCommand({
     command: 'yes | head -c 20000000',
     folder: tmpdir(),
+    programs,
     signal: new AbortController().signal,
     limitMs: 60_000,
     onOutput: (text) => {
@@ -23,6 +26,7 @@ test("a command fails if its output can't be written to disk", async () => {
   const run = runCommand({
     command: 'echo Hello',
     folder: tmpdir(),
+    programs,
     signal: new AbortController().signal,
     limitMs: 60_000,
     onOutput() {

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { endGroup } from '../../process-group.ts';
+import type { ProgramsOfRun } from '../../programs.ts';
 import { SHELL } from './user-shell.ts';
 
 /**
@@ -16,6 +17,7 @@ interface CommandRun {
   command: string;
   folder: string;
   variables?: NodeJS.ProcessEnv;
+  programs: ProgramsOfRun;
   signal: AbortSignal;
   limitMs: number;
   onOutput(text: string): void;
@@ -29,21 +31,19 @@ interface CommandEnd {
   isOutOfTime: boolean;
 }
 
-/**
- * Runs a command in this folder until the run is stopped. Anything it leaves in the background,
- * such as a server, continues until then or until the application ends.
- */
+/** Runs a command in this folder. `programs` ends it if the run is stopped. */
 export function runCommand(run: CommandRun): Promise<CommandEnd> {
-  const { command, folder, variables, signal, limitMs, onOutput } = run;
+  const { command, folder, variables, programs, signal, limitMs, onOutput } = run;
   return new Promise((resolve, reject) => {
     const child = spawn(command, {
       cwd: folder,
-      env: { ...process.env, ...variables },
+      env: { ...process.env, ...variables, ...programs.variables },
       shell: SHELL,
       // Its own group, so that everything the command starts can be ended with it.
       detached: process.platform !== 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],
     });
+    programs.add(child);
     const stop = () => endGroup(child, 'SIGKILL');
     const output = new LongText();
     let told = 0;
@@ -72,13 +72,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       isOutOfTime = true;
       stop();
     }, limitMs);
-    signal.addEventListener('abort', stop, { once: true });
-    process.once('exit', stop);
 
-    function forget(): void {
-      signal.removeEventListener('abort', stop);
-      process.off('exit', stop);
-    }
     function end(exitCode: number | null): void {
       isOver = true;
       clearTimeout(timer);
@@ -87,15 +81,11 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       else resolve({ exitCode, output: output.toString(), isOutOfTime });
     }
     child.on('error', (error) => {
-      forget();
       clearTimeout(timer);
       reject(error);
     });
     child.on('exit', (exitCode) => setTimeout(() => end(exitCode), LAST_WORDS_MS));
-    child.on('close', (exitCode) => {
-      forget();
-      end(exitCode);
-    });
+    child.on('close', end);
   });
 }
 
