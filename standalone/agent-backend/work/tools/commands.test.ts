@@ -1,7 +1,7 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { commandTools, onlyLooks } from './commands.ts';
 
 test.skipIf(process.platform === 'win32')(
@@ -34,23 +34,55 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+let folder: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-commands-'));
+  await mkdir(join(folder, 'notes'));
+  await mkdir(join(folder, 'shared'));
+  await writeFile(join(folder, 'notes.txt'), 'tea');
+  await symlink('notes', join(folder, 'papers'));
+  await symlink('/etc', join(folder, 'shared', 'system'));
+  await symlink('/etc/passwd', join(folder, 'shared', "it's"));
+});
+afterAll(() => rm(folder, { recursive: true }));
+
 test.each([
   ['ls -la notes', true],
-  ['cat notes.txt | grep tea | wc -l', true],
+  ['cat notes.txt | grep -in "green tea" | wc -l', true],
+  ['head -n 5 papers/list.txt', true],
+  ['grep -rn --include="*.md" tea .', true],
+  ["cut -d ',' -f1,2 *.txt", true],
+  ['ls shared', true],
   ['rm notes.txt', false],
   ['cat a.txt > b.txt', false],
   ['ls; rm notes.txt', false],
   ['ls && rm notes.txt', false],
   ['ls\nrm notes.txt', false],
+  ['ls (rm notes.txt)', false],
   ['echo $(rm notes.txt)', false],
   ['echo `rm notes.txt`', false],
   ['ls | xargs rm', false],
+  ["echo 'a | rm notes.txt'", false],
   ['cat /etc/passwd', false],
+  ['cat {/etc/passwd,}', false],
   ['cat ~/.ssh/id_rsa', false],
   ['cat ../secret.txt', false],
-  ['grep -f"/etc/passwd" a.txt', false],
+  ['cat shared/system/../secret.txt', false],
   ['cat $HOME/secret.txt', false],
+  ['grep -f"/etc/passwd" a.txt', false],
+  ['grep -f/etc/passwd a.txt', false],
+  ['grep "-f/etc/passwd" a.txt', false],
+  ['file -f/etc/passwd', false],
+  ['du -X/etc/passwd', false],
+  ['wc --files0-from=/etc/passwd', false],
+  ['grep -R root shared', false],
+  ['cat shared/system/passwd', false],
+  ['cat "shared"/sys"tem"/passwd', false],
+  [`cat shared/"it's"`, false],
+  ['cat shared/*', false],
+  ['cat */system/passwd', false],
   ['catch notes.txt', false],
-])('"%s" only reads: %s', (command, isHarmless) => {
-  expect(onlyLooks(command)).toBe(isHarmless);
+])('%j only reads in the folder: %s', async (command, isHarmless) => {
+  expect(await onlyLooks(command, folder)).toBe(isHarmless);
 });

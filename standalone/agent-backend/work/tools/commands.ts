@@ -1,3 +1,6 @@
+import { readdir } from 'node:fs/promises';
+import { dirname, join, resolve } from 'node:path';
+import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
 import { runCommand } from './shell.ts';
@@ -24,8 +27,8 @@ export function commandTools({ folder, variables, programs }: Surroundings): Rec
         target: folder,
         key: `run ${command}`,
         changesSomething: true,
-        isRoutine: onlyLooks(command),
-        reachesRemote: REMOTE.test(command),
+        isRoutine: await onlyLooks(command, folder),
+        reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),
       }),
       async use({ command, timeout_seconds = TIME_LIMIT_S }, { signal, print }) {
         const end = await runCommand({
@@ -47,13 +50,66 @@ export function commandTools({ folder, variables, programs }: Surroundings): Rec
   };
 }
 
-/** Git commands that transfer versions to or from other places. */
-const REMOTE = /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote)\b/;
-const LOOKING = /^\s*(ls|dir|cat|head|tail|wc|grep|pwd|file|stat|du|df|cut|tr|diff|cmp|echo)(\s|$)/;
+/**
+ * Git commands that transfer versions to or from other places, and attempts to allow them. Git itself
+ * refuses those in scripts.
+ */
+const REMOTE = /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote)\b|GIT_ALLOW_PROTOCOL/;
+
+/** Commands that only read, with their allowed options. None of these follows links or names a file. */
+const LOOKING = new Map([
+  ['cat', /^-[Abens]+$/],
+  ['cmp', /^-[bls]+$/],
+  ['cut', /^-[bcdfs][\d\s,:-]*$/],
+  ['df', /^-[Thik]+$/],
+  ['diff', /^-[Bbiquwy]+\d*$/],
+  ['dir', /^-[1AFRSadhlrt]+$/],
+  ['du', /^-[achks]+$|^-d\d*$/],
+  ['echo', /^-[en]+$/],
+  ['file', /^-[bi]+$/],
+  ['grep', /^-[ABCEFHPcehilnorsvwx]+\d*$|^--(color|include|exclude|exclude-dir)(=[^/]*)?$/],
+  ['head', /^-[cnq]?\d*$/],
+  ['ls', /^-[1AFRSadhlrt]+$/],
+  ['pwd', /^$/],
+  ['stat', /^$/],
+  ['tail', /^-[cnq]?\d*$/],
+  ['tr', /^-[cds]+$/],
+  ['wc', /^-[Lclmw]+$/],
+]);
+/** These can redirect, substitute or lead out of the folder, in some shells even within quotes. */
+const POWERFUL = /[<>`$&;\n\r\\~%^]|\.\./;
+const PLAIN = /^(?:[\p{L}\p{M}\d\s_.,:=+@/*?[\]-]|'[^']*'|"[^"]*")+$/u;
+const WORD = /(?:[^\s'"]|'[^']*'|"[^"]*")+/g;
 
 /** Returns whether a command only reads inside the folder. False if that isn't certain. */
-export function onlyLooks(command: string): boolean {
-  // These characters can redirect, substitute or lead out of the folder.
-  if (/[<>`$&;\n\r\\~%^]|\.\.|(^|[\s'"=:])\//.test(command)) return false;
-  return command.split('|').every((part) => LOOKING.test(part));
+export async function onlyLooks(command: string, folder: string): Promise<boolean> {
+  if (POWERFUL.test(command)) return false;
+  const root = await realPlace(folder);
+  const checks = command.split('|').map(async (part) => {
+    if (!PLAIN.test(part)) return false;
+    const [program = '', ...rest] = (part.match(WORD) ?? []).map((word) =>
+      word.replace(/(['"])(.*?)\1/g, '$2'),
+    );
+    const options = LOOKING.get(program);
+    if (!options) return false;
+    const isHarmless = (word: string) =>
+      word.startsWith('-') ? options.test(word) : staysInside(root, word);
+    return (await Promise.all(rest.map(isHarmless))).every(Boolean);
+  });
+  return (await Promise.all(checks)).every(Boolean);
+}
+
+/** Whether a word can't lead out of the folder if it is a path, not even through a link. */
+async function staysInside(root: string, word: string): Promise<boolean> {
+  const path = resolve(root, word);
+  const paths = [path];
+  if (/[*?[]/.test(word)) {
+    const parent = dirname(path);
+    const entries = await readdir(parent, { withFileTypes: true }).catch(() => null);
+    // There may be several such folders.
+    if (!entries) return false;
+    const links = entries.filter((entry) => entry.isSymbolicLink());
+    paths.push(parent, ...links.map(({ name }) => join(parent, name)));
+  }
+  return (await Promise.all(paths.map(realPlace))).every((place) => isInside(root, place));
 }

@@ -81,7 +81,9 @@ test('access outside the folder needs approval, even through a link', async () =
   }
   expect(await approval('read_file', { path: join(root, 'attached.txt') })).toBeNull();
   const content = 'x';
-  for (const path of ['up/new.txt', '.git/config', '../new.txt']) {
+  await mkdir(join(folder, '.git'));
+  await symlink('.git', join(folder, 'docs'));
+  for (const path of ['up/new.txt', '.git/config', 'docs/config', '../new.txt']) {
     expect(await approval('write_file', { path, content })).toMatchObject({ isRoutine: false });
   }
 });

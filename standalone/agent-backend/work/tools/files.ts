@@ -1,8 +1,8 @@
-import { chmod, mkdir, readFile, realpath, stat } from 'node:fs/promises';
+import { chmod, mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, extname, relative, resolve, sep } from 'node:path';
 import { decodeText } from '#api/decode-text.ts';
-import { isInside } from '#disk/inside.ts';
+import { isInside, realPlace } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
@@ -64,16 +64,18 @@ export function fileTools(places: Places): Record<string, Tool> {
       // Leaves out remarks about the end of the file, and carriage returns.
       ...lines.filter((line) => !line.startsWith('\\')).map((line) => line.replace('\r', '')),
     ]);
-    const isHere = isInside(await realPlace(folder), await realPlace(path));
+    // A link may lead to somewhere else.
+    const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
+    const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
     return {
       title: say(before === null ? 'Create a file' : 'Change a file'),
-      question: `${say(before === null ? 'Create {path}?' : 'Change {path}?', { path: show(path) })}\n\n${cutLines(change)}`,
-      target: path,
-      key: `write ${path}`,
+      question: `${say(before === null ? 'Create {path}?' : 'Change {path}?', { path: shown })}\n\n${cutLines(change)}`,
+      target: place,
+      key: `write ${place}`,
       changesSomething: true,
       writesFile: true,
       // A hidden file may be the settings of a program, which would then do what it says.
-      isRoutine: isHere && !/(^|\/)\./.test(show(path)),
+      isRoutine: isInside(root, place) && !/(^|\/)\./.test(shown),
     };
   }
 
@@ -208,14 +210,6 @@ function edited(
     throw new Error(`old_text is in ${path} ${parts.length - 1} times. Give more of it.`);
   }
   return parts.join(asThere(new_text));
-}
-
-/** Resolves all links in a path, even if nothing exists there yet. */
-async function realPlace(path: string): Promise<string> {
-  const found = await realpath(path).catch(() => null);
-  if (found !== null) return found;
-  const parent = dirname(path);
-  return parent === path ? path : join(await realPlace(parent), basename(path));
 }
 
 /** Returns null if there is no such file. */
