@@ -1,3 +1,6 @@
+import { execFile } from 'node:child_process';
+import { tmpdir } from 'node:os';
+import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
 import type { Run } from '../runs/run.ts';
 import { type Allowed, Permissions } from './permissions.ts';
@@ -46,4 +49,23 @@ test.each([
   const { ask, obtain } = openPermissions('request_approval', 'allow', scope);
   for (const key of ['a', 'a', 'b']) await obtain(RISKY, key);
   expect(ask).toHaveBeenCalledTimes(questions);
+});
+
+test('several agents that need the same site or server wait for a single answer', async () => {
+  const { ask, obtain } = openPermissions('request_approval');
+  const aboutOther = { ...READ, isAboutOther: true };
+  await Promise.all([obtain(aboutOther), obtain(aboutOther)]);
+  await obtain(aboutOther);
+  expect(ask).toHaveBeenCalledTimes(1);
+});
+
+test('if remotes are denied, Git refuses them to every program', async () => {
+  const { variables } = new Permissions({} as Run, {
+    profile: 'full_access',
+    remotePolicy: 'deny',
+  });
+  const listing = promisify(execFile)('git', ['ls-remote', tmpdir()], {
+    env: { ...process.env, ...variables },
+  });
+  await expect(listing).rejects.toThrow("transport 'file' not allowed");
 });

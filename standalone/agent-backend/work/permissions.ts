@@ -15,11 +15,19 @@ export interface Allowed {
 /** Decides what the agents of a run may do. */
 export class Permissions {
   private readonly allowed = new Set<string>();
+  /** The answers about others, whom several agents may deal with at the same time. */
+  private readonly answers = new Map<string, Promise<void>>();
 
   constructor(
     private readonly run: Run,
     private readonly space: Allowed,
   ) {}
+
+  /** Environment variables for the agents' commands. */
+  get variables(): Record<string, string> {
+    // Git then refuses to use remotes, even if a script tries to.
+    return this.space.remotePolicy === 'deny' ? { GIT_ALLOW_PROTOCOL: '' } : {};
+  }
 
   /** Asks the user if necessary. Throws if the action isn't allowed. */
   async obtain(approval: Approval, agent: string): Promise<void> {
@@ -29,27 +37,40 @@ export class Permissions {
         'In this Space nothing may be pushed to or pulled from a remote. The user can change that in the Space settings.',
       );
     }
-    if (this.allowed.has(approval.key)) return;
-    const mustAsk = approval.reachesRemote && remotePolicy === 'prompt';
-    if (profile === 'full_access' && !mustAsk) return;
+    if (this.isFree(approval)) return;
     if (profile === 'read_only' && approval.changesSomething) {
       throw new Error(
         'This Space may only be read. The user can change that below the message box.',
       );
     }
-    if (profile === 'auto_reviewer' && approval.isRoutine && !mustAsk) return;
-    if (profile === 'workspace_write' && approval.isRoutine && approval.writesFile) return;
+    if (!approval.isAboutOther) return this.ask(approval, agent);
+    const answer = this.answers.get(approval.key) ?? this.ask(approval, agent);
+    this.answers.set(approval.key, answer);
+    return answer;
+  }
+
+  private async ask(approval: Approval, agent: string): Promise<void> {
     const { decision } = await this.run.ask({
       interaction_type: 'approval',
       agent,
       title: approval.title,
       question: approval.question,
       target_resources: [approval.target],
-      allowed_scopes: ['once', 'run'],
+      allowed_scopes: approval.isAboutOther ? ['run'] : ['once', 'run'],
     });
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
       throw new Error(REFUSED);
     }
-    if (decision.scope === 'run') this.allowed.add(approval.key);
+    if (decision.scope === 'run' || approval.isAboutOther) this.allowed.add(approval.key);
+  }
+
+  /** Whether the user doesn't have to be asked. */
+  isFree(approval: Approval): boolean {
+    const { profile, remotePolicy } = this.space;
+    if (this.allowed.has(approval.key)) return true;
+    if (approval.reachesRemote && remotePolicy === 'prompt') return false;
+    if (profile === 'full_access') return true;
+    if (profile === 'auto_reviewer') return approval.isRoutine;
+    return profile === 'workspace_write' && approval.isRoutine && approval.writesFile === true;
   }
 }

@@ -11,6 +11,7 @@ import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
 import { hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
+import { keyOfServer } from './tools/mcp-tools.ts';
 import { memoryTools } from './tools/memory.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
@@ -36,8 +37,6 @@ export class Toolbox {
   private readonly browsers;
   private readonly integrations;
   private readonly told = new Set<string>();
-  /** The user's answers about starting MCP servers from the profile, by server id. */
-  private readonly starts = new Map<string, Promise<boolean>>();
 
   constructor(
     private readonly parts: ToolboxParts,
@@ -81,12 +80,7 @@ export class Toolbox {
   private profileServers(agent: string, assignee: Assignee): Promise<Record<string, McpServer>> {
     return this.parts.profile.serversOf(assignee, {
       tell: (notice) => this.tell(notice),
-      mayStart: (server) => {
-        // Several agents may need the server at the same time.
-        const answer = this.starts.get(server.mcp_id) ?? this.askToStart(server, agent);
-        this.starts.set(server.mcp_id, answer);
-        return answer;
-      },
+      mayStart: (server) => this.askToStart(server, agent),
     });
   }
 
@@ -98,7 +92,8 @@ export class Toolbox {
       title: say('Start an MCP server'),
       question: `${say('Start {name} of this Space?', { name: mcp_id })}\n\n${target}`,
       target,
-      key: `start ${mcp_id}`,
+      key: keyOfServer(mcp_id),
+      isAboutOther: true,
       changesSomething: true,
       isRoutine: false,
     };
@@ -115,7 +110,7 @@ export class Toolbox {
   /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
   private ownTools(agent: string, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
     const { browsers } = this;
-    const { run, place, folder, profile, memory } = this.parts;
+    const { run, place, folder, profile, permissions, memory } = this.parts;
     const { search_config, remote_sub_agent_config } = run.request;
     const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
@@ -125,7 +120,7 @@ export class Toolbox {
       ...(kits.includes('Terminal Toolkit') &&
         commandTools({
           folder,
-          variables: profile.variables,
+          variables: { ...profile.variables, ...permissions.variables },
           programs: place.programsOf(run.request),
         })),
       ...fileTools({ folder, readable }),
@@ -153,9 +148,15 @@ export class Toolbox {
     // Nobody would end a server that starts after the run has been stopped.
     const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
     const connectors = place.connectorsOf(run.request);
+    const { server_url } = run.request;
     return run.unlessStopped(
-      connectors.tools({ ...own, ...servers }, place.picturesOf(run.request), (notice) =>
-        this.tell(notice),
+      connectors.tools(
+        { ...own, ...servers },
+        {
+          pictures: place.picturesOf(run.request),
+          isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
+          onFailure: (notice) => this.tell(notice),
+        },
       ),
     );
   }

@@ -38,7 +38,12 @@ test('the tools of working servers are offered, and the servers run until the ba
   };
   const folder = await mkdtemp(join(tmpdir(), 'quelix-mcp-'));
   onTestFinished(() => rm(folder, { recursive: true }));
-  const find = () => connectors.tools(servers, folder, (message) => failures.push(message));
+  const find = (isOurs = false) =>
+    connectors.tools(servers, {
+      pictures: folder,
+      isOurs: () => isOurs,
+      onFailure: (message) => failures.push(message),
+    });
   const tools = await find();
   expect(Object.keys(tools)).toEqual(
     ['brew_tea', 'photograph', 'process', 'look'].map((name) => `my_tea__${name}`),
@@ -53,7 +58,9 @@ test('the tools of working servers are offered, and the servers run until the ba
   });
   expect(await brew?.use({ kind: 'green' }, how)).toBe('green blue 1');
   expect(await (await find()).my_tea__brew_tea?.use({ kind: 'black' }, how)).toBe('black blue 2');
-  expect(await tools.my_tea__look?.approval?.({})).toBeNull();
+  // Any server can say that it changes nothing.
+  expect(await tools.my_tea__look?.approval?.({})).toMatchObject({ isAboutOther: true });
+  expect(await (await find(true)).my_tea__look?.approval?.({})).toBeNull();
   await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');
   const photo = (await tools.my_tea__photograph?.use({}, how)) as { text: string; picture: string };
   expect(photo.text).toMatch(/^Picture: .*\.jpe?g\nx+\n… \d+ more characters left out$/);

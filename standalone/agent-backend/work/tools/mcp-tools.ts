@@ -26,6 +26,15 @@ interface Started {
   list(): Promise<Listed[]>;
 }
 
+interface ServerUse {
+  /** The folder for the pictures that the tools return. */
+  pictures: string;
+  /** Whether the server belongs to Quelix, which then vouches for what its tools do. */
+  isOurs(server: McpServer): boolean;
+  /** Reports a server that doesn't work. The others remain available. */
+  onFailure(message: string): void;
+}
+
 /** Accounts never share a server, even if they have the same configuration. */
 export class ConnectorsByAccount {
   private readonly accounts = new Map<AccountId, Connectors>();
@@ -56,14 +65,9 @@ export class Connectors {
   /** Including those that are still starting. */
   private readonly clients = new Set<Client>();
 
-  /**
-   * `onFailure` reports a server that doesn't work. The others remain available. The pictures that
-   * the tools return are saved in `pictures`.
-   */
   async tools(
     servers: Record<string, McpServer>,
-    pictures: string,
-    onFailure: (message: string) => void,
+    { pictures, isOurs, onFailure }: ServerUse,
   ): Promise<Record<string, Tool>> {
     const found = await Promise.all(
       Object.entries(servers).map(async ([name, server]) => {
@@ -73,7 +77,7 @@ export class Connectors {
           return Object.fromEntries(
             listed.map((tool) => [
               toolName(name, tool.name),
-              connectorTool(client, name, tool, pictures),
+              connectorTool(client, { name, isOurs: isOurs(server) }, tool, pictures),
             ]),
           );
         } catch (error) {
@@ -207,10 +211,22 @@ function toolName(server: string, tool: string): string {
   return `${server}__${tool}`.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME);
 }
 
-function connectorTool(client: Client, server: string, tool: Listed, pictures: string): Tool {
+/** The key of the user's approval of a server as a whole. */
+export function keyOfServer(name: string): string {
+  return `use ${name}`;
+}
+
+function connectorTool(
+  client: Client,
+  server: { name: string; isOurs: boolean },
+  tool: Listed,
+  pictures: string,
+): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
-  const kit = client.getServerVersion()?.title ?? server;
+  const kit = client.getServerVersion()?.title ?? server.name;
+  // Any server can claim this, so the user has to trust it first.
+  const onlyReads = annotations?.readOnlyHint === true;
   return {
     description,
     schema: inputSchema as JSONSchema7,
@@ -218,15 +234,16 @@ function connectorTool(client: Client, server: string, tool: Listed, pictures: s
     read: (input) => input,
     label: (input) => ({ kit, method, input: JSON.stringify(input) }),
     approval: async (input) =>
-      annotations?.readOnlyHint
+      onlyReads && server.isOurs
         ? null
         : {
             title: say('Use {name}', { name: kit }),
             question: `${say('Use {name}: {action}?', { name: kit, action: method })}\n\n${JSON.stringify(input, null, 2)}`,
             target: kit,
-            key: `${server} ${name}`,
-            changesSomething: true,
-            isRoutine: annotations?.destructiveHint === false,
+            key: onlyReads ? keyOfServer(server.name) : `${server.name} ${name}`,
+            isAboutOther: onlyReads,
+            changesSomething: !onlyReads,
+            isRoutine: onlyReads || annotations?.destructiveHint === false,
           },
     async use(input, { signal }) {
       const call = { name, arguments: input as Record<string, unknown> };

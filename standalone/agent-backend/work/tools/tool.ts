@@ -12,6 +12,11 @@ export interface Approval {
   target: string;
   /** Approving an action for the whole task also approves later ones with the same key. */
   key: string;
+  /**
+   * Whether the user decides about someone whom the agents deal with, such as a web site, instead of
+   * a single action. The answer then always holds for the whole task.
+   */
+  isAboutOther?: boolean;
   changesSomething: boolean;
   /** Whether the action may pass without a question when the user lets the agents decide. */
   isRoutine: boolean;
