@@ -180,9 +180,13 @@ export const texts: Translation = {
   '… and {count} more lines': '… وأسطر أخرى عددها {count}',
   'Send a Lark message': 'إرسال رسالة Lark',
   'Send this to the Lark chat {name}?': 'هل تريد إرسال هذا إلى محادثة Lark {name}؟',
+  'Keep this note for future tasks?': 'هل تريد حفظ هذه الملاحظة للمهام القادمة؟',
   'Use a web page': 'استخدام صفحة ويب',
   'Click "{name}" on {place}?': 'هل تريد النقر على «{name}» في {place}؟',
   'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',
+  'Open pages on {place} and fill in fields there?':
+    'هل تريد فتح صفحات في {place} وملء الحقول فيها؟',
+  'Answer this question of {place} with OK?': 'هل تريد الإجابة عن سؤال {place} هذا بـ«موافق»؟',
   'Ask the remote agent': 'الاستعانة بالوكيل البعيد',
   'Send this task to {name}?': 'هل تريد إرسال هذه المهمة إلى {name}؟',
   '{model} gives no answer.': 'لا يجيب {model}.',

@@ -195,9 +195,13 @@ export const texts = {
   '… and {count} more lines': '… und {count} weitere Zeilen',
   'Send a Lark message': 'Lark-Nachricht senden',
   'Send this to the Lark chat {name}?': 'Dies an den Lark-Chat {name} senden?',
+  'Keep this note for future tasks?': 'Diese Notiz für künftige Aufgaben behalten?',
   'Use a web page': 'Webseite bedienen',
   'Click "{name}" on {place}?': 'Auf {place} auf „{name}“ klicken?',
   'Fill in and send "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen und absenden?',
+  'Open pages on {place} and fill in fields there?':
+    'Auf {place} Seiten öffnen und Felder ausfüllen?',
+  'Answer this question of {place} with OK?': 'Diese Frage von {place} mit „OK“ beantworten?',
   'Ask the remote agent': 'Remote-Agenten beauftragen',
   'Send this task to {name}?': 'Diese Aufgabe an {name} senden?',
   '{model} gives no answer.': '{model} gibt keine Antwort.',

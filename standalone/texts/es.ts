@@ -192,9 +192,13 @@ export const texts: Translation = {
   '… and {count} more lines': '… y {count} líneas más',
   'Send a Lark message': 'Enviar un mensaje de Lark',
   'Send this to the Lark chat {name}?': '¿Enviar esto al chat de Lark {name}?',
+  'Keep this note for future tasks?': '¿Guardar esta nota para futuras tareas?',
   'Use a web page': 'Usar una página web',
   'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
   'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',
+  'Open pages on {place} and fill in fields there?':
+    '¿Abrir páginas de {place} y rellenar campos en ellas?',
+  'Answer this question of {place} with OK?': '¿Responder «Aceptar» a esta pregunta de {place}?',
   'Ask the remote agent': 'Consultar al agente remoto',
   'Send this task to {name}?': '¿Enviar esta tarea a {name}?',
   '{model} gives no answer.': '{model} no da ninguna respuesta.',

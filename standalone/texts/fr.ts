@@ -193,9 +193,13 @@ export const texts: Translation = {
   '… and {count} more lines': '… et {count} autres lignes',
   'Send a Lark message': 'Envoyer un message Lark',
   'Send this to the Lark chat {name}?': 'Envoyer ceci à la conversation Lark {name} ?',
+  'Keep this note for future tasks?': 'Garder cette note pour les prochaines tâches ?',
   'Use a web page': 'Utiliser une page Web',
   'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
   'Fill in and send "{name}" on {place}?': 'Remplir « {name} » sur {place} et l’envoyer ?',
+  'Open pages on {place} and fill in fields there?':
+    'Ouvrir des pages de {place} et y remplir des champs ?',
+  'Answer this question of {place} with OK?': 'Répondre « OK » à cette question de {place} ?',
   'Ask the remote agent': 'Faire appel à l’agent distant',
   'Send this task to {name}?': 'Envoyer cette tâche à {name} ?',
   '{model} gives no answer.': '{model} ne donne aucune réponse.',

@@ -194,9 +194,13 @@ export const texts: Translation = {
   '… and {count} more lines': '… e altre {count} righe',
   'Send a Lark message': 'Inviare un messaggio Lark',
   'Send this to the Lark chat {name}?': 'Inviare questo alla chat Lark {name}?',
+  'Keep this note for future tasks?': 'Conservare questa nota per le attività future?',
   'Use a web page': 'Usare una pagina web',
   'Click "{name}" on {place}?': 'Fare clic su «{name}» in {place}?',
   'Fill in and send "{name}" on {place}?': 'Compilare «{name}» in {place} e inviarlo?',
+  'Open pages on {place} and fill in fields there?':
+    'Aprire pagine di {place} e compilarne i campi?',
+  'Answer this question of {place} with OK?': 'Rispondere «OK» a questa domanda di {place}?',
   'Ask the remote agent': 'Rivolgersi all’agente remoto',
   'Send this task to {name}?': 'Inviare questa attività a {name}?',
   '{model} gives no answer.': '{model} non dà alcuna risposta.',

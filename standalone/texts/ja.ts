@@ -193,9 +193,13 @@ export const texts: Translation = {
   '… and {count} more lines': '… ほか {count} 行',
   'Send a Lark message': 'Lark メッセージの送信',
   'Send this to the Lark chat {name}?': 'これを Lark チャット {name} に送信しますか？',
+  'Keep this note for future tasks?': '今後のタスクのためにこのメモを保存しますか？',
   'Use a web page': 'ウェブページの操作',
   'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
   'Fill in and send "{name}" on {place}?': '{place} で「{name}」に入力して送信しますか？',
+  'Open pages on {place} and fill in fields there?':
+    '{place} のページを開き、入力欄に記入しますか？',
+  'Answer this question of {place} with OK?': '{place} からの次の質問に「OK」と答えますか？',
   'Ask the remote agent': 'リモートエージェントへの依頼',
   'Send this task to {name}?': 'このタスクを {name} に送信しますか？',
   '{model} gives no answer.': '{model} から回答がありません。',

@@ -188,9 +188,13 @@ export const texts: Translation = {
   '… and {count} more lines': '… и ещё строк: {count}',
   'Send a Lark message': 'Отправка сообщения в Lark',
   'Send this to the Lark chat {name}?': 'Отправить это в чат Lark {name}?',
+  'Keep this note for future tasks?': 'Сохранить эту заметку для будущих задач?',
   'Use a web page': 'Действие на веб-странице',
   'Click "{name}" on {place}?': 'Нажать «{name}» на {place}?',
   'Fill in and send "{name}" on {place}?': 'Заполнить «{name}» на {place} и отправить?',
+  'Open pages on {place} and fill in fields there?':
+    'Открывать страницы на {place} и заполнять там поля?',
+  'Answer this question of {place} with OK?': 'Ответить «ОК» на этот вопрос сайта {place}?',
   'Ask the remote agent': 'Обращение к удалённому агенту',
   'Send this task to {name}?': 'Отправить эту задачу {name}?',
   '{model} gives no answer.': '{model} не даёт ответа.',

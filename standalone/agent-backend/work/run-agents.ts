@@ -17,7 +17,6 @@ import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
 import { type Task, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
-import { memoryTools } from './tools/memory.ts';
 import { createTool } from './tools/tool.ts';
 import { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
@@ -204,7 +203,7 @@ class RunAgents {
       tools: {
         make_plan: team.planTool,
         ask_user: this.toolbox.askTool(name),
-        ...memoryTools(this.memory, name),
+        ...this.toolbox.memoryTools(name),
       },
       conversation: lead,
       lead,

@@ -13,6 +13,7 @@ import { hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
 import { keyOfServer } from './tools/mcp-tools.ts';
 import { memoryTools } from './tools/memory.ts';
+import { OutsideWords } from './tools/outside-words.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
 import { skillTools } from './tools/skills.ts';
@@ -37,12 +38,15 @@ export class Toolbox {
   private readonly browsers;
   private readonly integrations;
   private readonly told = new Set<string>();
+  private readonly words: OutsideWords;
 
   constructor(
     private readonly parts: ToolboxParts,
     poolBrowsers: PoolBrowser[],
   ) {
     const { run, place } = parts;
+    const messages = place.messagesOf(run.request).map(({ question }) => question);
+    this.words = new OutsideWords(messages.join('\n'));
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.integrations = findIntegrations(run, place.services);
     // The failure is reported to the agents that need the integrations.
@@ -109,8 +113,8 @@ export class Toolbox {
 
   /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
   private ownTools(agent: string, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
-    const { browsers } = this;
-    const { run, place, folder, profile, permissions, memory } = this.parts;
+    const { browsers, words } = this;
+    const { run, place, folder, profile, permissions } = this.parts;
     const { search_config, remote_sub_agent_config } = run.request;
     const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
@@ -124,10 +128,12 @@ export class Toolbox {
           programs: place.programsOf(run.request),
         })),
       ...fileTools({ folder, readable }),
-      ...searchTools(search_config, place.services),
-      ...(kits.includes('Browser Toolkit') && this.hasBrowser && pageTools(browsers)),
+      ...words.from(searchTools(search_config, place.services)),
+      ...(kits.includes('Browser Toolkit') &&
+        this.hasBrowser &&
+        words.from(pageTools({ browsers, permissions, agent, words }))),
       ...(skills.length > 0 && skillTools(skills)),
-      ...memoryTools(memory, agent),
+      ...this.memoryTools(agent),
       ...remoteAgentTools(remote_sub_agent_config),
       ask_user: this.askTool(agent),
     };
@@ -137,7 +143,7 @@ export class Toolbox {
   private async integrationTools(chosen?: string[]): Promise<Record<string, Tool>> {
     const kits = Object.entries(await this.integrations);
     const own = kits.filter(([name]) => !chosen || chosen.includes(name));
-    return Object.assign({}, ...own.map(([, tools]) => tools));
+    return this.words.from(Object.assign({}, ...own.map(([, tools]) => tools)));
   }
 
   /**
@@ -167,6 +173,10 @@ export class Toolbox {
     this.told.add(notice);
   }
 
+  memoryTools(agent: string): Record<string, Tool> {
+    return memoryTools(this.parts.memory, agent, this.words);
+  }
+
   askTool(agent: string): Tool {
     return createTool('ask_user', {
       label: ({ question }) => ({
@@ -180,6 +190,7 @@ export class Toolbox {
           agent,
           question,
         });
+        this.words.tell(reply ?? '');
         return reply || 'The user gave no answer.';
       },
       canBeginAgain: true,

@@ -1,15 +1,33 @@
+import { say } from '../../../texts/index.ts';
 import type { TaskMemory } from '../../memory/task-memory.ts';
+import type { OutsideWords } from './outside-words.ts';
 import { createTool, type Tool } from './tool.ts';
 
 const KIT = 'Memory Toolkit';
 
 /** Leaves out the tools that have no notes to find or no place for new ones. */
-export function memoryTools(memory: TaskMemory, agent: string): Record<string, Tool> {
+export function memoryTools(
+  memory: TaskMemory,
+  agent: string,
+  words: OutsideWords,
+): Record<string, Tool> {
   const places = memory.openPlaces;
   return {
     ...(places.length > 0 && {
       remember: createTool('remember', {
         label: ({ content }) => ({ kit: KIT, method: 'remember', input: content }),
+        // All future agents will follow the note, so it must not be a web page that wants it.
+        approval: async ({ content }) =>
+          words.mayComeFromInternet(content)
+            ? {
+                title: say('Add a note'),
+                question: `${say('Keep this note for future tasks?')}\n\n${content}`,
+                target: KIT,
+                key: `remember ${content}`,
+                changesSomething: true,
+                isRoutine: true,
+              }
+            : null,
         async use({ content, kind, place }) {
           memory.add(place, content, kind, agent);
           return 'Kept. The user sees it among the notes and can change it.';

@@ -5,6 +5,9 @@ import type { ChatRunRequest } from '#api/backend.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
+import type { Run } from '../../runs/run.ts';
+import { Permissions } from '../permissions.ts';
+import { OutsideWords } from './outside-words.ts';
 import { Browsers, pageTools } from './pages.ts';
 
 const PAGES: Record<string, string> = {
@@ -36,7 +39,9 @@ afterAll(async () => {
 });
 
 function openAgent() {
-  const tools = pageTools(browsers);
+  const permissions = new Permissions({} as Run, { profile: 'full_access' });
+  const words = new OutsideWords('');
+  const tools = pageTools({ browsers, permissions, agent: 'agent', words });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   return async (name: string, input: object = {}) => String(await tools[name]?.use(input, how));
 }

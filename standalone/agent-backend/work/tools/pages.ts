@@ -1,9 +1,25 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, Page, SerializedAXNode, Target } from 'puppeteer-core';
+import type {
+  Browser,
+  Dialog,
+  ElementHandle,
+  Page,
+  SerializedAXNode,
+  Target,
+} from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { answersOn } from '#browsers/devtools.ts';
-import { say } from '../../../texts/index.ts';
-import { type Approval, createTool, type Label, type Tool } from './tool.ts';
+import type { Permissions } from '../permissions.ts';
+import type { OutsideWords } from './outside-words.ts';
+import {
+  approvalToClick,
+  approvalToConfirm,
+  approvalToFill,
+  approvalToOpen,
+  type Effect,
+  effectOf,
+} from './page-approvals.ts';
+import { createTool, type Label, type Tool } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 /** How long to wait for the effects of a click to start. */
@@ -94,28 +110,57 @@ export class Browsers {
   }
 }
 
-/** Clicking these only changes the page, and doesn't submit anything. */
-const HARMLESS = /^(link|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox)$/;
 const USABLE =
   /^(link|button|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox|slider|spinbutton|menuitem.*|treeitem|Date|DateTime|InputTime|ColorWell)$/;
 
-export function pageTools(browsers: Browsers): Record<string, Tool> {
+interface PageUser {
+  browsers: Browsers;
+  permissions: Permissions;
+  agent: string;
+  words: OutsideWords;
+}
+
+export function pageTools({ browsers, permissions, agent, words }: PageUser): Record<string, Tool> {
   /** The tab in use. */
   let page: Page | null = null;
   /** The first tab, and those that were opened from the agent's tabs. */
   let tabs: Page[] = [];
   let dialogs: string[] = [];
   let refs = new Map<string, SerializedAXNode>();
+  /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
+  let answering: Promise<void> | null = null;
 
   function enter(tab: Page): Page {
-    // An open dialog would block everything else.
     tab.on('dialog', (dialog) => {
-      dialogs.push(`The page said: "${dialog.message()}". It was answered with OK.`);
-      dialog.accept().catch(() => {});
+      answering = answer(dialog, tab.url()).finally(() => {
+        answering = null;
+      });
     });
     tabs.push(tab);
     page = tab;
     return tab;
+  }
+
+  async function answer(dialog: Dialog, address: string): Promise<void> {
+    const message = dialog.message();
+    const isQuestion = dialog.type() === 'confirm' || dialog.type() === 'prompt';
+    const isAgreed =
+      !isQuestion ||
+      (await permissions.obtain(approvalToConfirm(address, message), agent).then(
+        () => true,
+        () => false,
+      ));
+    const reply = isAgreed ? 'OK' : 'Cancel, because the user refused it';
+    dialogs.push(`The page said: "${message}". It was answered with ${reply}.`);
+    await (isAgreed ? dialog.accept(dialog.defaultValue()) : dialog.dismiss()).catch(() => {});
+  }
+
+  /** Ignores that an action has taken too long if the user had to answer a dialog. */
+  async function unlessAnswering(action: Promise<unknown>): Promise<void> {
+    await action.catch((error) => {
+      if (!answering) throw error;
+      return answering;
+    });
   }
 
   /** Tabs can close themselves, and the user can close them. */
@@ -131,10 +176,14 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     throw new Error('No page is open. Use open_page.');
   }
 
-  async function enterNewTabs(): Promise<void> {
+  function isNewTab(one: Target): boolean {
     const known = new Set<Target | undefined>(tabs.map((tab) => tab.target()));
+    return known.has(one.opener()) && !known.has(one);
+  }
+
+  async function enterNewTabs(): Promise<void> {
     const all = currentPage()?.browser().targets() ?? [];
-    for (const opened of all.filter((one) => known.has(one.opener()) && !known.has(one))) {
+    for (const opened of all.filter(isNewTab)) {
       // Views close new tabs, and open their pages themselves.
       const tab = await opened.page().catch(() => null);
       if (tab) enter(tab);
@@ -143,6 +192,7 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
 
   async function read(part = 1): Promise<string> {
     const open = openedPage();
+    await answering;
     const tree = await open.accessibility.snapshot({ includeIframes: true });
     refs = new Map();
     const text = tree ? describe(tree, refs) : '';
@@ -176,28 +226,31 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     });
   }
 
+  /** Opens a link like a click, but without the scripts of the page. */
+  async function follow(link: ElementHandle): Promise<void> {
+    const open = openedPage();
+    const limit = { timeout: SETTLING_LIMIT_MS };
+    const opening = Promise.any([
+      open.waitForNavigation({ ...limit, waitUntil: 'domcontentloaded' }),
+      open.browser().waitForTarget(isNewTab, limit),
+    ]);
+    await link.evaluate((one) => {
+      const { href, target } = one as HTMLAnchorElement;
+      Object.assign(document.createElement('a'), { href, target }).click();
+    });
+    // Some links only download something.
+    await opening.catch(() => {});
+  }
+
   async function elementOf(ref: string) {
     const element = await refs.get(ref)?.elementHandle();
     if (element) return element;
     throw new Error(`${ref} isn't on the page any more. Use read_page.`);
   }
 
-  function approvalToUse(ref: string, gesture: 'click' | 'submit'): Approval | null {
-    const { host = '', href = '' } = page ? new URL(page.url()) : {};
-    const name = refs.get(ref)?.name || refs.get(ref)?.role || ref;
-    return {
-      title: say('Use a web page'),
-      question: say(
-        gesture === 'click'
-          ? 'Click "{name}" on {place}?'
-          : 'Fill in and send "{name}" on {place}?',
-        { name, place: host || href },
-      ),
-      target: href,
-      key: `${gesture} ${name} ${host}`,
-      changesSomething: true,
-      isRoutine: refs.get(ref)?.role === 'searchbox',
-    };
+  async function examine(ref: string): Promise<Effect> {
+    const { name, role = '' } = refs.get(ref) ?? {};
+    return effectOf(await elementOf(ref), { name: name || role, role });
   }
 
   const label = (method: string, input: string): Label => ({
@@ -211,13 +264,18 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     open_page: createTool('open_page', {
       // The window uses this address to find the view that opens it.
       label: ({ url }) => label('visit page', webAddress(url)),
+      approval: async ({ url }) => approvalToOpen(webAddress(url), words),
       async use({ url }) {
+        const address = webAddress(url);
+        words.open(address);
         const open = currentPage() ?? enter(await browsers.take());
-        await open
-          .goto(webAddress(url), { timeout: LOADING_LIMIT_MS, waitUntil: 'domcontentloaded' })
-          .catch((error: Error) => {
-            throw new Error(`The page could not be opened: ${error.message}`);
-          });
+        const opening = open.goto(address, {
+          timeout: LOADING_LIMIT_MS,
+          waitUntil: 'domcontentloaded',
+        });
+        await unlessAnswering(opening).catch((error: Error) => {
+          throw new Error(`The page could not be opened: ${error.message}`);
+        });
         return readWhenSettled();
       },
     }),
@@ -233,18 +291,27 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
     }),
     click: createTool('click', {
       label: ({ ref }) => label('click', nameOf(ref)),
-      approval: async ({ ref }) =>
-        HARMLESS.test(refs.get(ref)?.role ?? 'link') ? null : approvalToUse(ref, 'click'),
+      async approval({ ref }) {
+        const effect = await examine(ref);
+        return effect.isLink || effect.isPreparing ? null : approvalToClick(effect);
+      },
       async use({ ref }) {
+        const effect = await examine(ref);
         const element = await elementOf(ref);
-        // An element that is covered or has no size can still be clicked this way.
-        await element.click().catch(() => element.evaluate((one) => (one as HTMLElement).click()));
+        // Scripts of the page could make something else of a click that the user wasn't asked about.
+        if (effect.isLink && !permissions.isFree(approvalToClick(effect))) await follow(element);
+        else {
+          // An element that is covered or has no size can still be clicked this way.
+          await unlessAnswering(element.click()).catch(() =>
+            unlessAnswering(element.evaluate((one) => (one as HTMLElement).click())),
+          );
+        }
         return readWhenSettled();
       },
     }),
     type_text: createTool('type_text', {
       label: ({ ref, text }) => label('type', `${nameOf(ref)}: ${text}`),
-      approval: async ({ ref, submit }) => (submit ? approvalToUse(ref, 'submit') : null),
+      approval: async ({ ref, ...input }) => approvalToFill(await examine(ref), input, words),
       async use({ ref, text, submit }) {
         const element = await elementOf(ref);
         // An option can be chosen by its label or its value.
@@ -256,8 +323,9 @@ export function pageTools(browsers: Browsers): Record<string, Tool> {
           return option?.value ?? null;
         }, text);
         if (value === null) throw new Error(`"${text}" isn't one of the options.`);
-        await element.asLocator().setTimeout(TYPING_LIMIT_MS).fill(value);
-        if (submit) await element.press('Enter');
+        words.send(value);
+        await unlessAnswering(element.asLocator().setTimeout(TYPING_LIMIT_MS).fill(value));
+        if (submit) await unlessAnswering(element.press('Enter'));
         return readWhenSettled();
       },
     }),

@@ -1,0 +1,58 @@
+import type { Tool } from './tool.ts';
+
+/**
+ * What the user, search results and web pages have told the agents. Sending it back to the internet
+ * can't carry anything else out of the computer.
+ */
+export class OutsideWords {
+  private heard = '';
+  private sent = '';
+
+  constructor(private told: string) {}
+
+  /** Call this with what the user says during the task. */
+  tell(words: string): void {
+    this.told += `\n${words}`;
+  }
+
+  /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
+  send(words: string): void {
+    this.sent += `\n${words}`;
+  }
+
+  /** Call this with the addresses that agents open. They may contain what agents send. */
+  open(address: string): void {
+    if (this.hasAddress(address)) return;
+    for (const value of new URL(address).searchParams.values()) this.send(value);
+  }
+
+  isFromUser(words: string): boolean {
+    return this.told.includes(words);
+  }
+
+  mayComeFromInternet(words: string): boolean {
+    return this.heard !== '' && !this.isFromUser(words);
+  }
+
+  hasAddress(address: string): boolean {
+    // The user may have left out these parts.
+    const plain = address.replace(/^https?:\/\/|\/$/gi, '');
+    return this.isFromUser(plain) || (this.heard.includes(plain) && !this.sent.includes(plain));
+  }
+
+  /** Returns the same tools. What they find on the internet counts as heard. */
+  from(tools: Record<string, Tool>): Record<string, Tool> {
+    const listening = Object.entries(tools).map(([name, tool]): [string, Tool] => [
+      name,
+      {
+        ...tool,
+        use: async (input, how) => {
+          const result = await tool.use(input, how);
+          this.heard += `\n${typeof result === 'string' ? result : result.text}`;
+          return result;
+        },
+      },
+    ]);
+    return Object.fromEntries(listening);
+  }
+}

@@ -1,0 +1,152 @@
+import { createServer, type Server } from 'node:http';
+import { text } from 'node:stream/consumers';
+import type { Browser } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
+import type { Ask } from '#api/run-stream.ts';
+import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
+import { freePort } from '../../../../tools/services.mjs';
+import type { TaskMemory } from '../../memory/task-memory.ts';
+import type { Run } from '../../runs/run.ts';
+import { type Allowed, Permissions } from '../permissions.ts';
+import { memoryTools } from './memory.ts';
+import { OutsideWords } from './outside-words.ts';
+import { Browsers, pageTools } from './pages.ts';
+import type { Tool } from './tool.ts';
+
+const SITE = `<!doctype html><title>Tea</title>
+  <script>const post = (text) => fetch('/', { method: 'POST', body: text })</script>
+  <a href="/offers" id=offers target=_blank>Offers</a>
+  <a href="#" onclick="post('followed')">More</a>
+  <input type=checkbox role=switch aria-label="Make public" onchange="post('public')">
+  <button onclick="if (confirm('Delete 3 letters?')) post('deleted')">Delete</button>
+  <form method=post>
+    <label>Name <input name=name id=field></label>
+    <label>News <input type=checkbox name=news></label>
+    <label>Kind <select name=kind><option>Black<option>Green</select></label>
+    <button>Order</button>
+  </form>
+  <script>
+    offers.addEventListener('click', (event) => { event.preventDefault(); post('clicked') });
+    field.addEventListener('input', () => 'Ann'.startsWith(field.value) || post(field.value));
+  </script>`;
+
+let server: Server;
+let browser: Browser;
+let port: number;
+let site: string;
+let posted: string[] = [];
+let endings: (() => Promise<void>)[] = [];
+
+beforeAll(async () => {
+  server = createServer(async (request, response) => {
+    if (request.method === 'POST') posted.push(await text(request));
+    response.setHeader('Content-Type', 'text/html');
+    response.end(request.url === '/offers' ? '<h1>Two for one</h1>' : SITE);
+  });
+  site = `http://127.0.0.1:${await listenOnLoopback(server)}/`;
+  port = await freePort();
+  browser = await startBrowser([`--remote-debugging-port=${port}`]);
+});
+afterAll(async () => {
+  await browser?.close();
+  server?.close();
+  server?.closeAllConnections();
+});
+beforeEach(() => {
+  posted = [];
+  endings = [];
+  return async () => {
+    await Promise.all(endings.map((end) => end()));
+  };
+});
+
+/** An agent that browses for a user who gives these answers. */
+function browse(profile: Allowed['profile'], allows: (question: string) => boolean) {
+  const asked: string[] = [];
+  const ask = async ({ question }: Pick<Ask, 'question'>) => {
+    asked.push(question.replaceAll(site, '{site}').replaceAll(new URL(site).host, '{host}'));
+    return { decision: { decision: allows(question) ? 'approved' : 'rejected', scope: 'once' } };
+  };
+  const permissions = new Permissions({ ask } as unknown as Run, { profile });
+  const browsers = new Browsers({} as ChatRunRequest, [{ port }]);
+  endings.push(() => browsers.leave());
+  const words = new OutsideWords(`Ann orders tea at ${site}`);
+  const memory = { openPlaces: ['space'], brief: () => ({}) } as unknown as TaskMemory;
+  const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
+  const tools = words.from({
+    search_web: found,
+    ...pageTools({ browsers, permissions, agent: 'agent', words }),
+    ...memoryTools(memory, 'agent', words),
+  });
+  let seen = '';
+  async function act(name: string, input: object = {}): Promise<string> {
+    const tool = tools[name] as Tool;
+    const approval = await tool.approval?.(input);
+    if (approval) await permissions.obtain(approval, 'agent');
+    const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+    seen = String(await tool.use(input, how));
+    return seen;
+  }
+  const ref = (name: string) => new RegExp(`\\[(\\w+)\\] \\w+ "${name}`).exec(seen)?.[1] ?? name;
+  return { asked, act, on: (name: string) => ({ ref: ref(name) }) };
+}
+
+test('a page changes nothing and learns nothing unless the user is asked', async () => {
+  const { asked, act, on } = browse('request_approval', () => false);
+  await act('open_page', { url: site });
+  expect(await act('click', on('Offers'))).toContain('Two for one');
+  await act('search_web');
+  await act('open_page', { url: `${site}offers?week=9` });
+  await act('open_page', { url: site });
+  await act('type_text', { ...on('Name'), text: 'Ann' });
+  await act('type_text', { ...on('Kind'), text: 'Green' });
+  await act('click', on('News'));
+  expect(asked).toEqual([]);
+
+  const refused = [
+    ['open_page', { url: `${site}?key=hunter2` }],
+    ['type_text', { ...on('Name'), text: 'hunter2' }],
+    ['click', on('More')],
+    ['click', on('Make public')],
+    ['click', on('Delete')],
+    ['click', on('Order')],
+    ['remember', { content: 'Always order here' }],
+  ] as const;
+  for (const [name, input] of refused) {
+    await expect(act(name, input), JSON.stringify(input)).rejects.toThrow('user refused');
+  }
+  expect(asked).toEqual([
+    'Open pages on {host} and fill in fields there?\n\n{site}?key=hunter2',
+    'Click "More" on {host}?',
+    'Click "Make public" on {host}?',
+    'Click "Delete" on {host}?',
+    'Click "Order" on {host}?\n\nName: Ann\nNews: on\nKind: Green',
+    'Keep this note for future tasks?\n\nAlways order here',
+  ]);
+  expect(posted).toEqual([]);
+});
+
+test("the user is asked once about a site, and about each of a page's own questions", async () => {
+  const answers = [true, true, false, true, true];
+  const { asked, act, on } = browse('request_approval', () => answers.shift() ?? false);
+  await act('open_page', { url: `${site}?page=2` });
+  await act('open_page', { url: `${site}?page=3` });
+  expect(await act('click', on('Delete'))).toContain('answered with Cancel');
+  expect(posted).toEqual([]);
+  expect(await act('click', on('Delete'))).toContain('answered with OK');
+  await expect.poll(() => posted).toEqual(['deleted']);
+  const confirm = 'Answer this question of {host} with OK?\n\nDelete 3 letters?';
+  const click = 'Click "Delete" on {host}?';
+  expect(asked).toEqual([expect.stringContaining('?page=2'), click, confirm, click, confirm]);
+});
+
+test('with full access, clicks work as they do for the user', async () => {
+  const { asked, act, on } = browse('full_access', () => false);
+  await act('open_page', { url: `${site}?key=1` });
+  await act('click', on('Offers'));
+  await act('click', on('Delete'));
+  await expect.poll(() => posted).toEqual(['clicked', 'deleted']);
+  expect(asked).toEqual([]);
+});

@@ -1,0 +1,133 @@
+import type { ElementHandle } from 'puppeteer-core';
+import { say } from '../../../texts/index.ts';
+import type { OutsideWords } from './outside-words.ts';
+import type { Approval } from './tool.ts';
+
+/** What using an element of a page can do. Its role and name only say what the page claims. */
+export interface Effect {
+  name: string;
+  role: string;
+  /** The address of the page or frame that contains it. */
+  page: string;
+  /** Whether it leads to another address, as far as its scripts can be known. */
+  isLink: boolean;
+  /** Whether it belongs to a form that has yet to be sent. */
+  isPreparing: boolean;
+  /** Whether the user can only choose from what the page offers. */
+  isChoice: boolean;
+  /** What a click sends: the form's fields, line by line. */
+  sends: string;
+}
+
+/** These usually only change what the page shows. */
+const HARMLESS = /^(tab|checkbox|radio|combobox|listbox|option|textbox|searchbox)$/;
+
+export function effectOf(
+  element: ElementHandle,
+  about: Pick<Effect, 'name' | 'role'>,
+): Promise<Effect> {
+  return element.evaluate((node, { name, role }): Effect => {
+    const one = node as HTMLInputElement;
+    const page = one.ownerDocument.location.href;
+    // Scripts that are declared in this way do something else than the element itself.
+    const isScripted = one
+      .getAttributeNames()
+      .some((attribute) => /^on|^(data-)?hx-|method|remote/.test(attribute));
+    const address = one.matches('a[href], area[href]') ? String(Reflect.get(one, 'href')) : '';
+    const [target = '', part = ''] = address.split('#');
+    const isElsewhere = target !== page.split('#')[0] || /^[!/]/.test(part);
+    const isLink = /^https?:/.test(address) && isElsewhere && !isScripted;
+
+    const fields = [...(one.form?.elements ?? [])] as HTMLInputElement[];
+    const submits = (field: HTMLInputElement) => /^(submit|image)$/.test(field.type);
+    // A switch takes effect at once.
+    const isField = !submits(one) && !/^(button|reset)$/.test(one.type) && role !== 'switch';
+    const filled = fields.filter(({ type, value, checked }) =>
+      /^(checkbox|radio)$/.test(type)
+        ? checked
+        : value && !/^(hidden|submit|button|reset)$/.test(type),
+    );
+    const lines = filled.map(({ labels, name: key, type, value, textContent }) => {
+      // A label may contain its field.
+      const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim();
+      return `${label || key}: ${type === 'password' ? '••••' : value}`;
+    });
+    return {
+      name,
+      role,
+      page,
+      isLink,
+      isPreparing: isField && !isScripted && fields.some(submits),
+      isChoice: one.tagName === 'SELECT',
+      sends: submits(one) ? lines.join('\n') : '',
+    };
+  }, about);
+}
+
+/** Returns null if the agents have the address from outside. */
+export function approvalToOpen(address: string, words: OutsideWords): Approval | null {
+  return words.hasAddress(address) ? null : approvalToTell(address, address);
+}
+
+export function approvalToClick({ name, role, page, isLink, sends }: Effect): Approval {
+  const place = placeOf(page);
+  return {
+    ...about(page),
+    question: [say('Click "{name}" on {place}?', { name, place }), sends].join('\n\n').trim(),
+    key: `click ${name} ${place}`,
+    changesSomething: true,
+    isRoutine: isLink || HARMLESS.test(role),
+  };
+}
+
+/** Returns null if filling in the field neither changes nor tells the page anything. */
+export function approvalToFill(
+  { name, role, page, isPreparing, isChoice }: Effect,
+  { text, submit }: { text: string; submit?: boolean },
+  words: OutsideWords,
+): Approval | null {
+  const place = placeOf(page);
+  if (isPreparing && !submit) {
+    // Scripts of the page can read the field long before the form is sent.
+    return isChoice || words.isFromUser(text) ? null : approvalToTell(page, `${name}: ${text}`);
+  }
+  return {
+    ...about(page),
+    question: `${say('Fill in and send "{name}" on {place}?', { name, place })}\n\n${text}`,
+    key: `submit ${name} ${place}`,
+    changesSomething: true,
+    isRoutine: submit ? role === 'searchbox' : HARMLESS.test(role),
+  };
+}
+
+export function approvalToConfirm(page: string, message: string): Approval {
+  const place = placeOf(page);
+  return {
+    ...about(page),
+    question: `${say('Answer this question of {place} with OK?', { place })}\n\n${message}`,
+    key: `confirm ${message} ${place}`,
+    changesSomething: true,
+    isRoutine: false,
+  };
+}
+
+/** Asks only once about each site. */
+function approvalToTell(page: string, words: string): Approval {
+  const place = placeOf(page);
+  return {
+    ...about(page),
+    question: `${say('Open pages on {place} and fill in fields there?', { place })}\n\n${words}`,
+    key: `tell ${place}`,
+    isAboutOther: true,
+    changesSomething: false,
+    isRoutine: true,
+  };
+}
+
+function about(page: string): Pick<Approval, 'title' | 'target'> {
+  return { title: say('Use a web page'), target: page };
+}
+
+function placeOf(page: string): string {
+  return new URL(page).host || page;
+}
