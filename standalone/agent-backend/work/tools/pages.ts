@@ -218,6 +218,11 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
     await sleep(REACTION_MS);
     await enterNewTabs();
     const open = openedPage();
+    // A new tab is empty until its page arrives.
+    const hasArrived = () => document.readyState === 'complete' && location.href !== 'about:blank';
+    await open
+      .waitForFunction(hasArrived, { timeout: SETTLING_LIMIT_MS, polling: 100 })
+      .catch(() => {});
     await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
     // The page can't be read while it is navigating.
     return read().catch(async () => {
