@@ -137,15 +137,12 @@ class Session {
   }
 
   shown() {
-    const { view, chat, control } = this.store.getSnapshot();
+    const { view, chat } = this.store.getSnapshot();
     return {
       runs: [...view.runs.values()]
         .map(({ runId, status, lastSequence }) => [runId, status, lastSequence].join())
         .sort(),
       files: [...view.artifactsByRun].sort(),
-      questions: [...control.interactionById.values()]
-        .map(({ interactionId, status, prompt }) => [interactionId, status, prompt].join())
-        .sort(),
       nodes: chat.nodes.map(withoutItsEvent).sort(),
     };
   }

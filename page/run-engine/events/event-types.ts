@@ -64,7 +64,7 @@ export const RUN_EVENT_STATUS_MAP: ReadonlyMap<string, RunStatus> = new Map([
   ['approval.canceled', 'interrupted'],
 ]);
 
-export type InteractionStatus = 'requested' | 'resolved' | 'expired' | 'cancelled';
+type InteractionStatus = 'requested' | 'resolved' | 'expired' | 'cancelled';
 
 /** What becomes of a question or request for approval with each of these events. */
 export const INTERACTION_STATUS_MAP: ReadonlyMap<string, InteractionStatus> = new Map([

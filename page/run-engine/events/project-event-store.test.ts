@@ -104,11 +104,12 @@ test('a reset interrupts whoever loads the history', async () => {
   expect(store.getSnapshot()).toMatchObject({ hasHydratedSnapshot: false, chat: { nodes: [] } });
 });
 
-test('more open questions than anybody can answer overrun it, too', () => {
-  const ask = { event_type: 'interaction.requested' };
-  enqueueAll(events(129, ask));
-  settle();
-  expect(store.getSnapshot().view.resyncReason).toBe('frontend_pending_control_count_overflow');
+test('questions that nobody has answered never keep the history away', async () => {
+  const asked = events(200, { event_type: 'interaction.requested' });
+  const token = store.beginSnapshotReplacement();
+  if (!token) throw new Error('Busy');
+  expect(await store.commitSnapshotReplacement(token, snapshotOf(asked))).toBe(true);
+  expect(store.getSnapshot().chat.nodes).toHaveLength(200);
 });
 
 test('a long run keeps its newest part', () => {

@@ -1,6 +1,5 @@
 import { inSlices, MAX_SLICE_MS, scheduleNextTask } from '#page/foundation/next-task.ts';
 import { adoptSnapshot } from './adopt-snapshot.ts';
-import { interactionRecordBytes } from './interactions/projection.ts';
 import { eventBytes, ProjectProjections, type ProjectRecords } from './project-projections.ts';
 import { type CanonicalRunEvent, toCanonicalEvent } from './run-event.ts';
 import { forgetJournals } from './run-journals.ts';
@@ -29,8 +28,6 @@ export const MAX_EVENT_BYTES = 256 * KIBIBYTE;
 const MAX_QUEUE_EVENTS = 1000;
 const MAX_QUEUE_BYTES = 8 * KIBIBYTE * KIBIBYTE;
 const MAX_BATCH_EVENTS = 100;
-const MAX_OPEN_INTERACTIONS = 128;
-const MAX_OPEN_INTERACTION_BYTES = 2 * KIBIBYTE * KIBIBYTE;
 
 /**
  * Everything that the screens show about a project's runs. Events are queued and applied a few at a
@@ -112,14 +109,7 @@ export class ProjectEventStore {
     }
     if (count === 0) return;
 
-    const records = this.projections.publish();
-    const problem = openInteractionProblem(records, this.snapshot);
-    if (problem) {
-      this.overflow(problem);
-      return;
-    }
-    const { hasHydratedSnapshot } = this.snapshot;
-    this.publish({ ...records, hasHydratedSnapshot, overflowed: false });
+    this.publish({ ...this.snapshot, ...this.projections.publish() });
     this.flushSoon();
   }
 
@@ -143,7 +133,8 @@ export class ProjectEventStore {
       }
       const projections = await this.projectSnapshot(snapshot);
       const isWanted = this.replacement?.token === token && !this.replacement.isInvalid;
-      return isWanted && this.replace(projections);
+      if (isWanted) this.replace(projections);
+      return isWanted;
     } finally {
       this.cancelSnapshotReplacement(token);
     }
@@ -182,18 +173,13 @@ export class ProjectEventStore {
     return projections;
   }
 
-  private replace(projections: ProjectProjections): boolean {
-    const records = projections.publish();
-    const problem = openInteractionProblem(records);
-    if (problem) return this.overflow(problem);
-
+  private replace(projections: ProjectProjections): void {
     this.projections = projections;
     for (const { event } of this.queue.values()) {
       if (projections.runs.hasSeen(event.eventId) || projections.runs.covers(event))
         this.drop(event.eventId);
     }
-    this.publish({ ...records, hasHydratedSnapshot: true, overflowed: false });
-    return true;
+    this.publish({ ...projections.publish(), hasHydratedSnapshot: true, overflowed: false });
   }
 
   private isKnown(event: CanonicalRunEvent): boolean {
@@ -232,8 +218,6 @@ export class ProjectEventStore {
     this.stopFlush();
     this.queue.clear();
     this.queuedBytes = 0;
-    // Unpublished changes are dropped with the queue.
-    this.projections = new ProjectProjections(this.projectId);
     const { view } = this.snapshot;
     this.publish({
       ...this.snapshot,
@@ -252,24 +236,6 @@ export class ProjectEventStore {
     this.snapshot = next;
     for (const listener of [...this.listeners]) listener();
   }
-}
-
-/**
- * Open interactions can't be dropped, because the user has yet to answer them, but they need a limit
- * too.
- */
-function openInteractionProblem({ control }: ProjectRecords, last?: ProjectRecords): string | null {
-  if (control === last?.control) return null;
-  let count = 0;
-  let bytes = 0;
-  for (const record of control.interactionById.values()) {
-    if (record.status !== 'requested') continue;
-    count += 1;
-    bytes += interactionRecordBytes(record);
-    if (count > MAX_OPEN_INTERACTIONS) return 'frontend_pending_control_count_overflow';
-    if (bytes > MAX_OPEN_INTERACTION_BYTES) return 'frontend_pending_control_bytes_overflow';
-  }
-  return null;
 }
 
 const stores = new Map<string, ProjectEventStore>();

@@ -1,5 +1,4 @@
 import { jsonBytes } from '../json-value.ts';
-import { InteractionDraft, type InteractionProjection } from './interactions/projection.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
 import { createRunView, type RunView, type RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
@@ -9,25 +8,21 @@ import { TimelineDraft, type TimelineProjection } from './timeline/projection.ts
 export interface ProjectRecords {
   readonly view: RunView;
   readonly chat: TimelineProjection;
-  readonly control: InteractionProjection;
 }
 
 const MEBIBYTE = 1024 * 1024;
 
 const MAX_SEEN_EVENTS = 5000;
 const TIMELINE_LIMITS = { nodes: { count: 2000, bytes: 8 * MEBIBYTE }, unknown: 200 };
-const MAX_RESOLVED_INTERACTIONS = 200;
 
 /** Applies each event of a project to all of its projections. */
 export class ProjectProjections {
   readonly runs: RunViewDraft;
   private readonly timeline: TimelineDraft;
-  private readonly interactions: InteractionDraft;
 
   constructor(projectId: string, mode: RunViewMode = 'live') {
     this.runs = new RunViewDraft(createRunView(projectId, mode), MAX_SEEN_EVENTS);
     this.timeline = new TimelineDraft(projectId, TIMELINE_LIMITS);
-    this.interactions = new InteractionDraft(projectId, MAX_RESOLVED_INTERACTIONS);
   }
 
   /**
@@ -37,16 +32,11 @@ export class ProjectProjections {
   apply(event: CanonicalRunEvent, bytes = eventBytes(event)): boolean {
     if (this.runs.apply(event) !== 'applied') return false;
     this.timeline.apply(event, bytes);
-    this.interactions.apply(event);
     return true;
   }
 
   publish(): ProjectRecords {
-    return {
-      view: this.runs.publish(),
-      chat: this.timeline.publish(),
-      control: this.interactions.publish(),
-    };
+    return { view: this.runs.publish(), chat: this.timeline.publish() };
   }
 }
 

@@ -1,6 +1,5 @@
 import { isRecord } from '#api/json.ts';
 import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
-import { placesOf } from '../interactions/details.ts';
 import type { InteractionNode, InteractionNodeStatus, NodeBase } from './node.ts';
 import { read, readIn } from './text.ts';
 
@@ -34,7 +33,7 @@ export function buildInteraction(
 
 export function interactionIdOf(data: JsonRecord): string | undefined {
   const keys = ['interaction_id', 'interactionId', 'approval_id', 'approvalId'];
-  return readIn(placesOf(data), ...keys);
+  return readIn([data, asRecord(data.request), asRecord(data.prompt)], ...keys);
 }
 
 function promptOf(value: unknown): string {
