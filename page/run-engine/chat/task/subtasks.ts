@@ -56,13 +56,19 @@ export function changeById<Item extends { id: string }>(
   );
 }
 
+/** Returns the same list if that changes nothing. */
 export function changeAt<Item extends object>(
   items: Item[],
   index: number,
   change: (item: Item) => Partial<Item>,
 ): Item[] {
   const item = items[index];
-  return item ? items.with(index, { ...item, ...change(item) }) : items;
+  if (!item) return items;
+  const changed = { ...item, ...change(item) };
+  const isSame = (Object.keys(changed) as (keyof Item)[]).every(
+    (key) => changed[key] === item[key],
+  );
+  return isSame ? items : items.with(index, changed);
 }
 
 /** Gives the subtasks that a run left open their final status. */

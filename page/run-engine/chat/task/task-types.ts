@@ -8,7 +8,6 @@ import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
 type ChatTaskStatus = 'running' | 'finished' | 'pending' | 'pause';
 export type SubtaskStatus =
   'completed' | 'failed' | 'skipped' | 'waiting' | 'running' | 'blocked' | '';
-export type AgentStatus = 'running' | 'completed';
 
 /** The run's status in its journal, or "stopped" if the user ended it. */
 export type DurableRunStatus =
@@ -65,7 +64,7 @@ export interface ToolkitEntry {
   toolkitName: string;
   toolkitMethods: string;
   message: string;
-  toolkitStatus: AgentStatus;
+  toolkitStatus: 'running' | 'completed';
 }
 
 export interface TaskFileEntry {
@@ -93,7 +92,8 @@ export interface Subtask {
   id: string;
   content: string;
   status?: SubtaskStatus;
-  agent?: TaskAgent;
+  agent?: Pick<TaskAgent, 'agent_id' | 'type'>;
+  /** On an agent's own copy: the tools that it used. */
   toolkits?: ToolkitEntry[];
   terminal?: string[];
   fileList?: TaskFileEntry[];
@@ -107,7 +107,6 @@ export interface Subtask {
 export interface AgentLogEntry {
   step: StepName;
   data: Record<string, unknown>;
-  status?: AgentStatus;
   /** Its position in the run, to put the work of several agents in order. */
   timelineSequence?: number;
 }
@@ -125,7 +124,6 @@ export interface TaskAgent extends OwnWorker {
   log: AgentLogEntry[];
   img?: string[];
   activeWebviewIds?: AgentWebview[];
-  status?: AgentStatus;
 }
 
 export interface BrowserSnapshot {

@@ -106,11 +106,9 @@ test('of two calls at once, each gets its own output', () => {
     transcript.takeLive(step, { ...call, tool_call_id, message }, 1000);
   for (const id of ['1', '2', '3']) tell('activate_toolkit', id, `cat ${id}`);
   tell('deactivate_toolkit', '2', 'Sencha');
-  const { taskAssigning, taskRunning } = transcript.task;
-  for (const subtask of [taskAssigning[0]?.tasks[0], taskRunning[0]]) {
-    const messages = subtask?.toolkits?.map(({ message }) => message);
-    expect(messages).toEqual(['cat 1', 'cat 2\nSencha', 'cat 3']);
-  }
+  const [subtask] = transcript.task.taskAssigning[0]?.tasks ?? [];
+  const messages = subtask?.toolkits?.map(({ message }) => message);
+  expect(messages).toEqual(['cat 1', 'cat 2\nSencha', 'cat 3']);
 });
 
 test('an option that was chosen on another device is shown as the answer', () => {

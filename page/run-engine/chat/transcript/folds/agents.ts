@@ -1,13 +1,6 @@
 import { changeAt, changeById } from '../../task/subtasks.ts';
-import type {
-  AgentLogEntry,
-  AgentStatus,
-  AgentWebview,
-  Subtask,
-  SubtaskStatus,
-  TaskAgent,
-} from '../../task/task-types.ts';
-import type { Folds, RunStep } from '../run-step.ts';
+import type { AgentWebview, Subtask, SubtaskStatus, TaskAgent } from '../../task/task-types.ts';
+import type { Folds } from '../run-step.ts';
 import { agentDisplayName } from './agent-names.ts';
 import { saidBy } from './messages.ts';
 import { beginWork } from './plan.ts';
@@ -85,36 +78,20 @@ export const agentFolds: Folds<
     const begun = beginWork(given, step.at);
     const { taskAssigning, taskRunning } = { ...given, ...begun };
     const id = process_task_id ?? '';
-    const entry: AgentLogEntry = { ...logEntry(normalizeToolkitStep(step)), status: 'running' };
     return {
       ...counted,
       ...begun,
       taskAssigning: changeAgent(taskAssigning, agent_id, ({ log, tasks }) => ({
-        status: 'running',
-        log: [...log, entry],
+        log: [...log, logEntry(normalizeToolkitStep(step))],
         tasks: changeById(tasks, id, () => ({ status: 'running' })),
       })),
-      taskRunning: changeById(taskRunning, id, ({ status, agent }) =>
-        status ? { status: 'running', agent: withStatus(agent, 'running') } : {},
-      ),
+      taskRunning: changeById(taskRunning, id, ({ status }) => ({ status: status && 'running' })),
     };
   },
 
-  deactivate_agent(task, { tokens, agent_id, process_task_id }, step) {
-    const counted = { tokens: task.tokens + (tokens ?? 0) };
-    if (!task.taskAssigning.some((one) => one.agent_id === agent_id)) return counted;
-    return {
-      ...counted,
-      taskAssigning: changeAgent(task.taskAssigning, agent_id, (agent) => ({
-        log: closeTurn(agent, step),
-      })),
-      taskRunning: changeById(task.taskRunning, process_task_id ?? '', ({ agent }) => ({
-        agent: withStatus(agent, 'completed'),
-      })),
-    };
-  },
+  deactivate_agent: (task, { tokens = 0 }) => ({ tokens: task.tokens + tokens }),
 
-  request_usage: (task, { tokens }) => (tokens ? { tokens: task.tokens + tokens } : {}),
+  request_usage: (task, { tokens = 0 }) => ({ tokens: task.tokens + tokens }),
 
   task_state(task, { state, task_id, result, failure_count }, step) {
     const id = task_id ?? '';
@@ -178,18 +155,4 @@ function handOver(agent: TaskAgent, id: string, to: string): TaskAgent {
   const isHeld = agent.tasks.some((subtask) => subtask.id === id && !subtask.reAssignTo);
   if (!isHeld || agent.name === to) return agent;
   return { ...agent, tasks: changeById(agent.tasks, id, () => ({ reAssignTo: to })) };
-}
-
-function withStatus(agent: TaskAgent | undefined, status: AgentStatus): TaskAgent | undefined {
-  return agent && { ...agent, status };
-}
-
-function closeTurn({ log }: TaskAgent, { data }: RunStep): TaskAgent['log'] {
-  const ended = data as Record<string, unknown>;
-  const last = log.findLastIndex(
-    (entry) =>
-      entry.data.method_name === ended.method_name &&
-      entry.data.toolkit_name === ended.toolkit_name,
-  );
-  return changeAt(log, last, () => ({ status: 'completed' }));
 }

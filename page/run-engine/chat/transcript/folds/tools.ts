@@ -8,13 +8,7 @@ import {
   holdsSubtask,
   resolveEventSubtaskId,
 } from '../../task/subtasks.ts';
-import type {
-  AgentLogEntry,
-  ChatTask,
-  Subtask,
-  TaskAgent,
-  ToolkitEntry,
-} from '../../task/task-types.ts';
+import type { AgentLogEntry, ChatTask, TaskAgent, ToolkitEntry } from '../../task/task-types.ts';
 import type { Folds, Given, RunStep } from '../run-step.ts';
 import { isSingleAgentName, lastPart } from './agent-names.ts';
 import { toDisplayText } from './step-text.ts';
@@ -28,54 +22,45 @@ export const toolFolds: Folds<
   activate_toolkit(task, _data, given) {
     const { step, subtaskId, call, agents, index } = readCall(task, given);
     const { toolkitName: toolkit, toolkitMethods: method, message } = call;
-    const start = ({ toolkits = [] }: Subtask): Partial<Subtask> => ({
-      status: 'running',
-      toolkits: [...toolkits, call],
-    });
     const isListed = task.taskRunning.some(({ id }) => id === subtaskId);
     const isCounted = isListed && toolkit && method;
     const url = visitedUrl(toolkit, method, message);
     return {
       taskAssigning: changeAt(agents, index, ({ log, tasks }) => ({
         log: [...log, logEntry(step)],
-        ...(isCounted && { tasks: changeById(tasks, subtaskId, start) }),
+        ...(isCounted && {
+          tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
+            status: 'running',
+            toolkits: [...toolkits, call],
+          })),
+        }),
       })),
-      ...(isCounted && { taskRunning: changeById(task.taskRunning, subtaskId, start) }),
+      ...(isCounted && {
+        taskRunning: changeById(task.taskRunning, subtaskId, () => ({ status: 'running' })),
+      }),
       ...(url && { webViewUrls: [...task.webViewUrls, { url, processTaskId: subtaskId }] }),
     };
   },
 
   deactivate_toolkit(task, _data, given) {
     const { step, subtaskId, call, agents, index } = readCall(task, given);
-    const { toolkitName: toolkit, toolkitMethods: method, message } = call;
     const hasId = step.data.tool_call_id !== undefined;
-    const isSameCall = (one: ToolkitEntry) =>
+    const isSameCall = ({ toolkitId, toolkitName, toolkitMethods, toolkitStatus }: ToolkitEntry) =>
       // First, because most calls of a long run have ended.
-      one.toolkitStatus === 'running' &&
+      toolkitStatus === 'running' &&
       (hasId
-        ? one.toolkitId === call.toolkitId
-        : one.toolkitName === toolkit && one.toolkitMethods === method);
-    const complete = (one: ToolkitEntry): Partial<ToolkitEntry> => ({
-      message: `${one.message}\n${message}`.trim(),
-      toolkitStatus: 'completed',
-    });
+        ? toolkitId === call.toolkitId
+        : toolkitName === call.toolkitName && toolkitMethods === call.toolkitMethods);
     return {
       taskAssigning: changeAt(agents, index, ({ log, tasks }) => ({
         log: [...log, logEntry(step)],
         tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
-          toolkits: changeAt(toolkits, toolkits.findIndex(isSameCall), complete),
+          toolkits: changeAt(toolkits, toolkits.findIndex(isSameCall), ({ message }) => ({
+            message: `${message}\n${call.message}`.trim(),
+            toolkitStatus: 'completed',
+          })),
         })),
       })),
-      ...(toolkit &&
-        method &&
-        message && {
-          taskRunning: changeById(task.taskRunning, subtaskId, ({ toolkits = [] }) => {
-            const last = toolkits.findLastIndex(isSameCall);
-            return {
-              toolkits: last < 0 ? [...toolkits, call] : changeAt(toolkits, last, complete),
-            };
-          }),
-        }),
     };
   },
 
@@ -138,8 +123,7 @@ function findCaller(
   }
   const single = agents.findIndex(({ type }) => type === 'single_agent');
   if (single >= 0) return { agents, index: single };
-  const added: TaskAgent = { ...newSingleAgent(agent_id), status: 'running' };
-  return { agents: [...agents, added], index: agents.length };
+  return { agents: [...agents, newSingleAgent(agent_id)], index: agents.length };
 }
 
 /** The page that a browser tool was sent to. */
