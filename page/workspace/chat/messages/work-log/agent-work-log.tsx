@@ -1,4 +1,4 @@
-import { memo, useCallback, useMemo, useState } from 'react';
+import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
@@ -24,7 +24,8 @@ interface Props {
 
 /** What the agents of a task are doing or have done. */
 export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId }: Props) {
-  const latest = useThrottledTask(chatStore, taskId);
+  // A long log makes way for the user's typing.
+  const latest = useDeferredValue(useThrottledTask(chatStore, taskId));
   const signature = useMemo(() => workLogSignature(latest), [latest]);
   // Streamed words change the task many times a second, but rarely the log.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the signature tells when the task looks different.
@@ -33,7 +34,7 @@ export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId }: Pr
   return <WorkLog {...{ taskId, task }} />;
 });
 
-function WorkLog({ taskId, task }: { taskId: string; task: ChatTask }) {
+const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: ChatTask }) {
   const isRunning = task.status === 'running';
   const { i18n } = useTranslation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: it keeps texts in the language it began with.
@@ -88,7 +89,7 @@ function WorkLog({ taskId, task }: { taskId: string; task: ChatTask }) {
       })}
     </WorkLogFrame>
   );
-}
+});
 
 /** A component of its own, so that each second only re-renders the text. */
 function TaskClock({ task }: { task: ChatTask }) {

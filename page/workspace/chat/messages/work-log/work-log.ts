@@ -40,17 +40,19 @@ export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
 
 /** Merges consecutive calls of the same tool into one item. */
 export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | RepeatedToolItem)[] {
-  const runs: { key?: string; items: WorkLogItem[] }[] = [];
+  const runs: WorkLogItem[][] = [];
+  let lastKey: string | undefined;
   for (const item of items) {
     const key = item.kind === 'tool' && !item.humanInput ? item.foldKey : undefined;
-    const last = runs.at(-1);
-    if (key && last?.key === key) last.items.push(item);
-    else runs.push({ key, items: [item] });
+    if (key && key === lastKey) runs.at(-1)?.push(item);
+    else runs.push([item]);
+    lastKey = key;
   }
-  return runs.flatMap(({ items: run }): (WorkLogItem | RepeatedToolItem)[] => {
+  return runs.flatMap((run): (WorkLogItem | RepeatedToolItem)[] => {
+    if (run.length === 1) return run;
     const calls = run.filter((item) => item.kind === 'tool');
     const [first] = calls;
-    if (!first || calls.length < 2) return run;
+    if (!first) return run;
     const { rowTitle, toolkitName, method } = first;
     const status = calls.some((call) => call.status === 'running') ? 'running' : 'done';
     const id = `repeated-tool:${first.id}`;
