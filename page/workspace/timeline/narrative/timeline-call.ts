@@ -1,40 +1,14 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type {
-  ActivityNode,
-  InteractionNode,
-  NoticeNode,
-} from '#page/run-engine/events/timeline/node.ts';
-import { type ActionKind, classifyActionKind } from '../runs/action-kind.ts';
+import type { ActivityNode, InteractionNode } from '#page/run-engine/events/timeline/node.ts';
+import { classifyActionKind } from '../runs/action-kind.ts';
 import { invocationTitle, type ToolInvocation } from '../runs/tool-invocation.ts';
 import type { TraceRow } from '../runs/trace-rows.ts';
 
 /** Something that an agent did, or that it asked the user. */
-export interface TimelineCall {
-  id: string;
+export interface TimelineCall extends Omit<ToolInvocation, 'runId' | 'nodes'> {
   executor: 'toolkit' | 'human';
-  title: string;
-  actionKind: ActionKind;
-  status: ActivityNode['status'];
-  input?: string;
-  output?: string;
-  detail?: string;
-  notice?: NoticeNode;
-  durationMs?: number;
-  agentId?: string;
-  agentName?: string;
-  taskId?: string;
-  stepId?: string;
-  toolCallId?: string;
-  methodName?: string;
   /** What the user was asked for. */
   interactionFamily?: InteractionIntent;
-  subagentInvocation?: true;
-  subagentType?: string;
-  subagentName?: string;
-  subagentAgentId?: string;
-  subagentTaskId?: string;
-  agentProvider?: string;
-  agentModel?: string;
 }
 
 /** Returns undefined for rows that are no calls. */
@@ -60,22 +34,12 @@ function toolInvocationToCall(invocation: ToolInvocation): TimelineCall {
 }
 
 function activityToCall(id: string, node: ActivityNode): TimelineCall {
-  const { status, input, output, detail, durationMs, agentId, agentName, taskId, stepId } = node;
   return {
+    ...node,
     id,
-    status,
-    input,
-    detail,
-    durationMs,
-    agentId,
-    agentName,
-    taskId,
-    stepId,
     executor: 'toolkit',
-    title: node.title,
     actionKind: classifyActionKind([node]),
-    output: output || detail,
-    toolCallId: node.toolCallId,
+    output: node.output || node.detail,
     methodName: node.methodName || node.toolName,
   };
 }

@@ -1,3 +1,4 @@
+import { ToolCalls } from '#page/run-engine/chat/tool-calls.ts';
 import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
 import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
 import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
@@ -7,27 +8,22 @@ import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './nod
 /** Joins the begin and end of each agent's turn. An agent's turns end in the order in which they began. */
 export function mergeAgentActivities(nodes: RunNodes): RunNodes {
   const changes: NodeChanges = new Map();
-  const open = new Map<string, ActivityNode[]>();
+  const turns = new ToolCalls<ActivityNode>('oldest');
   for (const node of nodes) {
     if (node.kind !== 'activity' || node.activityType !== 'agent') continue;
-    const key = turnKey(node);
-    if (!key) continue;
-    const turns = open.get(key) ?? [];
-    open.set(key, turns);
-    if (isInFlight(node)) {
-      turns.push(node);
-      continue;
-    }
-    const begun = isSettled(node) ? turns.shift() : undefined;
-    if (!begun) continue;
-    const { status, phase } = node;
+    const kind = turnKey(node);
+    const isBegin = isInFlight(node);
+    if (!kind || !(isBegin || isSettled(node))) continue;
+    const [begun, ended] = turns.add(node, { kind, isBegin });
+    if (!ended) continue;
+    const { status, phase } = ended;
     changes.set(begun, {
       ...begun,
       status,
       phase,
-      ...pickFilled(node, 'detail', 'output', 'durationMs'),
+      ...pickFilled(ended, 'detail', 'output', 'durationMs'),
     });
-    changes.set(node, null);
+    changes.set(ended, null);
   }
   return applyChanges(nodes, changes);
 }

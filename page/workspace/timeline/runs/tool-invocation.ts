@@ -8,34 +8,19 @@ import { type ActionKind, classifyActionKind } from './action-kind.ts';
 import { isSettled } from './merge-activities.ts';
 import type { RunNodes } from './node-changes.ts';
 
+/** Whichever event of a call tells these first is right. */
+const TOLD_ONCE = [
+  ...(['agentId', 'agentName', 'taskId', 'stepId', 'toolkitName', 'methodName'] as const),
+  ...(['toolName', 'subagentInvocation', 'subagentType', 'subagentName'] as const),
+  ...(['subagentAgentId', 'subagentTaskId', 'agentProvider', 'agentModel'] as const),
+];
+type ToldOnce = Pick<ActivityNode, (typeof TOLD_ONCE)[number]>;
+
 /** One use of a tool, assembled from all its events. */
 export interface ToolInvocation
-  extends Pick<
-    ActivityNode,
-    | 'runId'
-    | 'title'
-    | 'status'
-    | 'input'
-    | 'output'
-    | 'detail'
-    | 'durationMs'
-    | 'agentId'
-    | 'agentName'
-    | 'taskId'
-    | 'stepId'
-    | 'toolkitName'
-    | 'methodName'
-    | 'toolName'
-    | 'toolCallId'
-    | 'subagentInvocation'
-    | 'subagentType'
-    | 'subagentName'
-    | 'subagentStatus'
-    | 'subagentAgentId'
-    | 'subagentTaskId'
-    | 'agentProvider'
-    | 'agentModel'
-  > {
+  extends ToldOnce,
+    Pick<ActivityNode, 'runId' | 'title' | 'status' | 'input' | 'output' | 'detail'>,
+    Pick<ActivityNode, 'durationMs' | 'toolCallId' | 'subagentStatus'> {
   id: string;
   actionKind: ActionKind;
   nodes: readonly ActivityNode[];
@@ -121,21 +106,8 @@ function readInvocation(id: string, all: readonly ActivityNode[]): ToolInvocatio
     detail: lastOf('detail', further),
     durationMs: lastOf('durationMs') ?? timeBetween(begun[0], ended.at(-1)),
     toolCallId: firstOf('toolCallId', all),
-    agentId: firstOf('agentId'),
-    agentName: firstOf('agentName'),
-    taskId: firstOf('taskId'),
-    stepId: firstOf('stepId'),
-    toolkitName: firstOf('toolkitName'),
-    methodName: firstOf('methodName'),
-    toolName: firstOf('toolName'),
-    subagentInvocation: firstOf('subagentInvocation'),
-    subagentType: firstOf('subagentType'),
-    subagentName: firstOf('subagentName'),
     subagentStatus: lastOf('subagentStatus'),
-    subagentAgentId: firstOf('subagentAgentId'),
-    subagentTaskId: firstOf('subagentTaskId'),
-    agentProvider: firstOf('agentProvider'),
-    agentModel: firstOf('agentModel'),
+    ...(Object.fromEntries(TOLD_ONCE.map((field) => [field, firstOf(field)])) as ToldOnce),
   };
 }
 
