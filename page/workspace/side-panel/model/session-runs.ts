@@ -4,6 +4,8 @@ import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
 import type { RunSummary } from '#page/run-engine/events/run-view.ts';
 import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
 import { isActiveRunStatus } from '../../timeline/run-status.ts';
+import { groupByKey } from '../../timeline/runs/node-changes.ts';
+import { compareTimelineNodes } from '../../timeline/runs/prepare-nodes.ts';
 import { perNode } from './per-node.ts';
 
 /** All times are in epoch milliseconds. */
@@ -27,12 +29,8 @@ export function listSessionRuns(
   { chat, view }: Pick<ProjectEventSnapshot, 'chat' | 'view'>,
   scope: RunScope,
 ): SessionRun[] {
-  const nodesOf = new Map<string, TimelineNode[]>([...view.runs.keys()].map((id) => [id, []]));
-  for (const node of chat.nodes) {
-    const nodes = nodesOf.get(node.runId);
-    if (nodes) nodes.push(node);
-    else nodesOf.set(node.runId, [node]);
-  }
+  const nodesOf = groupByKey(chat.nodes, ({ runId }) => runId);
+  for (const runId of view.runs.keys()) if (!nodesOf.has(runId)) nodesOf.set(runId, []);
   const remaining = [...nodesOf].filter(([runId]) => !isTaskDeleted(runId));
   const runs = remaining.map(([runId, nodes]): SessionRun => {
     const summary = view.runs.get(runId);
@@ -59,17 +57,9 @@ export function listSessionRuns(
   if (!current) return [];
   current.isCurrent = true;
   const wanted = scope === 'latest' ? [current] : runs;
-  for (const { nodes } of wanted) nodes.sort(compareRunNodes);
+  for (const { nodes } of wanted) nodes.sort(compareTimelineNodes);
   return wanted.sort(
     (one, other) => other.createdAt - one.createdAt || other.updatedAt - one.updatedAt,
-  );
-}
-
-function compareRunNodes(one: TimelineNode, other: TimelineNode): number {
-  return (
-    one.runSequence - other.runSequence ||
-    readTime(one) - readTime(other) ||
-    (one.eventId < other.eventId ? -1 : 1)
   );
 }
 

@@ -28,7 +28,7 @@ export function prepareTimelineNodes(nodes: RunNodes): RunNodes {
 }
 
 /** For the nodes of one run. Whatever is missing comes last. */
-function compareTimelineNodes(one: TimelineNode, other: TimelineNode): number {
+export function compareTimelineNodes(one: TimelineNode, other: TimelineNode): number {
   return (
     compareNumbers(one.runSequence, other.runSequence) ||
     compareNumbers(one.cloudCursor, other.cloudCursor) ||
@@ -38,10 +38,11 @@ function compareTimelineNodes(one: TimelineNode, other: TimelineNode): number {
 }
 
 function compareNumbers(one: number | null, other: number | null): number {
-  if (one === other) return 0;
-  const [left, right] = [one, other].map((value) => (Number.isFinite(value) ? value : null));
-  if (left == null || right == null) return Number(left == null) - Number(right == null);
-  return left - right;
+  return placeOf(one) - placeOf(other) || 0;
+}
+
+function placeOf(value: number | null): number {
+  return value !== null && Number.isFinite(value) ? value : Number.POSITIVE_INFINITY;
 }
 
 function dropLegacyEchoMessages(nodes: RunNodes): RunNodes {
