@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
+import { planEdits } from '#page/workspace/chat/messages/planner/plan-edits.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { changeTaskRecord } from '../transcript/task-records.ts';
 
@@ -75,13 +76,27 @@ test('what is written while a plan is being saved stays', async () => {
   expect(services.task().planDirty).toBe(true);
 });
 
-test('a plan that is being edited in another tab waits', async () => {
+test('a plan that is being edited in another tab waits, also if it can not be saved there', async () => {
+  await wait(20);
+  const { updateTask, savePlan } = services.chat.getState();
+  planEdits(services.chat, taskId()).update(0, 'Another');
+  services.answer(`PUT /task/${PROJECT}`, () => refusal('Full', 507));
+  await savePlan(taskId());
+  services.answer(`PUT /task/${PROJECT}`, {});
+  // Each tab has the record, but only the other one the editor.
+  updateTask(taskId(), { planDirty: false });
+  await wait(60);
+  expect(started()).toBe(0);
+});
+
+test('a plan that is saved in another tab is counted down anew', async () => {
   await wait(20);
   const id = findPlan(services.task())?.id ?? '';
-  // Each tab has the record, but only the other one the editor.
-  await changeTaskRecord(taskId(), { planDraft: { id, subtasks: [] } });
-  await wait(10);
+  await changeTaskRecord(taskId(), { plan: { id, subtasks: [{ id: 's1', content: 'Another' }] } });
+  await wait(29);
   expect(started()).toBe(0);
+  await wait(11);
+  expect(started()).toBe(1);
 });
 
 test('a stopped task starts no plan', async () => {

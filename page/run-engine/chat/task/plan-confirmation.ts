@@ -68,12 +68,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   const plan = task && findPlan(task);
   if (!recorded || !plan) return;
   const { taskInfo: subtasks } = task;
-  const saved = changeTaskRecord(taskId, {
-    plan: { id: plan.id, subtasks },
-    planDraft: undefined,
-  });
   try {
-    await saved;
     await sendPlan(recorded.projectId, subtasks);
   } catch (error) {
     console.error('Failed to persist subtask edits:', error);
@@ -83,6 +78,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   // The user may have gone on editing meanwhile.
   const now = store.getState().tasks[taskId];
   if (now?.taskInfo !== subtasks) return;
+  void changeTaskRecord(taskId, { plan: { id: plan.id, subtasks }, planDraft: undefined });
   store.getState().updateTask(taskId, { planDirty: false });
   if (isPlanWaiting(now)) countDown(store, taskId, recorded.projectId, plan.id);
 }

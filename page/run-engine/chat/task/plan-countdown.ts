@@ -22,14 +22,18 @@ export function armAutoConfirm(
   startPlan: () => void,
 ): void {
   cancelAutoConfirm(taskId);
+  const savedPlan = getTaskRecord(taskId)?.plan;
   const timer = setTimeout(() => {
     const { tasks, updateTask } = store.getState();
     const task = tasks[taskId];
     if (!task) return;
     updateTask(taskId, { autoConfirmDeadline: null });
     // Another tab's edits are only in the record.
-    const isEdited = task.planDirty || getTaskRecord(taskId)?.planDraft?.id === planId;
-    if (isPlanWaiting(task) && !task.isTakeControl && !isEdited) startPlan();
+    const { plan, planDraft } = getTaskRecord(taskId) ?? {};
+    const isEdited = task.planDirty || planDraft?.id === planId;
+    // Saved there since, and counted down anew.
+    if (plan !== savedPlan) armAutoConfirm(store, taskId, planId, startPlan);
+    else if (isPlanWaiting(task) && !task.isTakeControl && !isEdited) startPlan();
   }, AUTO_CONFIRM_DELAY_MS);
   countdowns.set(taskId, { planId, timer });
   const autoConfirmDeadline = Date.now() + AUTO_CONFIRM_DELAY_MS;
