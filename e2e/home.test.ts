@@ -1,6 +1,6 @@
 import { FirstRun } from './first-run.ts';
 import { Home } from './home.ts';
-import { Session } from './session.ts';
+import { Session, sentTo } from './session.ts';
 import { type Addresses, expect, test, type WebApplication } from './web-application.ts';
 
 const EMAIL = 'ann@example.test';
@@ -94,17 +94,31 @@ test('what the user renames or deletes at home changes everywhere, also in other
   await otherHome.expectSpaces('Untitled Space', 'Park', 'Boat');
 });
 
+test('a session keeps the name that it gets while the cloud is away', async ({
+  quelix,
+  addresses,
+}) => {
+  const home = await comeBack(quelix, addresses);
+  await home.openSpace('Garden');
+  await quelix.cloudIs('away', '/api/v1/chat/project');
+  await home.rename('Tea', 'Coffee');
+  await expect(home.row('Coffee')).toBeVisible();
+  await quelix.reopen();
+  const reopened = new Home(quelix.page);
+  await reopened.open();
+  await reopened.openSpace('Garden');
+  await expect(reopened.row('Coffee')).toBeVisible();
+  await quelix.cloudIsWell();
+  const names = async () =>
+    (await sentTo(addresses.cloud, /^PUT .*\/project\/Tea\/name$/)).map(({ query }) => query);
+  await expect.poll(names).toEqual([{ new_name: 'Coffee' }]);
+});
+
 test('what the cloud refuses stays as it was, and words say so', async ({ quelix, addresses }) => {
   const { page } = quelix;
   const home = await comeBack(quelix, addresses);
   await home.openSpace('Garden');
   await expect(home.row('Tea')).toContainText('2');
-
-  await quelix.cloudIs('refusing', '/api/v1/chat/project');
-  await home.rename('Tea', 'Coffee');
-  await expect(page.getByText('Failed to rename session')).toBeVisible();
-  await page.getByRole('button', { name: 'Cancel' }).click();
-  await expect(home.row('Tea')).toBeVisible();
 
   // The session goes, but the task that the cloud keeps stays in view.
   await quelix.cloudIs('refusing', '/api/v1/chat/history/1');

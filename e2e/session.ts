@@ -35,6 +35,7 @@ export async function sentTo(service: string, name: RegExp): Promise<SentRequest
 interface SentRequest {
   method: string;
   path: string;
+  query: Record<string, string>;
   body: Record<string, unknown>;
 }
 

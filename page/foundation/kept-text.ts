@@ -7,6 +7,15 @@ export function readKeptText(key: string): string | null {
   }
 }
 
+/** The keys of all texts that stay in this browser. */
+export function keptKeys(): string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
 /** A JSON list that stays in this browser; empty without one. */
 export function readKeptList(key: string): unknown[] {
   try {

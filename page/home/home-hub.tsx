@@ -109,9 +109,8 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
         title={t('layout.rename-project')}
         placeholder={t('layout.project-name')}
         rename={async (name) => {
-          if (renamedSession) await renameSession(renamedSession.project_id, name);
+          if (renamedSession) renameSession(renamedSession.project_id, name);
         }}
-        failureText={t('layout.rename-project-failed')}
         onClose={() => setRenamedSession(null)}
       />
       <DeletionWithAutomations

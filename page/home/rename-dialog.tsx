@@ -12,7 +12,8 @@ interface RenameDialogProps {
   placeholder: string;
   rename: (name: string) => Promise<void>;
   successText?: string;
-  failureText: string;
+  /** For a name that may be refused. */
+  failureText?: string;
   onClose: () => void;
 }
 
@@ -22,7 +23,7 @@ export function RenameDialog({
   placeholder,
   rename,
   successText,
-  failureText,
+  failureText = '',
   onClose,
 }: RenameDialogProps) {
   const { t } = useTranslation();

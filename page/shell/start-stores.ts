@@ -7,6 +7,7 @@ import {
 } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { registerUserSpaces } from '#page/foundation/account/user-spaces.ts';
+import { startOutbox } from '#page/foundation/requests/outbox.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { registerSourceCodeViewer } from '#page/kit/markdown/lazy-source-code-viewer.tsx';
@@ -32,5 +33,6 @@ export function startStores(): void {
   registerSourceCodeViewer(loadSourceCodeViewer);
   authStartupCheck();
   startAutomations();
+  startOutbox();
   followOtherTabs();
 }

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
+import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskStart } from '#page/run-engine/chat/chat-state.ts';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
@@ -52,6 +53,7 @@ export function startRunServices() {
     'GET /api/v1/chat/snapshots': [],
     'POST /api/v1/chat/history': () => ({ id: ++historyId }),
     'PUT /api/v1/chat/history/{historyId}': {},
+    'PUT /api/v1/chat/project/{projectId}/name': { code: 0 },
     'PUT /api/v1/execution/{executionId}': {},
     'GET /runs': { runs: [] },
     'POST /runs/{runId}/resume': {},
@@ -77,6 +79,8 @@ export function startRunServices() {
     },
   });
 
+  // What earlier tests have done in this session.
+  clearCachedUserData(user.user_id);
   getProjectStore().createProject({ id: PROJECT, name: 'Project' });
   const chat = getProjectStore().getActiveChatStore(PROJECT);
   if (!chat) throw new Error('The session has no chat');

@@ -3,6 +3,7 @@ import { createContext, runInContext } from 'node:vm';
 import { build } from 'esbuild';
 import * as indexedDatabase from 'fake-indexeddb';
 import type { PageSettings } from '#page/foundation/settings.ts';
+import { withKeysOf } from './memory-storage.ts';
 
 type Callback = (...values: never[]) => unknown;
 
@@ -160,11 +161,11 @@ export function openBrowser(code: string, surroundings: Surroundings) {
       },
       clearTimeout: (timer: never) => clearTimeout(timer),
       clearInterval: (timer: never) => clearInterval(timer),
-      localStorage: {
+      localStorage: withKeysOf(items, {
         getItem: (key: string) => items.get(key) ?? null,
         setItem: (key: string, value: string) => void (isOpen && items.set(key, value)),
         removeItem: (key: string) => void (isOpen && items.delete(key)),
-      },
+      }),
       sessionStorage: { getItem: () => null, setItem() {}, removeItem() {} },
       navigator: {
         locks: {

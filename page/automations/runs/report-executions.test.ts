@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { startOutbox } from '#page/foundation/requests/outbox.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { settle } from '#page/testing/services.ts';
 import { reportExecutionsToCloud } from './report-executions.ts';
@@ -18,6 +19,7 @@ test('executions that end with the sign-out are reported with the token of their
   });
   authStore.setState({ token: 'a', user_id: 1 });
   reportExecutionsToCloud();
+  startOutbox();
   await settle();
   changeTriggerTask('at-work', { projectId: 'p', chatTaskId: 't' });
   changeTriggerTask('queued', { projectId: 'p' });

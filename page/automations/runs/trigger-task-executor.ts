@@ -1,4 +1,5 @@
 import type { CreatedExecution } from '#api/automations.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
@@ -8,7 +9,6 @@ import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { createFollowUpRequest } from '#page/run-engine/follow-up-requests.ts';
-import { inTurn } from '#page/run-engine/in-turn.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
 import { findTrigger, hideTrigger, loadTrigger } from '../trigger-queries.ts';

@@ -14,7 +14,7 @@ export interface TriggerTask {
   /** The chat task that carries it out, if it has begun. */
   chatTaskId?: string;
   end?: ExecutionChange;
-  /** The cloud knows the end. */
+  /** The end is on its way to the cloud. Earlier versions set this once it had arrived. */
   isSettled?: true;
 }
 

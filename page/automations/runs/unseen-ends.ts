@@ -22,9 +22,7 @@ const BEGUN_WITHIN_MS = 10 * 60_000;
  * Finds the ends of runs that no page was following, for example after a reload. Asks the backend only while
  * automations are at work.
  */
-export function watchUnseenEnds(
-  report: (executionId: string, end: ExecutionChange) => Promise<void>,
-): void {
+export function watchUnseenEnds(report: (executionId: string, end: ExecutionChange) => void): void {
   /**
    * A page that follows a run knows more about its end than the backend's list, so it has until the next
    * look to report it first.
@@ -43,7 +41,7 @@ export function watchUnseenEnds(
         continue;
       }
       if (!task.chatTaskId) await withdraw(task);
-      await report(task.executionId, end);
+      report(task.executionId, end);
     }
     endedBefore = ended;
   }

@@ -1,4 +1,5 @@
 import { authStore } from '#page/foundation/account/auth-store.ts';
+import { startOutbox } from '#page/foundation/requests/outbox.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
 import {
@@ -32,6 +33,7 @@ export function start(user: { token: string; user_id: number; email: string }): 
   });
   startSending();
   startAutomations();
+  startOutbox();
   void getSpaceStore().hydrateFromServer();
 }
 

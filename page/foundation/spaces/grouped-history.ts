@@ -4,6 +4,7 @@ import { queryClient } from '../query-client.ts';
 import { cloudGet } from '../requests/cloud.ts';
 import { once } from '../requests/once.ts';
 import { isList, listOf } from '../requests/service-response.ts';
+import { newestSessionName } from './session-names.ts';
 
 interface HistoryChoice {
   includeTasks: boolean;
@@ -26,7 +27,11 @@ async function askForGroups({ includeTasks, spaceId }: HistoryChoice) {
     include_tasks: includeTasks,
     space_id: spaceId || undefined,
   });
-  return Array.isArray(answer?.projects) ? answer.projects : null;
+  if (!Array.isArray(answer?.projects)) return null;
+  return answer.projects.map((one) => ({
+    ...one,
+    project_name: newestSessionName(one.project_id, one.project_name),
+  }));
 }
 
 const HISTORY_KEY = 'history';

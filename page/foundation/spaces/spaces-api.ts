@@ -3,6 +3,7 @@ import { uniqueId } from '../ids.ts';
 import { cloudDelete, cloudGet, cloudPatch, cloudPost } from '../requests/cloud.ts';
 import { at } from '../requests/paths.ts';
 import { isList, listOf, requireAccepted } from '../requests/service-response.ts';
+import { newestSessionName } from './session-names.ts';
 import { type Space, toLocalSpace } from './space-records.ts';
 
 export async function proxyFetchSpaces(): Promise<Space[]> {
@@ -30,7 +31,8 @@ export async function proxyDeleteSpace(spaceId: string): Promise<void> {
 }
 
 export async function proxyFetchSpaceProjects(spaceId: string) {
-  return records(await cloudGet(at('/api/v1/spaces/{spaceId}/projects', { spaceId })));
+  const projects = records(await cloudGet(at('/api/v1/spaces/{spaceId}/projects', { spaceId })));
+  return projects.map((one) => ({ ...one, name: newestSessionName(one.id, one.name) }));
 }
 
 export async function proxyCreateSpaceProject(spaceId: string, project: NewProject) {

@@ -1,5 +1,5 @@
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { getRemoteFollowUpByCommandId } from '#page/run-engine/follow-up-requests.ts';
-import { inTurn } from '#page/run-engine/in-turn.ts';
 import { executeCommand } from '../commands/execute-command.ts';
 import { retryRevocations } from '../links/active-links.ts';
 import { startBridge } from './bridge.ts';

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { reportExecutionsToCloud } from '#page/automations/runs/report-executions.ts';
-import { journalOf, runEventMessage } from '#page/testing/journal.ts';
+import { startOutbox } from '#page/foundation/requests/outbox.ts';
+import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
+import { CAUGHT_UP, journalOf, mirrored, runEventMessage } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
-import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
+import { heldAnswer, refusal, type SentRequest, settle } from '#page/testing/services.ts';
 import { answerQuestion, findOpenAsk, renameSession, sendMessage } from '../control/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { onRunReport } from '../reports.ts';
@@ -171,13 +173,43 @@ test('the agents refine the name of a new session until the user renames it', as
   await stream.send('project_metadata', { project_name: 'Notes' });
   await stream.send('project_metadata', { project_name: 'Note apps' });
   expect(name()).toBe('Note apps');
-  services.answer(`PUT /api/v1/chat/project/${PROJECT}/name`, { code: 0 });
-  await renameSession(PROJECT, 'For Kim');
+  renameSession(PROJECT, 'For Kim');
   await stream.send('project_metadata', { project_name: 'Three note apps' });
   expect(name()).toBe('For Kim');
   expect(services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body).toMatchObject({
     project_name: 'For Kim',
   });
+
+  const taskId = String(services.chat.getState().activeTaskId);
+  services.chat.getState().endTask(taskId);
+  await services.chat.getState().startTask(taskId, {
+    ...{ projectId: PROJECT, preserveTaskId: true },
+    ...{ skipHistoryCreate: true, resumeRequestId: 'resume-1' },
+  });
+  const told = ['Notes', 'Note apps', 'Three note apps', 'Apps'].map((project_name) => ({
+    ...mirrored('project_metadata', { project_name }),
+    project_id: PROJECT,
+  }));
+  const journal = journalOf(taskId, told).map(runEventMessage).join('');
+  await services.lastStream(`/runs/${taskId}/stream`).write(CAUGHT_UP + journal);
+  expect(name()).toBe('For Kim');
+});
+
+test('a name that is given while the cloud is away stays, and reaches it later', async () => {
+  const save = `PUT /api/v1/chat/project/${PROJECT}/name` as const;
+  services.answer(save, () => refusal('Away', 503));
+  renameSession(PROJECT, 'For Kim');
+  await settle();
+  services.answer('GET /api/v1/spaces/s/projects', [{ id: PROJECT, name: 'Project' }]);
+  expect(await proxyFetchSpaceProjects('s')).toMatchObject([{ name: 'For Kim' }]);
+  services.answer(save, { code: 0 });
+  startOutbox();
+  await settle();
+  expect(services.requestsTo(save).map(({ query }) => query.new_name)).toEqual([
+    'For Kim',
+    'For Kim',
+  ]);
+  expect(await proxyFetchSpaceProjects('s')).toMatchObject([{ name: 'Project' }]);
 });
 
 test('a follow-up comes in the same stream and is a task of its own', async () => {
@@ -212,6 +244,22 @@ test('a follow-up comes in the same stream and is a task of its own', async () =
   await stream.send('end', { message: 'Dated' });
   expect(texts()).toEqual(['user: And dates', 'agent: end: Dated']);
   expect(Object.keys(services.chat.getState().tasks)).toHaveLength(4);
+});
+
+test('a follow-up whose stream breaks before its first step is in the history all the same', async () => {
+  const stream = await start();
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.send('end', { message: 'Compared' });
+  await sendMessage({ projectId: PROJECT, text: 'Add prices', attaches: [], reviewHandoffIds: [] });
+  const second = services.chat.getState().activeTaskId ?? '';
+  await stream.lose();
+  const [event] = journalOf(second, [
+    { ...mirrored('end', { message: 'Added' }), project_id: PROJECT },
+  ]);
+  await services.lastStream(`/runs/${second}/stream`).write(CAUGHT_UP + runEventMessage(event));
+  const [, record] = services.requestsTo('POST /api/v1/chat/history');
+  expect(record?.body).toMatchObject({ task_id: second, question: 'Add prices' });
+  expect(services.requestsTo('PUT /api/v1/chat/history/2').at(-1)?.body?.status).toBe(2);
 });
 
 test('the agents start afresh with another effort, but not when the cloud lists the session', async () => {
@@ -538,17 +586,23 @@ test('an interrupted run goes on in its own task, with its first message', async
 
 test('an automation is told once that its run has begun, and once that it has ended', async () => {
   reportExecutionsToCloud();
+  const told: unknown[] = [];
+  const take = ({ body }: SentRequest) => {
+    told.push(body?.status);
+    return {};
+  };
+  services.answer('PUT /api/v1/execution/exec-1', take);
   const stream = await start({ executionId: 'exec-1' });
   const id = String(services.chat.getState().activeTaskId);
   await reportExecutionStatus(taskWith(id), 'running');
   services.answer('PUT /api/v1/execution/exec-1', () => refusal('Away', 503));
   await stream.send('wait_confirm', { content: 'Done' });
-  services.answer('PUT /api/v1/execution/exec-1', () => ({}));
+  services.answer('PUT /api/v1/execution/exec-1', take);
   await stream.send('end', { message: 'Done' });
   await reportExecutionStatus(taskWith(id), 'failed');
-  const told = services.requestsTo('PUT /api/v1/execution/exec-1').map(({ body }) => body?.status);
-  // The first report of the end did not arrive.
-  expect(told).toEqual(['running', 'completed', 'completed']);
+  startOutbox();
+  await settle();
+  expect(told).toEqual(['running', 'completed']);
 });
 
 function taskWith(id: string) {

@@ -177,6 +177,28 @@ test('a run that goes on is followed', async () => {
   expect(contents('new')).toEqual(['Question 0', 'Begun', 'Done']);
 });
 
+test('a session keeps the name of its first task, whichever is read first', async () => {
+  const named = (project_name: string) => [mirrored('project_metadata', { project_name })];
+  keepJournals({
+    first: { status: 'running', happenings: named('Notes') },
+    last: { status: 'running', happenings: named('Prices') },
+  });
+  const slow = heldAnswer();
+  const events = services.replyTo('GET /runs/first/events');
+  services.answer('GET /runs/first/events', async (request) => {
+    await slow.promise;
+    return events(request) as object;
+  });
+  const record = { projectId: PROJECT, question: 'Q', attaches: [], answers: [] };
+  await saveTaskRecord({ ...record, taskId: 'first', createdAt: 1, done: ['name'] });
+  await saveTaskRecord({ ...record, taskId: 'last', createdAt: 2 });
+  const loading = hydrate();
+  await settle();
+  slow.give({});
+  await loading;
+  expect(getProjectStore().getProjectById(PROJECT)?.name).toBe('Notes');
+});
+
 test('a session that can take no more knows why when it is opened', async () => {
   const happenings = [mirrored('context_too_long', { current_length: 2, max_length: 1 })];
   keepJournals({ new: { status: 'running', happenings } });
@@ -248,11 +270,11 @@ test.each([
   expect([contents('new'), isIncomplete()]).toEqual([['Q'], false]);
 });
 
-test('a record that the cloud refused is posted with the next opening, and a deleted task stays away', async () => {
+test('what an earlier version has not sent is posted, and a deleted task stays away', async () => {
   const record = { projectId: PROJECT, question: 'Q', attaches: [], answers: [], createdAt: 1 };
   const store = getProjectStore().appendInitChatStore(PROJECT)?.chatStore;
   if (!store) throw new Error('no chat');
-  const unsaved = { record: { task_id: 'unsaved', question: 'Q' } as never };
+  const unsaved = { change: { summary: 'Done' } };
   await beginTask(store, { ...record, taskId: 'unsaved', unsaved });
   await beginTask(store, { ...record, taskId: 'deleted', historyId: '5' });
   restartPage();

@@ -7,7 +7,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { loadFromCloud } from '../chat/playback/play-steps.ts';
 import { actOnStep } from '../chat/reporting/run-effects.ts';
-import { retryHistory } from '../chat/reporting/run-history.ts';
+import { updateHistory } from '../chat/reporting/run-history.ts';
 import { stepOfEvent } from '../chat/stream/journal-steps.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
 import { hasTaskStream } from '../chat/stream/task-streams.ts';
@@ -283,7 +283,7 @@ function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
     }));
 }
 
-/** Drops what the user has deleted on another device, and sends the cloud what it lacks. */
+/** Drops what the user has deleted on another device, and sends the cloud what earlier versions have left. */
 async function settleWithCloud(
   chat: ChatStore,
   records: TaskRecord[],
@@ -295,7 +295,10 @@ async function settleWithCloud(
     if (historyId && !isNew && !listed.has(taskId)) {
       chat.getState().removeTask(taskId);
       await deleteTaskRecord(taskId);
-    } else if (unsaved) retryHistory(taskId).catch(() => {});
+    } else if (unsaved) {
+      updateHistory(taskId, unsaved.change);
+      void changeTaskRecord(taskId, { unsaved: undefined });
+    }
   }
 }
 

@@ -39,11 +39,6 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       listSessions();
       return;
     }
-    // A session is named in the tab that runs its first task.
-    const { project_name: name } = record.unsaved?.change ?? {};
-    if (name && name !== get().getProjectById(projectId)?.name) {
-      get().updateProject(projectId, { name });
-    }
     if (isWaiting) {
       // Its sender is about to tell the backend.
       get().addQueuedMessage(projectId, messageOf(record));

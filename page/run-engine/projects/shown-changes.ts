@@ -1,3 +1,4 @@
+import { forgetUnsent } from '#page/foundation/requests/outbox.ts';
 import { changeHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -23,6 +24,7 @@ export function forgetSession({ getState: get }: ProjectStoreApi, projectId: str
   // A session that was never opened here is only in the Space's list.
   getSpaceStore().removeProjectMeta(projectId);
   void changeHistory((sessions) => sessions.filter(({ project_id }) => project_id !== projectId));
+  forgetUnsent(projectId);
 }
 
 export function forgetSpace(store: ProjectStoreApi, spaceId: string): void {

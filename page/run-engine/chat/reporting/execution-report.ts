@@ -2,7 +2,7 @@ import type { ExecutionChange } from '#api/automations.ts';
 import { reportRun } from '../../reports.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 
-/** Does nothing for a task that the user started. Never fails: the run goes on all the same. */
+/** Does nothing for a task that the user started. */
 export async function reportExecutionStatus(
   { taskId, projectId, transcript: { task } }: RecordedTask,
   status: 'running' | 'completed' | 'failed' | 'cancelled',
@@ -16,9 +16,5 @@ export async function reportExecutionStatus(
     ...(errorMessage && { error_message: errorMessage }),
     tokens_used: tokens,
   };
-  try {
-    await reportRun('executionChanged', { executionId, projectId, taskId, change });
-  } catch (error) {
-    console.warn(`Failed to report that an automation's run is ${status}:`, error);
-  }
+  await reportRun('executionChanged', { executionId, projectId, taskId, change });
 }

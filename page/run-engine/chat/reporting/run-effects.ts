@@ -4,12 +4,11 @@ import { asRecord } from '../../json-value.ts';
 import { reportRun } from '../../reports.ts';
 import { getProjects } from '../neighbours.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
-import { splitSummary } from '../task/task.ts';
 import type { Given, RunStep } from '../transcript/run-step.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
 import { afterEnd, afterFailure } from './run-end.ts';
-import { deleteUnstartedTask, updateHistory } from './run-history.ts';
+import { deleteUnstartedTask, saveSummary, updateHistory } from './run-history.ts';
 import { uploadTaskLog } from './task-log-upload.ts';
 
 type News = Pick<RunStep, 'step' | 'data'>;
@@ -33,8 +32,8 @@ const effects: Effects = {
       tokens: task.transcript.task.tokens,
     });
   },
-  to_sub_tasks: saveSummary,
-  deactivate_agent: saveSummary,
+  to_sub_tasks: (task) => saveSummary(task),
+  deactivate_agent: (task) => saveSummary(task),
 
   write_file({ projectId, taskId, chat }) {
     chat.getState().updateTask(taskId, ({ newFileCount }) => ({ newFileCount: newFileCount + 1 }));
@@ -69,17 +68,4 @@ export async function actOnStep(task: RecordedTask, news: News): Promise<void> {
   } catch (error) {
     console.error(`Failed to act on step ${news.step} of task ${task.taskId}:`, error);
   }
-}
-
-/** Names the session and its history record after the agents' summary. */
-function saveSummary(task: RecordedTask): void {
-  const { summaryTask, tokens } = task.transcript.task;
-  const { name: title, summary } = splitSummary(summaryTask);
-  const name = nameProject(task, title);
-  updateHistory(task.taskId, {
-    // An empty summary must not erase an earlier name.
-    ...(name && { project_name: name }),
-    ...(summary && { summary }),
-    tokens,
-  });
 }

@@ -17,13 +17,11 @@ import {
   isStoppedSummary,
 } from '../task/history-status.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
-import { splitSummary } from '../task/task.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { endStepText } from '../transcript/folds/step-text.ts';
 import { claimForTask } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
-import { nameProject } from './project-name.ts';
-import { updateHistory } from './run-history.ts';
+import { saveSummary, updateHistory } from './run-history.ts';
 import { notifyDurableRunStatusChanged } from './run-status-event.ts';
 import { uploadTaskLog } from './task-log-upload.ts';
 import { classifyRunError, classifyTaskCategory } from './usage-categories.ts';
@@ -77,13 +75,9 @@ export async function afterFailure(
 function recordEnd(recorded: RecordedTask, task: ChatTask, text: string): void {
   const { projectId, taskId } = recorded;
   const isStopped = isStoppedSummary(text);
-  const { name: title, summary } = splitSummary(task.summaryTask);
-  const name = nameProject(recorded, title);
-  updateHistory(taskId, {
-    ...(name && { project_name: name }),
-    summary: text || summary,
+  saveSummary(recorded, {
+    ...(text && { summary: text }),
     status: isStopped ? HISTORY_STATUS_ONGOING : HISTORY_STATUS_COMPLETED,
-    tokens: task.tokens,
   });
 
   const projectName = getProjects().getProjectById(projectId)?.name ?? '';

@@ -1,99 +1,115 @@
 import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudDelete, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
+import { openOutbox } from '#page/foundation/requests/outbox.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { ignoreGone, requireAccepted } from '#page/foundation/requests/service-response.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
+import { languageOfTexts, translate } from '#page/foundation/texts/translation.ts';
 import { getProjects } from '../neighbours.ts';
+import { EMPTY_MODEL } from '../start/choose-model.ts';
+import { resolveRunSpaceId } from '../start/run-space.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { HISTORY_STATUS_ONGOING } from '../task/history-status.ts';
-import { changeTaskRecord, deleteTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
+import type { RecordedTask } from '../task/recorded-tasks.ts';
+import { splitSummary } from '../task/task.ts';
+import type { TaskRecord } from '../transcript/task-record.ts';
+import {
+  changeTaskRecord,
+  deleteTaskRecord,
+  getTaskRecord,
+  loadTaskRecord,
+} from '../transcript/task-records.ts';
+import { nameProject } from './project-name.ts';
 
-/** The requests of a task run one after the other: a change needs the record, and the last one counts. */
-const queues = new Map<string, Promise<unknown>>();
-
-function afterEarlier<Value>(taskId: string, act: () => Promise<Value>): Promise<Value> {
-  const done = (queues.get(taskId) ?? Promise.resolve()).then(act);
-  const settled = done.catch(() => {});
-  queues.set(taskId, settled);
-  void settled.then(() => {
-    if (queues.get(taskId) === settled) queues.delete(taskId);
-  });
-  return done;
+interface UnsentHistory extends HistoryChange {
+  record?: HistoryRecord;
+  /** Once the cloud has the record. */
+  historyId?: string;
 }
 
-/** Adds the stream's current task to the user's history. The page keeps the record until the cloud has it. */
+const unsentHistory = openOutbox<UnsentHistory>(
+  'task history',
+  async (taskId, { record, historyId = getTaskRecord(taskId)?.historyId, ...change }) => {
+    if (historyId) {
+      await cloudPut(at('/api/v1/chat/history/{historyId}', { historyId }), change);
+    }
+    if (historyId || !record) return undefined;
+    const refused = translate('chat.task-admission-failed');
+    const { id } = requireAccepted(await cloudPost('/api/v1/chat/history', record), refused);
+    if (id === undefined) throw new Error(refused);
+    await loadTaskRecord(record.project_id, taskId);
+    void changeTaskRecord(taskId, { historyId: String(id) });
+    getProjects().setHistoryId(record.project_id, String(id));
+    return Object.keys(change).length > 0 && { ...change, historyId: String(id) };
+  },
+);
+
+/** Adds the stream's current task to the user's history. Fails if the cloud doesn't take it at once. */
 export async function createHistory(
   run: RunStream,
-  question: string,
-  more: Pick<HistoryRecord, 'workdir_mode'> = {},
+  more?: Pick<HistoryRecord, 'workdir_mode'>,
 ): Promise<void> {
-  const { projectId, taskId, model } = run;
-  if (getTaskRecord(taskId)?.historyId) return;
+  const known = getTaskRecord(run.taskId);
+  if (!known || known.historyId) return;
+  await unsentHistory.put(run.taskId, { record: { ...recordOf(known, run), ...more } });
+}
+
+/** The cloud refuses longer ones. */
+const SUMMARY_MAX_CHARS = 1024;
+
+/** Updates the task in the user's history, and adds it if the page has missed its beginning. */
+export function updateHistory(taskId: string, change: HistoryChange = {}): void {
+  const known = getTaskRecord(taskId);
+  if (!known) return;
+  const { historyId } = known;
+  void unsentHistory.put(taskId, {
+    ...change,
+    ...(change.summary && { summary: change.summary.slice(0, SUMMARY_MAX_CHARS) }),
+    ...(historyId
+      ? { historyId }
+      : { record: unsentHistory.find(taskId)?.record ?? recordOf(known) }),
+  });
+}
+
+/** Names the session and its history record after the agents' summary. */
+export function saveSummary(task: RecordedTask, more: HistoryChange = {}): void {
+  const { summaryTask, tokens } = task.transcript.task;
+  const { name: title, summary } = splitSummary(summaryTask);
+  const name = nameProject(task, title);
+  updateHistory(task.taskId, {
+    // An empty summary must not erase an earlier name.
+    ...(name && { project_name: name }),
+    ...(summary && { summary }),
+    tokens,
+    ...more,
+  });
+}
+
+function recordOf(
+  { projectId, taskId, question, sessionMode }: TaskRecord,
+  run?: Pick<RunStream, 'model' | 'language'>,
+): HistoryRecord {
   const { modelType, user_id } = getAuthStore();
-  const isCloud = (getProjects().getProjectModel(projectId)?.modelType ?? modelType) === 'cloud';
-  const record: HistoryRecord = {
-    space_id: run.spaceId,
+  const chosen = getProjects().getProjectModel(projectId);
+  const { model_platform, model_type, api_url } = run?.model ?? { ...EMPTY_MODEL, ...chosen };
+  return {
+    space_id: resolveRunSpaceId(projectId),
     project_id: projectId,
     task_id: taskId,
     run_id: taskId,
     user_id,
-    mode: run.sessionMode,
-    ...more,
+    mode: sessionMode,
     question,
-    language: run.language,
-    model_platform: model.model_platform,
-    model_type: model.model_type,
-    api_url: isCloud ? 'cloud' : model.api_url,
+    language: run?.language ?? languageOfTexts(),
+    model_platform,
+    model_type,
+    api_url: (chosen?.modelType ?? modelType) === 'cloud' ? 'cloud' : api_url,
     max_retries: 3,
     file_save_path: 'string',
     installed_mcp: 'string',
     status: HISTORY_STATUS_ONGOING,
     tokens: 0,
   };
-  void changeTaskRecord(taskId, { unsaved: { record } });
-  await afterEarlier(taskId, () => saveHistory(taskId));
-}
-
-/** The cloud refuses longer ones. */
-const SUMMARY_MAX_CHARS = 1024;
-
-/** Updates the cloud's record in the background. */
-export function updateHistory(taskId: string, change: HistoryChange): void {
-  const { unsaved } = getTaskRecord(taskId) ?? {};
-  const whole = { ...unsaved?.change, ...change };
-  if (whole.summary) whole.summary = whole.summary.slice(0, SUMMARY_MAX_CHARS);
-  void changeTaskRecord(taskId, { unsaved: { ...unsaved, change: whole } });
-  afterEarlier(taskId, () => saveHistory(taskId)).catch((error) =>
-    console.error('History update failed:', error),
-  );
-}
-
-/** Sends the cloud what it still lacks of the task's record. */
-export function retryHistory(taskId: string): Promise<void> {
-  return afterEarlier(taskId, () => saveHistory(taskId));
-}
-
-async function saveHistory(taskId: string): Promise<void> {
-  const { projectId = '', unsaved, historyId } = getTaskRecord(taskId) ?? {};
-  if (unsaved?.record && !historyId) {
-    const refused = translate('chat.task-admission-failed');
-    const { id } = requireAccepted(
-      await cloudPost('/api/v1/chat/history', unsaved.record),
-      refused,
-    );
-    if (id === undefined) throw new Error(refused);
-    const { change } = getTaskRecord(taskId)?.unsaved ?? {};
-    void changeTaskRecord(taskId, { historyId: String(id), unsaved: change && { change } });
-    getProjects().setHistoryId(projectId, String(id));
-  }
-  const saved = getTaskRecord(taskId);
-  const change = saved?.unsaved?.change;
-  if (!saved?.historyId || !change) return;
-  const path = at('/api/v1/chat/history/{historyId}', { historyId: saved.historyId });
-  requireAccepted(await cloudPut(path, change));
-  const { unsaved: now } = getTaskRecord(taskId) ?? {};
-  if (now?.change === change) void changeTaskRecord(taskId, { unsaved: undefined });
 }
 
 /** Forgets a task that never started its work, also in the cloud's history, which may have it already. */

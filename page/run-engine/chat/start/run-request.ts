@@ -17,10 +17,9 @@ import {
 import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
 import { buildSearchConfig, needsOwnSearchKeys } from '../../search-settings.ts';
 import { getProjects } from '../neighbours.ts';
-import { hasEarlierTask } from '../reporting/project-name.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import type { RunStream } from '../stream/run-stream.ts';
-import { getTaskRecord } from '../transcript/task-records.ts';
+import { getTaskRecord, hasEarlierTask } from '../transcript/task-records.ts';
 import { type ModelType, resolveRunModel } from './choose-model.ts';
 import { buildProjectContext } from './project-context.ts';
 import { needsBrowser, resolveRunBrowserTargets } from './run-browsers.ts';
@@ -61,10 +60,9 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
   const record = getTaskRecord(taskId);
   const question = record?.question ?? '';
   if (!start.skipHistoryCreate) {
-    await createHistory(run, question, { workdir_mode }).catch((error) => {
-      // A session can't begin without the cloud, but goes on without it. The record is given to it later.
+    await createHistory(run, { workdir_mode }).catch((error) => {
+      // A session can't begin without the cloud, but goes on without it.
       if (!hasEarlierTask(projectId, taskId)) throw error;
-      console.error(`The cloud did not take the record of task ${taskId}:`, error);
     });
   } else if (start.historyId) getProjects().setHistoryId(projectId, start.historyId);
 

@@ -127,7 +127,8 @@ function recordTask({ chat, taskId, start, projectId, sessionMode }: RunStream):
     stoppedAt: undefined,
     notice: undefined,
     pause: undefined,
-    done: [],
+    // It ends once more, but the session has its name.
+    done: known?.done?.filter((deed) => deed !== 'end'),
   });
 }
 

@@ -89,17 +89,9 @@ function goOnWith(run: RunStream, taskId: string, question: string): void {
   // A later task or another stream must not use the announced id again.
   if (nextTaskId === taskId) setNextTaskId(null);
   runEventIngressRegistry.ensureLocal(projectId, taskId);
-  void report(run);
-}
-
-async function report(run: RunStream): Promise<void> {
-  const task = findRecorded(run.taskId);
+  const task = findRecorded(taskId);
   // A reopened stream announces its tasks again.
-  if (!task || getTaskRecord(run.taskId)?.historyId) return;
-  const asked = task.transcript.task.messages[0]?.content ?? '';
-  await createHistory(run, asked).catch((error) =>
-    // It is tried again when the session is opened.
-    console.error(`The cloud did not take the record of task ${task.taskId}:`, error),
-  );
-  await reportExecutionStatus(task, 'running');
+  if (!task || getTaskRecord(taskId)?.historyId) return;
+  void createHistory(run);
+  void reportExecutionStatus(task, 'running');
 }

@@ -1,3 +1,4 @@
+import { forgetUnsent } from '#page/foundation/requests/outbox.ts';
 import { closeTaskStream } from '../stream/task-streams.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
@@ -14,6 +15,7 @@ export function endUnstartedTask(taskId: string, notice: NonNullable<TaskRecord[
   const known = getTaskRecord(taskId);
   // The first reason is the cause of the others.
   if (known?.notice || known?.stoppedAt) return;
+  void changeTaskRecord(taskId, { notice });
   // Without a run, the cloud doesn't need the changes that it still lacks.
-  void changeTaskRecord(taskId, { notice, unsaved: undefined });
+  forgetUnsent(taskId);
 }

@@ -1,5 +1,5 @@
 import type { SessionMode } from '#api/backend.ts';
-import type { HistoryChange, HistoryRecord } from '#api/cloud.ts';
+import type { HistoryChange } from '#api/cloud.ts';
 import { newTask, userMessage } from '../task/task.ts';
 import { hasUnconfirmedPlan } from '../task/task-phase.ts';
 import type { ChatAttachment, ChatTask, Subtask } from '../task/task-types.ts';
@@ -21,8 +21,8 @@ export interface TaskRecord {
   executionId?: string;
   /** The cloud's record of the task; absent until the cloud has taken it. */
   historyId?: string;
-  /** What the cloud hasn't taken yet. */
-  unsaved?: { record?: HistoryRecord; change?: HistoryChange };
+  /** What the cloud hadn't taken yet when an earlier version of the page was closed. */
+  unsaved?: { change?: HistoryChange };
   answers: Answer[];
   /** The user wants it to go on after it was cut off, and the backend hasn't begun. */
   resumeRequestId?: string;

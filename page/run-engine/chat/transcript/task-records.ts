@@ -1,6 +1,7 @@
 import { type DBSchema, type IDBPDatabase, openDB } from 'idb';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
+import { forgetUnsent } from '#page/foundation/requests/outbox.ts';
 import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import type { TaskRecord } from './task-record.ts';
 
@@ -77,9 +78,19 @@ export async function loadTaskRecords(projectId: string): Promise<TaskRecord[]> 
   } catch (error) {
     console.warn(`Could not read the records of session ${projectId}:`, error);
   }
+  return recordsOf(projectId);
+}
+
+function recordsOf(projectId: string): TaskRecord[] {
   return [...entries.values()]
     .filter((entry) => entry.projectId === projectId && !entry.isDeleted)
     .sort((one, other) => one.createdAt - other.createdAt);
+}
+
+/** Whether the session had begun before this task. */
+export function hasEarlierTask(projectId: string, taskId: string): boolean {
+  const first = recordsOf(projectId).find(({ isWaiting }) => !isWaiting);
+  return first !== undefined && first.taskId !== taskId;
 }
 
 /** Reads one task's record, without those of the whole session. */
@@ -121,6 +132,7 @@ export async function changeTaskRecord(taskId: string, change: Partial<Entry>): 
 export function deleteTaskRecord(taskId: string): Promise<void> {
   const erased = { question: '', attaches: [], answers: [] };
   const gone = { plan: undefined, planDraft: undefined, formDraft: undefined, unsaved: undefined };
+  forgetUnsent(taskId);
   return changeTaskRecord(taskId, { isDeleted: true, ...erased, ...gone });
 }
 
