@@ -14,7 +14,7 @@ const KEY_START = 'quelix:outbox:';
 const deliveries = new Map<string, Deliver<never>>();
 /** What the storage has no room for. Only a reload would lose it. */
 const unkept = new Map<string, object>();
-const pause = new GrowingPause(5000, 60 * 60_000);
+const pause = new GrowingPause(5000, 5 * 60_000);
 let retry: ReturnType<typeof setTimeout> | undefined;
 
 /**
