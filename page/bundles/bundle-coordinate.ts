@@ -1,4 +1,5 @@
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
+import { findDamage } from '#api/workspace-configuration-schema.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
@@ -22,7 +23,7 @@ export function parseBundleCoordinate(text: string): BundleCoordinate | null {
   return { publisher, slug, version: Number(version), coordinate };
 }
 
-/** Fails if the cloud answers with anything but the requested version. */
+/** Fails if the cloud answers with anything but the requested version, or if that is damaged. */
 export async function fetchPublishedRevision(asked: BundleCoordinate): Promise<CatalogRevision> {
   const { publisher, slug, version, coordinate } = asked;
   const path = '/api/v1/workspace-bundles/catalog/{publisher}/{slug}/revisions/{version}';
@@ -36,5 +37,8 @@ export async function fetchPublishedRevision(asked: BundleCoordinate): Promise<C
     revision.version === version &&
     revision.coordinate === coordinate;
   if (!isAsked) throw new TranslatedError(() => translate('layout.space-profile-version-mismatch'));
+  if (findDamage(revision.manifest).length > 0) {
+    throw new TranslatedError(() => translate('layout.space-profile-damaged'));
+  }
   return revision;
 }

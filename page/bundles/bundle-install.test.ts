@@ -12,6 +12,7 @@ import {
   settle,
   startServices,
 } from '#page/testing/services.ts';
+import { newConfiguration } from '../../standalone/agent-backend/profiles/configurations.ts';
 import { accountScopeDigest } from './account-scope.ts';
 import { parseBundleCoordinate } from './bundle-coordinate.ts';
 import { createBundleInstall } from './bundle-install.ts';
@@ -24,6 +25,15 @@ vi.hoisted(() => {
 const HANDLE = '@user-7/kitchen@1';
 const CATALOG = 'GET /api/v1/workspace-bundles/catalog/user-7/kitchen/revisions/1';
 const INSTALLS = '/workspace-bundles/install-proposals';
+const REVISION = {
+  revision_id: 'r1',
+  status: 'published',
+  publisher_namespace: 'user-7',
+  slug: 'kitchen',
+  version: 1,
+  coordinate: HANDLE,
+  manifest: newConfiguration('Kitchen'),
+};
 const requirement: ValueRequirement = {
   requirement_key: 'environment:KEY',
   requirement_kind: 'environment',
@@ -67,15 +77,7 @@ beforeEach(() => {
   sessions = [];
   view = viewOf(1, 'proposed');
   services = startServices({
-    [CATALOG]: {
-      revision_id: 'r1',
-      status: 'published',
-      publisher_namespace: 'user-7',
-      slug: 'kitchen',
-      version: 1,
-      coordinate: HANDLE,
-      manifest: { metadata: { name: 'Kitchen' } },
-    },
+    [CATALOG]: REVISION,
     'GET /api/v1/spaces': () => [...spaces.values()],
     'POST /api/v1/spaces': ({ body }: { body: { id: string } }) => {
       const space = { ...body, user_id: 7, source_type: 'blank', status: 'active' };
@@ -177,6 +179,18 @@ test.each<[string, string, unknown]>([
   expect(install.now().error).not.toBeNull();
   expect(spaces.size).toBe(0);
   expect(sent(`POST ${INSTALLS}`)).toHaveLength(0);
+});
+
+test('a damaged bundle is refused before it is shown, and isn’t opened again', async () => {
+  const { metadata, spec } = REVISION.manifest;
+  const mcpServers = [{ id: 'oven', definition: 'bundle://mcp/oven.json', assignTo: [] }];
+  answer(CATALOG, { ...REVISION, manifest: { metadata, spec: { ...spec, mcpServers } } });
+  await openInstall().review(HANDLE);
+  const next = openInstall();
+  await next.open();
+  expect(next.now()).toMatchObject({ revision: null, error: null });
+  await next.review(HANDLE);
+  expect(next.now()).toMatchObject({ revision: null, error: expect.any(Error) });
 });
 
 test('an approval isn’t sent twice, and a refusal loads the newest version', async () => {

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { canonicalJson } from '#api/canonical-json.ts';
-import { isRecord } from '#api/json.ts';
 import { isBundleReference, stripBundleScheme } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import { findDamage } from '#api/workspace-configuration-schema.ts';
 import { Refused } from '../http/routes.ts';
 
 /** Limits for a bundle, which apply to its author as well as to those who install it. */
@@ -19,27 +19,13 @@ export function digestOfRecord(record: unknown): string {
   return sha256(canonicalJson(record));
 }
 
-/** Refuses a profile that the services couldn't read. */
+/** Refuses a profile that couldn't be read. Returns it as it is, because its digest has to match. */
 export function checkConfiguration(given: unknown): WorkspaceConfiguration {
-  const { metadata, spec } = isRecord(given) ? given : {};
-  const isWhole =
-    isRecord(metadata) &&
-    typeof metadata.name === 'string' &&
-    typeof metadata.id === 'string' &&
-    Number.isInteger(metadata.revision) &&
-    isRecord(spec) &&
-    ['permissions', 'git', 'models', 'instructions'].every((part) => isRecord(spec[part])) &&
-    ['context', 'agents', 'skills', 'connectors', 'mcpServers'].every((part) =>
-      areRecords(spec[part]),
-    ) &&
-    (spec.environment === undefined ||
-      (isRecord(spec.environment) && areRecords(spec.environment.variables)));
-  if (!isWhole) throw new Refused(422, 'This is no Space profile');
-  return given as unknown as WorkspaceConfiguration;
-}
-
-function areRecords(given: unknown): boolean {
-  return Array.isArray(given) && given.every(isRecord);
+  const [damaged] = findDamage(given);
+  if (damaged) {
+    throw new Refused(422, `This is no Space profile: ${['document', ...damaged].join('.')}`);
+  }
+  return given as WorkspaceConfiguration;
 }
 
 /** Returns the paths of the files that a profile uses, as they are written there. */
@@ -64,10 +50,15 @@ export function isNamedAsset(path: string, references: readonly string[]): boole
 /** Refuses a path that leads out of its folder, or that some systems don't allow. */
 export function checkAssetPath(reference: string): string {
   const path = stripBundleScheme(reference);
-  const isPlain = path
-    .split('/')
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name can have them.
-    .every((part) => part !== '' && !/^\.{1,2}$|[\\:*?"<>|\u0000-\u001f]/.test(part));
-  if (isPlain) return path;
+  if (isAssetPath(path)) return path;
   throw new Refused(422, `"${path}" can't be the path of a file in a bundle`);
+}
+
+export function isAssetPath(path: string): boolean {
+  return (
+    path
+      .split('/')
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name can have them.
+      .every((part) => part !== '' && !/^\.{1,2}$|[\\:*?"<>|\u0000-\u001f]/.test(part))
+  );
 }

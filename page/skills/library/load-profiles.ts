@@ -28,8 +28,10 @@ export async function loadSpaceProfiles(
     try {
       ending.signal.throwIfAborted();
       const draft = await load(space, ending.signal);
-      if (!Array.isArray(draft?.document?.spec?.skills))
-        throw new Error('No skills in the profile');
+      const isWhole = draft.document.spec.skills.every(
+        ({ ref, assignTo }) => typeof ref === 'string' && Array.isArray(assignTo),
+      );
+      if (!isWhole) throw new Error('A skill of the profile is damaged');
       if (!signal.aborted) onLoaded({ space, draft });
     } catch {
       failed.push(space);

@@ -4,6 +4,7 @@ import type {
   WorkspaceConfiguration,
   WorkspaceConfigurationDraft,
 } from '#api/workspace-configuration.ts';
+import { withoutDamage } from '#api/workspace-configuration-schema.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
@@ -29,7 +30,7 @@ export class Configurations {
     { name, user }: { name?: string; user?: User } = {},
   ): WorkspaceConfigurationDraft {
     const stored = this.drafts.get(spaceId);
-    if (stored?.persisted) return stored;
+    if (stored?.persisted) return withWholeDocument(stored);
     const { metadata, spec } = newConfiguration(name?.trim() || 'Space');
     const document = {
       metadata: { ...metadata, id: this.freeSlug(metadata.id) },
@@ -41,7 +42,8 @@ export class Configurations {
   /** Two profiles with the same name couldn't both be published. */
   freeSlug(slug: string, own?: string): string {
     const stored = this.drafts.all().filter(({ persisted }) => persisted);
-    const taken = stored.map(({ document }) => document.metadata.id).filter((id) => id !== own);
+    const slugs = stored.map((draft) => withWholeDocument(draft).document.metadata.id);
+    const taken = slugs.filter((id) => id !== own);
     let free = slug;
     for (let number = 2; taken.includes(free); number++) free = `${slug}-${number}`;
     return free;
@@ -112,6 +114,12 @@ export class Configurations {
       document: { ...document, spec },
     });
   }
+}
+
+/** One damaged entry must not make the others useless. */
+function withWholeDocument(draft: WorkspaceConfigurationDraft): WorkspaceConfigurationDraft {
+  const document = withoutDamage(draft.document, newConfiguration('Space'));
+  return document === draft.document ? draft : { ...draft, document };
 }
 
 export function newConfiguration(name: string): WorkspaceConfiguration {

@@ -2,11 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
-import type { BundleAsset } from '#api/workspace-bundles.ts';
+import { type BundleAsset, stripBundleScheme } from '#api/workspace-bundles.ts';
 import { safeId } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { checkAssetPath, sha256 } from '../../bundles/manifest.ts';
+import { checkAssetPath, isAssetPath, sha256 } from '../../bundles/manifest.ts';
 
 export interface AssetFile {
   content: Uint8Array;
@@ -35,10 +35,12 @@ export class ProfileAssets {
 
   /** Returns null if there is no such file. */
   async find(spaceId: string, reference: string): Promise<string | null> {
-    const path = checkAssetPath(reference);
+    const path = stripBundleScheme(reference);
+    if (!isAssetPath(path)) return null;
     for (const folder of [this.chosenOf(spaceId), this.folderOf(spaceId)]) {
       const file = await realpath(join(folder, path)).catch(() => null);
-      if (file && isInside(await realpath(folder), file)) return file;
+      if (!file || !isInside(await realpath(folder), file)) continue;
+      if ((await stat(file)).isFile()) return file;
     }
     return null;
   }

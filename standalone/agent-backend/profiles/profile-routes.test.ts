@@ -79,10 +79,16 @@ test("a profile isn't saved if the versions that it turns on can't be kept", asy
   expect(keepVersions).toHaveBeenLastCalledWith('s1', expect.objectContaining(user), true);
 });
 
-test("anything that isn't a profile is refused", async () => {
+test('a damaged profile is refused, and one in storage can still be read', async () => {
   const draft = await read();
-  const document = { ...draft.document, spec: { ...draft.document.spec, skills: null } };
-  await expect(write({ ...draft, document } as never)).rejects.toMatchObject({ status: 422 });
+  const skills = [{ ref: 'bundle://skills/tea/SKILL.md' }] as never;
+  const document = { ...draft.document, spec: { ...draft.document.spec, skills } };
+  await expect(write({ ...draft, document })).rejects.toMatchObject({ status: 422 });
+
+  const stored = { ...draft, persisted: true, document };
+  records.table('workspace_configurations').put('s1', stored);
+  records.table('workspace_configurations').put('s2', { ...stored, document: {} });
+  expect((await read()).document).toEqual(draft.document);
 });
 
 test('a profile is published under its name, and keeps that address', async () => {
