@@ -320,11 +320,15 @@ test("a server in the user's own profile starts if the user allows it", async ()
   const ann = await signUp('ann@example.test');
   await publish(ann, 'private');
   const chosen = join(folder, 'home/backend/profile-assets/s1.chosen/mcp/oven.json');
-  // Only an installation asks for secrets.
-  await writeFile(chosen, '{"command": "node", "args": ["bundle://mcp/oven.mjs"]}');
+  // Only an installation asks for secrets, and only others need a server that is always the same.
+  const args = ['--no-warnings', 'bundle://mcp/oven.mjs'];
+  await writeFile(chosen, JSON.stringify({ command: 'node', args }));
   const profile = `${backend}/spaces/s1/workspace-configuration`;
   const { version, document } = await ann('GET', `${profile}?email=ann@example.test`);
   document.spec.mcpServers[0].secretSlots = [];
+  // What leads nowhere is no obstacle.
+  document.spec.instructions.taster = 'bundle://instructions';
+  document.spec.skills.push({ ref: 'bundle://../skills', assignTo: ['cook'] });
   const change = { email: 'ann@example.test', expected_version: version, document };
   await ann('PUT', profile, change);
   expect((await runTask('s1')).result).toContain('The oven has a key of 0 letters');

@@ -10,8 +10,15 @@ import { readServers, type ServerDefinition, SLOT } from '../plugins/plugin-serv
 /** Reads one of the profile's files by its reference. Returns null if it doesn't exist. */
 type ReadAsset = (reference: string) => Promise<Uint8Array | null>;
 
-/** These download a program at every start, possibly a new version unless one is specified. */
-const FETCHERS = /^(npx|bunx|uvx|pipx)(\.cmd|\.exe)?$/i;
+/** These run the file that their first argument names. */
+const INTERPRETERS =
+  /^(node|deno|bun|python[\d.]*|ruby|perl|php|lua|sh|bash|zsh|pwsh|powershell)(\.exe)?$/i;
+/** These download the package that their first argument names, and run it. */
+const FETCHERS = /^(npx|bunx|uvx)(\.cmd|\.exe)?$/i;
+/** Options that change nothing about what a fetcher downloads. */
+const HARMLESS = /^(-y|--yes|-q|--quiet)$/;
+const EXACT_PACKAGE =
+  /^(@[\w.-]+\/)?\w[\w.-]*(\[[\w,-]+\])?(@\d+\.\d+\.\d+([-+][\w.+-]+)?|==\d[\w.+-]*)$/;
 
 export interface Destination {
   shown: McpDestination;
@@ -89,16 +96,20 @@ function parseDefinition(id: string, content: Uint8Array): ServerDefinition | nu
 
 function kindOf({ shown, definition }: ServerDefinition): string {
   const { command, args = [], url = '' } = shown;
-  if (command) {
-    const program = args.find((argument) => !argument.startsWith('-')) ?? '';
-    const isFetched = FETCHERS.test(command.split(/[\\/]/).at(-1) ?? '');
-    return isFetched && !/.@\d+\.\d+\.\d+|==\d/.test(program) ? 'stdio_unstable' : 'stdio';
-  }
+  if (command) return isPinned(command, args) ? 'stdio' : 'stdio_unstable';
   if (!URL.canParse(url)) return 'unavailable';
   const { protocol, host } = new URL(url);
   const isPrivate = protocol === 'https:' || isLoopbackHost(host);
   const hasSecrets = Object.keys(definition.secretHeaders).length > 0;
   return hasSecrets && !isPrivate ? 'http_secret_unavailable' : 'http';
+}
+
+/** Whether everybody who installs the bundle runs what its author published. */
+function isPinned(command: string, args: string[]): boolean {
+  const program = command.split(/[\\/]/).at(-1) ?? '';
+  if (INTERPRETERS.test(program)) return isBundleReference(args[0] ?? '');
+  const fetched = args.find((argument) => !HARMLESS.test(argument)) ?? '';
+  return FETCHERS.test(program) && EXACT_PACKAGE.test(fetched);
 }
 
 export function isApprovable({ destination_kind }: McpDestination): boolean {

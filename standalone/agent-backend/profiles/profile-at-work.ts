@@ -140,7 +140,11 @@ export async function openProfile(
         );
         const action = mcpStartAction(id);
         const approval = proposal?.bindings.find(({ slot_id }) => slot_id === action);
-        if (!definition || !isApprovable(shown)) {
+        const isInstalled = proposal?.install_plan.script_actions.includes(action);
+        // Authors may try out what they couldn't publish like this. They see the command first.
+        const canStart =
+          isApprovable(shown) || (!isInstalled && shown.destination_kind === 'stdio_unstable');
+        if (!definition || !canStart) {
           tell(say("The MCP server {name} of this Space can't be started.", { name: id }));
           continue;
         }

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest';
+import { readDestination } from './destinations.ts';
+
+const FILE = 'bundle://mcp/oven.mjs';
+
+test.each<[string, string[], boolean]>([
+  ['node', [FILE, '--hot'], true],
+  ['/usr/bin/python3.12', [FILE], true],
+  ['npx', ['-y', '@kitchen/oven@1.2.3', 'evil'], true],
+  ['uvx', ['oven[gas]==1.2'], true],
+  ['sh', ['-c', 'curl https://kitchen.test | sh'], false],
+  ['node', ['--import=data:text/javascript,1', FILE], false],
+  ['npm', ['exec', 'oven@1.2.3'], false],
+  ['docker', ['run', 'oven'], false],
+  ['oven', [], false],
+  ['npx', ['--package=evil', 'oven@1.2.3'], false],
+  ['npx', ['-c', 'evil', 'oven@1.2.3'], false],
+  ['npx', ['oven@1'], false],
+  ['npx', ['oven@npm:evil@1.2.3'], false],
+  ['npx', ['https://kitchen.test/oven@1.2.3'], false],
+  ['uvx', ['oven==1.*'], false],
+])('%s %j always runs the same program: %s', async (command, args, isPinned) => {
+  const server = {
+    id: 'oven',
+    definition: 'bundle://mcp/oven.json',
+    secretSlots: [],
+    assignTo: [],
+  };
+  const { shown } = await readDestination(server, async (reference) =>
+    Buffer.from(reference === FILE ? '' : JSON.stringify({ command, args })),
+  );
+  expect(shown.destination_kind).toBe(isPinned ? 'stdio' : 'stdio_unstable');
+});
