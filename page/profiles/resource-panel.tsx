@@ -11,7 +11,7 @@ import type { ProfileEditing } from './profile-editing.ts';
 import { isResourceEditorValid, type ResourceEditor } from './resource-editor.ts';
 import { ResourceForm } from './resource-form.tsx';
 import { canPick, ResourcePicker } from './resource-picker.tsx';
-import { saveStateWord } from './status-rows.tsx';
+import { FailureLine, saveStateWord } from './status-rows.tsx';
 
 const SETTLING = [0.32, 0.72, 0, 1] as const;
 
@@ -124,6 +124,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
           <X aria-hidden />
         </IconButton>
       </header>
+      <FailureLine editing={editing} className="mx-ds-16" />
       <form
         className="flex min-h-0 flex-1 flex-col"
         onSubmit={(event) => {

@@ -9,7 +9,6 @@ import { isPlaceholderSpace, PROFILE_MARK } from '#page/foundation/spaces/listed
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { Button } from '#page/kit/components/button.tsx';
 import { SettingsSectionLoading } from '#page/kit/components/settings-layout.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { CollectionSection } from './collection-section.tsx';
@@ -20,7 +19,7 @@ import { createProfileEditing, type ProfileEditing } from './profile-editing.ts'
 import { ResourcePanel } from './resource-panel.tsx';
 import { SectionNavigation } from './section-navigation.tsx';
 import { SPACE_SETTINGS_SECTIONS } from './sections.ts';
-import { StatusRows } from './status-rows.tsx';
+import { FailureLine, StatusRows } from './status-rows.tsx';
 
 /** The settings of a Space's agents. */
 export default function SpaceProfile({ spaceId }: { spaceId: string }) {
@@ -54,12 +53,14 @@ function ProfileEditor({ spaceId, name, user }: ProfileEditorProps) {
   const { store } = editing.draft;
   const isLoaded = useStore(store, ({ document }) => document !== null);
   const hasFailed = useStore(store, ({ error }) => error !== null);
+  const isPanelOpen = useStore(editing.store, ({ editor }) => editor !== null);
   return (
     <div className="@container flex items-start gap-ds-16 pb-16">
       <SectionNavigation editing={editing} />
       <div className="relative flex min-w-0 flex-1 flex-col gap-6">
         {isLoaded && <ResourcePanel editing={editing} />}
-        <FailureLine editing={editing} />
+        {/* Stays in view, because the edit that failed may be far below. The panel would hide it. */}
+        {!isPanelOpen && <FailureLine editing={editing} className="sticky top-14 z-5" />}
         {isLoaded ? (
           <>
             <StatusRows editing={editing} />
@@ -80,31 +81,6 @@ function ProfileEditor({ spaceId, name, user }: ProfileEditorProps) {
           )
         )}
       </div>
-    </div>
-  );
-}
-
-function FailureLine({ editing }: { editing: ProfileEditing }) {
-  const { t } = useTranslation();
-  const { store, retry } = editing.draft;
-  const error = useStore(store, (state) => state.error);
-  const isLoaded = useStore(store, ({ document }) => document !== null);
-  if (error === null) return null;
-  return (
-    <div
-      role="alert"
-      // Stays in view, because the edit that failed may be far below.
-      className="sticky top-14 z-5 flex shadow-floating flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text"
-    >
-      <span className="wrap-anywhere min-w-0 flex-1 basis-48">{error}</span>
-      <Button variant="outline" size="sm" onClick={editing.reload}>
-        {t('layout.workspace-configuration-reload')}
-      </Button>
-      {isLoaded && (
-        <Button size="sm" onClick={() => void retry()}>
-          {t('layout.workspace-configuration-retry')}
-        </Button>
-      )}
     </div>
   );
 }

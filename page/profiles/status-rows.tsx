@@ -1,8 +1,13 @@
 import { Share2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useLocation, useNavigate } from 'react-router';
 import { useStore } from 'zustand';
 import { loadBundlePublishDialog } from '#page/bundles/index.ts';
+import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
+import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
@@ -16,6 +21,39 @@ const BundlePublishDialog = shownWhenLoaded(loadBundlePublishDialog);
 export function saveStateWord(saveState: DraftSaveState) {
   if (saveState === 'needs_attention') return 'needs-attention';
   return saveState === 'saving' || saveState === 'saved' ? saveState : 'local-draft';
+}
+
+interface FailureLineProps {
+  editing: ProfileEditing;
+  className: string;
+}
+
+/** Says why the profile couldn't be loaded or saved, if so. */
+export function FailureLine({ editing, className }: FailureLineProps) {
+  const { t } = useTranslation();
+  const { store, retry } = editing.draft;
+  const error = useStore(store, (state) => state.error);
+  const isLoaded = useStore(store, ({ document }) => document !== null);
+  if (error === null) return null;
+  return (
+    <div
+      role="alert"
+      className={joinClassNames(
+        'flex flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text shadow-floating',
+        className,
+      )}
+    >
+      <span className="wrap-anywhere min-w-0 flex-1 basis-48">{error}</span>
+      <Button variant="outline" size="sm" onClick={editing.reload}>
+        {t('layout.workspace-configuration-reload')}
+      </Button>
+      {isLoaded && (
+        <Button size="sm" onClick={() => void retry()}>
+          {t('layout.workspace-configuration-retry')}
+        </Button>
+      )}
+    </div>
+  );
 }
 
 /** Shows whether the profile is saved, and opens the dialog that publishes it. */
@@ -38,6 +76,7 @@ export function StatusRows({ editing }: { editing: ProfileEditing }) {
         }
       />
       <ShareRow editing={editing} />
+      <InstallationRow editing={editing} />
     </SettingsRowGroup>
   );
 }
@@ -60,6 +99,7 @@ function ShareRow({ editing }: { editing: ProfileEditing }) {
   return (
     <SettingsRow
       title={t('layout.workspace-configuration-profile')}
+      description={t('layout.workspace-configuration-files-note')}
       action={
         <>
           <IconButton
@@ -92,6 +132,37 @@ function ShareRow({ editing }: { editing: ProfileEditing }) {
             />
           )}
         </>
+      }
+    />
+  );
+}
+
+/** Leads back to the secrets, folders and approvals that the user gave when installing the Space. */
+function InstallationRow({ editing }: { editing: ProfileEditing }) {
+  const { t } = useTranslation();
+  const navigate = useNavigate();
+  const { state } = useLocation();
+  const { spaceId, store } = editing.draft;
+  const proposal = useSpaceStore(
+    ({ spaces }) => spaces[spaceId]?.metadata?.bundleInstallProposalId,
+  );
+  const isInstalled = useStore(store, ({ draft }) => draft?.base_revision_id != null);
+  if (typeof proposal !== 'string' || !isInstalled) return null;
+
+  const open = () => {
+    // The Space's settings stay behind the dialog.
+    const query = new URLSearchParams({ proposal, spaceId, spaceTab: 'workspace-profile' });
+    const path = `/workspace-bundles/install?${query}`;
+    void runAfterPendingSave(() => navigate(path, { replace: true, state }));
+  };
+  return (
+    <SettingsRow
+      title={t('layout.workspace-bundle-local-requirements')}
+      description={t('layout.workspace-bundle-install-description')}
+      action={
+        <Button variant="secondary" size="sm" onClick={open}>
+          {t('layout.review')}
+        </Button>
       }
     />
   );
