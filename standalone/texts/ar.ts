@@ -37,6 +37,8 @@ export const texts: Translation = {
   'It needs a secret in its command line or address.': 'يحتاج إلى سر في سطر الأوامر أو في العنوان.',
   'This file is no JSON object.': 'هذا الملف ليس كائن JSON.',
   'There is no plugin.json.': 'لا يوجد ملف plugin.json.',
+  "This is left out. A Space's profile has no place for it.":
+    'لم يُؤخذ هذا، إذ لا مكان له في الملف التعريفي للمساحة.',
   'It has neither skills nor MCP servers that a Space could use.':
     'لا يحتوي على مهارات ولا خوادم MCP يمكن لمساحة استخدامها.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

@@ -39,6 +39,8 @@ export const texts = {
     'Er braucht ein Geheimnis in seiner Befehlszeile oder Adresse.',
   'This file is no JSON object.': 'Diese Datei ist kein JSON-Objekt.',
   'There is no plugin.json.': 'Es gibt keine plugin.json.',
+  "This is left out. A Space's profile has no place for it.":
+    'Dies wird ausgelassen: Im Profil eines Arbeitsbereichs gibt es keinen Platz dafür.',
   'It has neither skills nor MCP servers that a Space could use.':
     'Es enthält weder Fähigkeiten noch MCP-Server, die ein Space verwenden könnte.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

@@ -40,6 +40,8 @@ export const texts: Translation = {
     'Necesita un secreto en su línea de comandos o en su dirección.',
   'This file is no JSON object.': 'Este archivo no es un objeto JSON.',
   'There is no plugin.json.': 'No hay ningún plugin.json.',
+  "This is left out. A Space's profile has no place for it.":
+    'Esto se omite: no tiene cabida en el perfil de un Espacio.',
   'It has neither skills nor MCP servers that a Space could use.':
     'No tiene habilidades ni servidores MCP que un Espacio pueda usar.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

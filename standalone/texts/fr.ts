@@ -40,6 +40,8 @@ export const texts: Translation = {
     'Il lui faut un secret dans sa ligne de commande ou son adresse.',
   'This file is no JSON object.': 'Ce fichier n’est pas un objet JSON.',
   'There is no plugin.json.': 'Il n’y a pas de plugin.json.',
+  "This is left out. A Space's profile has no place for it.":
+    'Ceci est laissé de côté : le profil d’un Espace ne peut pas le contenir.',
   'It has neither skills nor MCP servers that a Space could use.':
     'Il ne contient ni compétence ni serveur MCP utilisable par un Espace.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

@@ -40,6 +40,8 @@ export const texts: Translation = {
     'Richiede un segreto nella riga di comando o nell’indirizzo.',
   'This file is no JSON object.': 'Questo file non è un oggetto JSON.',
   'There is no plugin.json.': 'Manca plugin.json.',
+  "This is left out. A Space's profile has no place for it.":
+    'Questo viene tralasciato: il profilo di uno Spazio non può contenerlo.',
   'It has neither skills nor MCP servers that a Space could use.':
     'Non contiene né competenze né server MCP utilizzabili da uno Spazio.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

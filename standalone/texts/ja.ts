@@ -39,6 +39,8 @@ export const texts: Translation = {
     'コマンドラインまたはアドレスにシークレットが必要です。',
   'This file is no JSON object.': 'このファイルは JSON オブジェクトではありません。',
   'There is no plugin.json.': 'plugin.json がありません。',
+  "This is left out. A Space's profile has no place for it.":
+    'スペースのプロファイルには入れられないため、これは取り込まれません。',
   'It has neither skills nor MCP servers that a Space could use.':
     'スペースで使えるスキルも MCP サーバーもありません。',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

@@ -37,6 +37,8 @@ export const texts: Translation = {
   'It needs a secret in its command line or address.': '명령줄이나 주소에 비밀 값이 필요합니다.',
   'This file is no JSON object.': '이 파일은 JSON 객체가 아닙니다.',
   'There is no plugin.json.': 'plugin.json이 없습니다.',
+  "This is left out. A Space's profile has no place for it.":
+    '스페이스 프로필에 넣을 수 없어 제외됩니다.',
   'It has neither skills nor MCP servers that a Space could use.':
     '스페이스에서 사용할 수 있는 스킬이나 MCP 서버가 없습니다.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

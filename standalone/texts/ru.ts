@@ -39,6 +39,8 @@ export const texts: Translation = {
     'Ему нужен секрет в командной строке или адресе.',
   'This file is no JSON object.': 'Этот файл не содержит объекта JSON.',
   'There is no plugin.json.': 'Файла plugin.json нет.',
+  "This is left out. A Space's profile has no place for it.":
+    'Это не переносится: в профиле пространства для этого нет места.',
   'It has neither skills nor MCP servers that a Space could use.':
     'В нём нет ни навыков, ни MCP-серверов, которые могло бы использовать пространство.',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

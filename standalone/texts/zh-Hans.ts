@@ -36,6 +36,8 @@ export const texts: Translation = {
   'It needs a secret in its command line or address.': '它的命令行或地址中需要机密。',
   'This file is no JSON object.': '此文件不是 JSON 对象。',
   'There is no plugin.json.': '缺少 plugin.json。',
+  "This is left out. A Space's profile has no place for it.":
+    '此项不会导入：Space 配置中没有它的位置。',
   'It has neither skills nor MCP servers that a Space could use.':
     '其中没有 Space 可用的技能或 MCP 服务器。',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

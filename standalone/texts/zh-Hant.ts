@@ -36,6 +36,8 @@ export const texts: Translation = {
   'It needs a secret in its command line or address.': '它的指令列或位址中需要機密。',
   'This file is no JSON object.': '此檔案不是 JSON 物件。',
   'There is no plugin.json.': '缺少 plugin.json。',
+  "This is left out. A Space's profile has no place for it.":
+    '此項不會匯入：Space 設定檔中沒有它的位置。',
   'It has neither skills nor MCP servers that a Space could use.':
     '其中沒有 Space 可用的技能或 MCP 伺服器。',
   'The MCP server {name} runs a command on the computer of whoever uses it.':

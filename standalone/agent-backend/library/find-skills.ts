@@ -1,8 +1,11 @@
+import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { toSkillDirName } from '#api/skill-names.ts';
 import { checkNames, type PackedFile } from './archive.ts';
 
 export interface SkillPackage {
+  /** Where its files were found; empty, or with a slash at the end. */
+  folder: string;
   folderName: string;
   name: string;
   description: string;
@@ -22,7 +25,7 @@ export function isMainFile(path: string): boolean {
  * files.
  */
 export async function findSkillPackages(files: PackedFile[]): Promise<SkillPackage[]> {
-  const packages: (SkillPackage & { folder: string })[] = [];
+  const packages: SkillPackage[] = [];
   const candidates = files
     .flatMap((file) => {
       const found = MAIN_FILE_PATTERN.exec(file.path);
@@ -31,7 +34,8 @@ export async function findSkillPackages(files: PackedFile[]): Promise<SkillPacka
     .sort((a, b) => a.folder.length - b.folder.length);
   for (const { file, folder } of candidates) {
     if (packages.some((outer) => folder.startsWith(outer.folder))) continue;
-    const skill = parseSkillMarkdown((await file.read()).toString());
+    const text = decodeText(await file.read());
+    const skill = parseSkillMarkdown(text);
     if (!skill) continue;
     packages.push({
       folder,
@@ -40,7 +44,12 @@ export async function findSkillPackages(files: PackedFile[]): Promise<SkillPacka
       description: skill.description,
       files: files
         .filter(({ path }) => path.startsWith(folder))
-        .map((one) => ({ ...one, path: one.path.slice(folder.length) })),
+        .map((one) => ({
+          ...one,
+          path: one.path.slice(folder.length),
+          // Agents expect UTF-8.
+          ...(one === file && { read: async () => Buffer.from(text) }),
+        })),
     });
   }
   checkNames(packages.map(({ folderName }) => folderName));

@@ -5,8 +5,8 @@ import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { checkFiles, type PackedFile, readArchive } from '../library/archive.ts';
 
-/** Where a plugin's folder can have its manifest. */
-const MANIFEST = /^(.*\/)?(?:\.[\w-]*plugin\/)?plugin\.json$/;
+/** Where a plugin's folder can have its manifest: many keep it in a hidden folder of its own. */
+const MANIFEST = /^(.*\/)??(?:\.[\w-]*plugin\/)?plugin\.json$/;
 
 export interface PluginFile {
   /** Relative to the plugin's folder. */

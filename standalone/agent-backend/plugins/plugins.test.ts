@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -115,6 +115,20 @@ test("a reviewed plugin becomes a Space's draft, and only once", async () => {
   await expect(convert(review, 1, 'c')).rejects.toMatchObject({
     detail: { code: 'review_changed' },
   });
+});
+
+test('a plugin may keep its manifest in a hidden folder, and have what a Space has no use for', async () => {
+  await rename(join(folder, 'plugin/plugin.json'), join(folder, 'manifest'));
+  await write({ 'commands/a.md': '', 'commands/b.md': '', 'skills/README.md': '' });
+  await mkdir(join(folder, 'plugin/.kitchen-plugin'));
+  await rename(join(folder, 'manifest'), join(folder, 'plugin/.kitchen-plugin/plugin.json'));
+  const review = await inspect();
+  expect(review).toMatchObject({ convertible: true, skills: [{ id: 'tea' }] });
+  expect(review.mcp_servers).toHaveLength(2);
+  expect(review.diagnostics.map(({ code, logical_path }) => [code, logical_path])).toEqual([
+    ['left_out', 'commands'],
+    ['left_out', 'skills/README.md'],
+  ]);
 });
 
 test("a skill's scripts remain executable", async () => {

@@ -4,6 +4,7 @@ import type {
   PluginNotice,
   SkippedItem,
 } from '#api/agent-plugins.ts';
+import { decodeText } from '#api/decode-text.ts';
 import { isRecord } from '#api/json.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { say } from '../../texts/index.ts';
@@ -26,7 +27,7 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
     diagnostics.push({ code, severity: 'error', message, logical_path });
   const json = (file: PluginFile): Record<string, unknown> => {
     try {
-      const value = JSON.parse(file.content.toString().replace(/^\uFEFF/, ''));
+      const value = JSON.parse(decodeText(file.content));
       if (isRecord(value)) return value;
     } catch {
       // Reported below, like any other text that isn't a record.
@@ -62,6 +63,12 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
     );
   }
 
+  const leftOut = findLeftOut(files, ({ path }) => {
+    const isReported = skipped.some(({ logical_path }) => logical_path === path);
+    const isSkill = packages.some(({ folder }) => path.startsWith(folder));
+    return isSkill || isReported || path === manifest?.path || path === listed?.path;
+  });
+
   const content = {
     schema_version: String(described.schemaVersion ?? described.schema_version ?? '1'),
     metadata: readMetadata(described),
@@ -87,7 +94,7 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
           }
         : [],
     ),
-    diagnostics,
+    diagnostics: [...diagnostics, ...leftOut],
     files: files.map(({ path, content: { length }, digest }) => ({
       logical_path: path,
       size_bytes: length,
@@ -112,11 +119,29 @@ async function findSkills(files: PluginFile[]) {
   );
   const skipped = files.flatMap(({ path, content }): SkippedItem[] => {
     const isSkill = isMainFile(path.split('/').at(-1) ?? '');
-    if (!isSkill || parseSkillMarkdown(content.toString())) return [];
+    if (!isSkill || parseSkillMarkdown(decodeText(content))) return [];
     const reason = say('It has no name or no description.');
     return [{ logical_path: path, reason_code: 'invalid_skill', reason }];
   });
   return { packages, skipped };
+}
+
+/** Lists what a profile has no place for, such as commands. Unused folders are listed as a whole. */
+function findLeftOut(
+  files: PluginFile[],
+  isTakenOver: (file: PluginFile) => boolean,
+): PluginNotice[] {
+  const topOf = ({ path }: PluginFile) => path.split('/')[0] ?? '';
+  const used = new Set(files.filter(isTakenOver).map(topOf));
+  const places = files
+    .filter((file) => !isTakenOver(file))
+    .map((file) => (used.has(topOf(file)) ? file.path : topOf(file)));
+  return [...new Set(places)].map((logical_path) => ({
+    code: 'left_out',
+    severity: 'info',
+    message: say("This is left out. A Space's profile has no place for it."),
+    logical_path,
+  }));
 }
 
 function readMetadata(manifest: Record<string, unknown>): PluginMetadata {
