@@ -1,4 +1,4 @@
-import { parse } from 'yaml';
+import { parse, parseDocument } from 'yaml';
 
 const FRONT_MATTER_FENCE = '---';
 
@@ -33,6 +33,19 @@ export function completeSkillMarkdown(
   const name = fields.name || given.name;
   const description = fields.description || given.description;
   return { name, description, text: buildSkillMarkdown({ name, description, body }) };
+}
+
+/** Changes the name in a text that has one, and nothing else. */
+export function renameSkillMarkdown(text: string, name: string): string {
+  const { frontmatter, body } = splitFrontMatter(text);
+  const header = parseDocument(frontmatter ?? '');
+  header.set('name', name);
+  return [
+    FRONT_MATTER_FENCE,
+    header.toString({ lineWidth: 0 }).trimEnd(),
+    FRONT_MATTER_FENCE,
+    body,
+  ].join('\n');
 }
 
 export function buildSkillMarkdown({ name, description, body }: SkillText): string {

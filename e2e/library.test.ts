@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { pack } from '#documents/testing.ts';
 import { SettingsScreen } from './settings-screen.ts';
 import { expect, test } from './web-application.ts';
 
@@ -7,22 +8,20 @@ test.beforeEach(async ({ quelix }) => {
   await new SettingsScreen(quelix.page).open();
 });
 
-const tea = (description: string) => ({
-  name: 'tea.md',
-  mimeType: 'text/markdown',
-  buffer: Buffer.from(`---\nname: Tea\ndescription: ${description}\n---\nBoil [water](water.md).`),
-});
+const tea = (description: string) =>
+  Buffer.from(`---\nname: Tea\ndescription: ${description}\n---\nBoil [water](water.md).`);
 
 test('a skill can be added, switched, looked at and deleted, and is never lost unasked', async ({
   quelix,
 }) => {
   const { page } = quelix;
   await new SettingsScreen(page).openSection('Skills');
-  const add = async (file: ReturnType<typeof tea>) => {
+  const add = async (name: string, buffer: Buffer) => {
     await page.getByRole('button', { name: 'Add skill' }).first().click();
+    const file = { name, mimeType: 'application/octet-stream', buffer };
     await page.locator('input[type=file]').setInputFiles(file);
   };
-  await add(tea('Makes tea'));
+  await add('tea.md', tea('Makes tea'));
   const row = page.getByRole('row').filter({ hasText: 'Makes tea' });
   const enabled = page.getByRole('switch', { name: 'Enable Tea' });
   await enabled.press('Space');
@@ -31,10 +30,9 @@ test('a skill can be added, switched, looked at and deleted, and is never lost u
   await page.reload();
   await expect(row).toContainText('Disabled');
 
-  await add(tea('Makes coffee'));
+  await add('coffee.zip', await pack({ 'coffee/SKILL.md': tea('Makes coffee') }));
   const question = page.getByRole('alertdialog', { name: 'Replace "Tea" skill?' });
   await question.getByRole('button', { name: 'Cancel' }).click();
-  await page.getByRole('button', { name: 'Close' }).click();
   await expect(row).toBeVisible();
 
   await page.getByRole('link', { name: 'Tea' }).click();

@@ -10,8 +10,6 @@ import { createMemoryEntry } from './memory-api.ts';
 import type { MemoryEditor } from './memory-editor.ts';
 import { kindLabel } from './visible-entries.ts';
 
-const MAX_NOTE_LENGTH = 8192;
-
 interface NoteComposerProps {
   editor: MemoryEditor;
   scope: MemoryScope;
@@ -41,7 +39,6 @@ export function NoteComposer({ editor, scope, placeholder }: NoteComposerProps) 
         ref={field}
         aria-label={t('setting.memory-new')}
         placeholder={placeholder}
-        maxLength={MAX_NOTE_LENGTH}
         value={text}
         onChange={({ target }) => editor.drafts.setNewNote(target.value)}
         className="resize-y bg-ds-neutral-subtle-default"

@@ -37,33 +37,37 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a new skill replaces the one in its folder', async () => {
-  const old = { ...SKILL, id: 'old', skillDirName: 'Notes' };
-  const { store, saved } = await startPage([{ ...old, id: 'other', skillDirName: 'x' }, old, null]);
-  startServices({
-    'POST /skills/Notes': { success: true },
-    'PUT /skills/config/Notes': { success: true },
+test('a new skill gets a name and a folder of its own', async () => {
+  const { store, saved } = await startPage([{ ...SKILL, id: 'old', skillDirName: 'Notes' }, null]);
+  const services = startServices({
+    'GET /skills': { success: true, skills: [onDisk('Notes'), onDisk('notes-2')] },
+    'POST /skills/{folder}': { success: true },
+    'PUT /skills/config/{name}': { success: true },
   });
-  await store().addSkill(SKILL);
-  expect(store().skills.map(({ skillDirName }) => skillDirName)).toEqual(['Notes', 'x']);
-  expect(store().skills[0]).toMatchObject({ filePath: 'Notes/SKILL.md', isExample: false });
+  const header = 'license: MIT\ndescription: Takes notes\n';
+  await store().addSkill({ ...SKILL, fileContent: `---\nname: Notes\n${header}---\nWrite` });
+  expect(store().skills.map(({ name }) => name)).toEqual(['Notes 3', 'Notes']);
+  expect(store().skills[0]).toMatchObject({ filePath: 'Notes-3/SKILL.md', isExample: false });
+  const [written] = services.requestsTo('POST /skills/{folder}');
+  expect(written?.body).toEqual({ content: `---\nname: Notes 3\n${header}---\nWrite` });
   expect(Object.keys(saved().state)).toEqual(['skills']);
 });
 
-test('a skill whose settings can’t be saved leaves the previous file', async () => {
+test.each([
+  ['is deleted again', undefined, 'DELETE /skills/Notes'],
+  ['leaves what was in its folder', 'earlier', 'POST /skills/Notes'],
+])('a skill whose settings can’t be saved %s', async (_, earlier, undone) => {
   const { store } = await startPage();
-  const written: unknown[] = [];
-  startServices({
-    'GET /skills/Notes': { success: true, content: 'earlier' },
-    'POST /skills/Notes': ({ body }) => {
-      written.push(body?.content);
-      return { success: true };
-    },
+  const services = startServices({
+    'GET /skills': { success: true, skills: [] },
+    'GET /skills/Notes': { success: true, content: earlier },
+    'POST /skills/Notes': { success: true },
+    'DELETE /skills/Notes': { success: true },
     'PUT /skills/config/Notes': { success: false },
   });
   await expect(store().addSkill(SKILL)).rejects.toThrow('Failed to save skill settings');
-  expect(written).toHaveLength(2);
-  expect(written[1]).toBe('earlier');
+  expect(services.names.at(-1)).toBe(undone);
+  expect(services.requestsTo('POST /skills/Notes').at(-1)?.body?.content).toContain(earlier ?? '');
   expect(store().skills).toEqual([]);
 });
 

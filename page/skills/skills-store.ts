@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
-import { sanitizeUserIdPart, toSkillDirName } from '#api/skill-names.ts';
+import { freeSkillName, sanitizeUserIdPart, toSkillDirName } from '#api/skill-names.ts';
 import type { SkillSettings, SkillSummary, SkillUser } from '#api/skills.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
@@ -57,31 +57,28 @@ const skillsStore = createStore<SkillsStore>()(
 
       async addSkill(given) {
         const user = skillUser();
-        const backup = isLocalBackendAvailable() ? await writePackage(given) : undefined;
+        const made = isLocalBackendAvailable() ? await writePackage(given) : undefined;
         const skill: SkillRecord = {
           ...given,
-          ...backup?.written,
+          ...made?.written,
           id: newSkillId(),
           addedAt: Date.now(),
           isExample: false,
         };
-        if (backup && user) {
+        if (made && user) {
           try {
             await saveSettings(user, skill);
           } catch (error) {
             console.warn('[Skills] Failed to update skill config:', error);
-            await backup.restore();
+            await made.undo();
             throw error;
           }
         }
         if (!isStillUser(user)) return;
-        const { skillDirName } = skill;
-        set(({ skills }) => ({
-          skills: [
-            skill,
-            ...skills.filter((other) => !skillDirName || other.skillDirName !== skillDirName),
-          ],
-        }));
+        // The list may have been read again meanwhile.
+        const isOther = ({ skillDirName }: SkillRecord) =>
+          !skillDirName || skillDirName !== skill.skillDirName;
+        set(({ skills }) => ({ skills: [skill, ...skills.filter(isOther)] }));
       },
 
       async updateSkill(id, patch) {
@@ -182,44 +179,44 @@ export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selecte
   return useStore(skillsStore, select);
 }
 
-/** The name of the skill that `addSkill` would replace with this one; null if there is none. */
-export async function findReplacedSkill(given: NewSkill): Promise<string | null> {
-  const { folder } = await preparePackage(given);
-  // The backend may have more than the list.
-  const onDisk = isLocalBackendAvailable() ? ((await fetchSkills()).skills ?? []) : [];
-  const all = [...getSkillsStore().skills, ...onDisk];
-  return all.find(({ skillDirName }) => skillDirName === folder)?.name ?? null;
-}
-
+/** Returns the skill as it will be written: with its text complete, and a name that is free. */
 async function preparePackage(given: NewSkill) {
   // Loaded with the first skill that is written: no other screen needs the parser.
-  const { completeSkillMarkdown } = await import('#api/skill-markdown.ts');
-  const content = completeSkillMarkdown(given.fileContent, given);
-  return { ...content, folder: given.skillDirName || toSkillDirName(content.name) };
+  const { completeSkillMarkdown, renameSkillMarkdown } = await import('#api/skill-markdown.ts');
+  const { name: wanted, description, text } = completeSkillMarkdown(given.fileContent, given);
+  const { skills: others } = await fetchSkills();
+  // Not every computer tells folders apart by case.
+  const taken = new Set(others.flatMap((one) => [one.name, one.skillDirName]).map(lowerCase));
+  const name = freeSkillName(wanted, (one) =>
+    [one, toSkillDirName(one)].some((part) => taken.has(lowerCase(part))),
+  );
+  const fileContent = name === wanted ? text : renameSkillMarkdown(text, name);
+  const skillDirName = toSkillDirName(name);
+  return { name, description, fileContent, skillDirName, filePath: `${skillDirName}/SKILL.md` };
 }
 
-/** Writes the SKILL.md. Returns a function that restores the previous one. */
+const lowerCase = (text: string) => text.toLowerCase();
+
+/** Writes the SKILL.md. Returns a function that undoes it. */
 async function writePackage(given: NewSkill) {
-  const { name, description, text, folder } = await preparePackage(given);
+  const written = await preparePackage(given);
+  const { skillDirName: folder, fileContent } = written;
+  // A folder that isn't listed may contain a damaged skill.
   const earlier = await fetchSkill(folder).catch(() => null);
   try {
-    const { success } = await writeSkillFile(folder, text);
+    const { success } = await writeSkillFile(folder, fileContent);
     if (!success) throw new Error('Failed to write skill package');
   } catch (error) {
     console.warn('[Skills] package write failed:', error);
     throw error;
   }
   return {
-    written: {
-      name,
-      description,
-      filePath: `${folder}/SKILL.md`,
-      fileContent: text,
-      skillDirName: folder,
-    },
-    async restore() {
-      if (!earlier?.success || typeof earlier.content !== 'string') return;
-      await writeSkillFile(folder, earlier.content).catch((error) =>
+    written,
+    async undo() {
+      const undone = earlier?.content
+        ? writeSkillFile(folder, earlier.content)
+        : deletePackage(folder);
+      await undone.catch((error) =>
         console.warn('[Skills] Failed to roll back skill package:', error),
       );
     },

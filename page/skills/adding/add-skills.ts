@@ -2,7 +2,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { trackFeatureUsed } from '#page/foundation/usage-events.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { importSkillArchive } from '../skills-api.ts';
-import { findReplacedSkill, getSkillsStore, type NewSkill } from '../skills-store.ts';
+import { getSkillsStore, type NewSkill } from '../skills-store.ts';
 
 interface Adding {
   /** Asks whether the skill of this name may be replaced. */
@@ -14,11 +14,9 @@ interface Adding {
 export async function addWrittenSkill(
   skill: NewSkill,
   usage: { action: 'create' } | { action: 'upload'; format: 'md' },
-  { mayReplace, onPackageWritten }: Adding,
+  onPackageWritten: () => void,
 ): Promise<boolean> {
   try {
-    const replaced = await findReplacedSkill(skill);
-    if (replaced !== null && !(await mayReplace(replaced))) return false;
     await getSkillsStore().addSkill(skill);
   } catch {
     toast.error(translate('agents.skill-add-error'));

@@ -66,7 +66,8 @@ export function SkillFileForm({
     const { name, description } = describeMarkdown(chosen.name, markdown);
     const described = { name, description: description || t('agents.custom-skill') };
     const usage = { action: 'upload', format: 'md' } as const;
-    return addWrittenSkill(newSkill(described, chosen.name, markdown), usage, adding);
+    const skill = newSkill(described, chosen.name, markdown);
+    return addWrittenSkill(skill, usage, adding.onPackageWritten);
   }
 
   return (

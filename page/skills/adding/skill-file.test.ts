@@ -17,6 +17,8 @@ test.each([
   ['Skill.ZIP', 'PK', { archive: expect.anything() }],
   ['a.skill', 'PK\x03\x04…', { archive: expect.anything() }],
   ['a.skill', '---\n', { markdown: '---\n' }],
+  ['a.md', Uint8Array.from([0xff, 0xfe, 0x54, 0, 0xe9, 0]), { markdown: 'Té' }],
+  ['a.md', Uint8Array.from([0xe9, 0x54]), { markdown: 'éT' }],
   ['notes.TXT', 'PK', 'other-type'],
   ['a.md', zeros(MIB + 1), 'markdown-too-large'],
   ['a.zip', zeros(50 * MIB), { archive: expect.anything() }],

@@ -1,3 +1,4 @@
+import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { extensionOf } from '#page/foundation/file-names.ts';
 import type { NewSkill } from '../skills-store.ts';
@@ -22,7 +23,8 @@ export async function readSkillFile(file: File): Promise<SkillFileContent> {
     if (file.size > SKILL_ZIP_MAX_BYTES) return 'archive-too-large';
     return { archive: new Uint8Array(await file.arrayBuffer()) };
   }
-  return file.size > MARKDOWN_MAX_BYTES ? 'markdown-too-large' : { markdown: await file.text() };
+  if (file.size > MARKDOWN_MAX_BYTES) return 'markdown-too-large';
+  return { markdown: decodeText(new Uint8Array(await file.arrayBuffer())) };
 }
 
 /** Null for a file that can't be a skill. */

@@ -11,7 +11,7 @@ import { newSkill } from './skill-file.ts';
 import type { SkillFormProps } from './skill-file-form.tsx';
 
 /** Lets the user write a SKILL.md. */
-export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
+export function SkillTextForm({ onDone, onPackageWritten }: SkillFormProps) {
   const { t } = useTranslation();
   const [text, setText] = useState(() =>
     buildSkillMarkdown({
@@ -34,7 +34,7 @@ export function SkillTextForm({ onDone, ...adding }: SkillFormProps) {
     const isAdded = await addWrittenSkill(
       newSkill(skill, 'SKILL.md', text),
       { action: 'create' },
-      adding,
+      onPackageWritten,
     );
     setIsSaving(false);
     // The dialog may have been closed and opened again meanwhile.

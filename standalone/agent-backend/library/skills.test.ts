@@ -140,6 +140,21 @@ test.each<[string, () => Promise<Buffer>, RegExp]>([
   expect(await skills.read('tea')).toBe(TEA);
 });
 
+test('an archive asks for the skill whose name it has, wherever that is', async () => {
+  await skills.write('green', TEA);
+  const utf16 = Buffer.from(`\uFEFF${TEA} for ten minutes`, 'utf16le');
+  const archive = await pack({ 'tea/SKILL.md': utf16 });
+  const conflicts = [{ folderName: 'green', skillName: 'Tea' }];
+  expect(await skills.import(archive, null)).toEqual({ success: false, conflicts });
+  expect(await skills.import(archive, ['green'])).toEqual({ success: true });
+  expect(await seenBy('1')).toEqual({ green: 'Boil water for ten minutes' });
+});
+
+test('skills that were put beside each other can be told apart by their names', async () => {
+  for (const name of ['a', 'b', 'c']) await putByHand(name, TEA);
+  expect((await skills.all()).map(({ name }) => name)).toEqual(['Tea', 'Tea 2', 'Tea 3']);
+});
+
 test('what is in the folder belongs to the first account that is signed in then, but the examples to all', async () => {
   await putByHand('docx', skill('Example', 'example: true\n'));
   await putByHand('old', skill('Old'));

@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
+import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
+import { freeSkillName } from '#api/skill-names.ts';
 import type { SkillFile, SkillImport, SkillSummary } from '#api/skills.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
@@ -17,25 +19,25 @@ export class Skills {
   constructor(private readonly folders: SkillFolders) {}
 
   async all(): Promise<SkillSummary[]> {
-    const names = await this.folders.names();
+    const names = (await this.folders.names()).sort();
     const found = await Promise.all(
       names.map(async (skillDirName) => {
         const folder = await this.folders.find(skillDirName);
         const path = folder && (await findMainFile(folder.path));
-        const text = path && (await readFile(path, 'utf8').catch(() => ''));
+        const text = path && (await readText(path).catch(() => ''));
         const skill = text && parseSkillMarkdown(text);
         if (!folder || !path || !skill) return [];
         const { name, description } = skill;
         return [{ name, description, path, skillDirName, isExample: folder.isExample }];
       }),
     );
-    return found.flat();
+    return withOwnNames(found.flat());
   }
 
   async read(name: string): Promise<string> {
     const path = await findMainFile((await this.find(name)).path);
     if (!path) throw notFound();
-    return readFile(path, 'utf8');
+    return readText(path);
   }
 
   async write(name: string, content: string): Promise<void> {
@@ -86,11 +88,15 @@ export class Skills {
     }
     const conflicts: NonNullable<SkillImport['conflicts']> = [];
     const added: SkillPackage[] = [];
+    const known = new Map((await this.all()).map((skill) => [skill.name, skill.skillDirName]));
     for (const one of packages) {
-      const { folderName, name } = one;
+      const { name } = one;
+      // It takes the place of the skill with its name, wherever that is.
+      const folderName = known.get(name) ?? one.folderName;
+      known.delete(name);
       if ((await this.folders.find(folderName)) && !replacements?.includes(folderName)) {
         conflicts.push({ folderName, skillName: name });
-      } else added.push(one);
+      } else added.push({ ...one, folderName });
     }
     await this.add(added);
     // A request with replacements has already decided about every conflict.
@@ -143,6 +149,20 @@ export class Skills {
     if (!folder) throw notFound();
     return folder;
   }
+}
+
+/** Numbers skills whose names are taken by others before them. */
+export function withOwnNames(skills: SkillSummary[]): SkillSummary[] {
+  const taken = new Set<string>();
+  return skills.map((skill) => {
+    const name = freeSkillName(skill.name, (one) => taken.has(one));
+    taken.add(name);
+    return { ...skill, name };
+  });
+}
+
+export async function readText(path: string): Promise<string> {
+  return decodeText(await readFile(path));
 }
 
 function notFound(): Refused {

@@ -1,7 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { ChatRunRequest, McpServer } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
+import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import type { SkillSummary } from '#api/skills.ts';
 import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
@@ -72,7 +72,7 @@ export async function openProfile(
     name === everybody ? assignTo.length > 0 : assignTo.includes(String(name));
   const readText = async (reference: string) => {
     const content = isBundleReference(reference) && (await assets.read(space_id, reference));
-    return content ? Buffer.from(content).toString().trim() : '';
+    return content ? decodeText(content).trim() : '';
   };
   const variables = (spec.environment?.variables ?? []).flatMap(({ name }) => {
     const value = values.get(`environment:${name}`);
@@ -120,7 +120,7 @@ export async function openProfile(
       const found = await Promise.all(
         allowed.map(async ({ ref }): Promise<SkillSummary[]> => {
           const path = await assets.find(space_id, ref);
-          const skill = path && parseSkillMarkdown(await readFile(path, 'utf8'));
+          const skill = path && parseSkillMarkdown(await readText(ref));
           if (!path || !skill) return [];
           const { name: title, description } = skill;
           const skillDirName = basename(dirname(path));

@@ -3,6 +3,7 @@ import type { McpServer, NewAgent, PoolBrowser } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
 import type { SkillSummary } from '#api/skills.ts';
 import { say } from '../../texts/index.ts';
+import { withOwnNames } from '../library/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Run } from '../runs/run.ts';
@@ -78,7 +79,7 @@ export class Toolbox {
   private async skillsOf(agent: string, assignee: Assignee): Promise<SkillSummary[]> {
     const { run, place, profile } = this.parts;
     const own = await profile.skillsOf(assignee);
-    return [...own, ...(await place.skillsOf(run.request, agent))];
+    return withOwnNames([...own, ...(await place.skillsOf(run.request, agent))]);
   }
 
   private profileServers(agent: string, assignee: Assignee): Promise<Record<string, McpServer>> {
