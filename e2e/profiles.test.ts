@@ -72,6 +72,13 @@ inWindow('what one user publishes, another installs and works by', async ({ quel
   const told = JSON.stringify(models.requestsTo('cook').at(-1)?.messages);
   expect(told).toContain('Always wear an apron.');
   expect(told).toContain('Bakes bread');
+
+  const profile = new SpaceProfile(page);
+  await profile.open();
+  await profile.reviewInstallation();
+  await installation.save('OVEN_KEY', 'another key');
+  await installation.close();
+  await profile.expectName('Kitchen');
   await quelix.quit();
   expect(await filesWith(quelix.home, KEY)).toEqual([]);
 });

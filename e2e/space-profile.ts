@@ -39,6 +39,10 @@ export class SpaceProfile {
     await expect(panel).toBeHidden();
   }
 
+  async reviewInstallation(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Review', exact: true }).click();
+  }
+
   /** Returns the handle for others. */
   async publish(files: Record<string, string>, sharing: 'private' | 'public'): Promise<string> {
     await this.expectSaved();

@@ -60,7 +60,9 @@ function ProfileEditor({ spaceId, name, user }: ProfileEditorProps) {
       <div className="relative flex min-w-0 flex-1 flex-col gap-6">
         {isLoaded && <ResourcePanel editing={editing} />}
         {/* Stays in view, because the edit that failed may be far below. The panel would hide it. */}
-        {!isPanelOpen && <FailureLine editing={editing} className="sticky top-14 z-5" />}
+        {!isPanelOpen && (
+          <FailureLine editing={editing} className="sticky top-14 z-5 shadow-floating" />
+        )}
         {isLoaded ? (
           <>
             <StatusRows editing={editing} />

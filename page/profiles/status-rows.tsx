@@ -39,19 +39,21 @@ export function FailureLine({ editing, className }: FailureLineProps) {
     <div
       role="alert"
       className={joinClassNames(
-        'flex flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text shadow-floating',
+        'flex flex-wrap items-center gap-ds-12 rounded-card bg-ds-bg-error-subtle-default px-ds-16 py-ds-12 text-ds-error-text',
         className,
       )}
     >
       <span className="wrap-anywhere min-w-0 flex-1 basis-48">{error}</span>
-      <Button variant="outline" size="sm" onClick={editing.reload}>
-        {t('layout.workspace-configuration-reload')}
-      </Button>
-      {isLoaded && (
-        <Button size="sm" onClick={() => void retry()}>
-          {t('layout.workspace-configuration-retry')}
+      <div className="flex flex-wrap gap-ds-8">
+        <Button variant="outline" size="sm" onClick={editing.reload}>
+          {t('layout.workspace-configuration-reload')}
         </Button>
-      )}
+        {isLoaded && (
+          <Button size="sm" onClick={() => void retry()}>
+            {t('layout.workspace-configuration-retry')}
+          </Button>
+        )}
+      </div>
     </div>
   );
 }
