@@ -1,8 +1,7 @@
 import * as z from 'zod/mini';
 import type { WorkspaceConfiguration } from './workspace-configuration.ts';
 
-// Apart from the types, this is loaded only where profiles come from others, because the page
-// starts without zod.
+// The page loads this only to install bundles: nothing that it starts with needs zod.
 
 const text = z.string();
 const texts = z.array(text);
