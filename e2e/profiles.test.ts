@@ -93,7 +93,9 @@ async function publishKitchen(page: Page): Promise<string> {
   });
   await profile.add('agent', null, { 'Agent id': 'cook' });
   await profile.add('context', 'Local folder', { 'Slot name': 'recipes' });
-  await profile.add('context', 'Bundled file', { 'Logical reference': 'bundle://mcp/oven.mjs' });
+  await profile.add('context', 'Bundled file', {
+    'Logical reference': 'bundle://context/shelves.md',
+  });
   await profile.add('skill', 'Bundle skill', {
     'Skill reference': 'bundle://skills/bread/SKILL.md',
     'Assign to agents': 'cook',

@@ -9,6 +9,7 @@ const REQUIREMENTS = {
   ...{ environment_variables: [], secret_slots: [] },
   ...{ suggested_environment_variables: [], suggested_mcp_secret_slots: [] },
 };
+const PROFILE = { metadata: {}, spec: { mcpServers: [] } };
 
 test('a chosen file is still there when the dialog is opened for the next draft', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
@@ -31,7 +32,7 @@ test('a chosen file is still there when the dialog is opened for the next draft'
         open={open}
         spaceId="s"
         user={{ email: 'ann@example.test', user_id: 7 }}
-        draft={{ version, document: { metadata: {} } } as WorkspaceConfigurationDraft}
+        draft={{ version, document: PROFILE } as unknown as WorkspaceConfigurationDraft}
         onOpenChange={() => {}}
         onApplyRequirements={() => {}}
         onPublished={() => {}}

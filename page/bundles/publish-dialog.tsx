@@ -96,7 +96,7 @@ function Publishing(props: PublishingProps) {
         subtitle={t('layout.workspace-bundle-save-subtitle')}
       />
       <DialogContentSection className="flex flex-col gap-ds-12">
-        {state.isLoading && (
+        {state.isLoading && !review && (
           <p role="status" className="flex items-center gap-ds-8 text-ds-ink-muted-default">
             <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
             {t('layout.workspace-bundle-save-preparing-review')}

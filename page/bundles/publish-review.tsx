@@ -21,7 +21,9 @@ interface PublishReviewProps {
 /** What the author should know and decide before the version is published. */
 export function PublishReview({ publish, review, onApplyRequirements }: PublishReviewProps) {
   const { t } = useTranslation();
-  const { isBusy, publishedHandle, alreadyPublished, isReviewConfirmed } = useStore(publish.store);
+  const { isBusy, isLoading, publishedHandle, alreadyPublished, isReviewConfirmed } = useStore(
+    publish.store,
+  );
   const isFixed = isBusy || publishedHandle !== null;
   return (
     <>
@@ -64,7 +66,7 @@ export function PublishReview({ publish, review, onApplyRequirements }: PublishR
         label={t('layout.workspace-bundle-save-confirm-secret-free-review')}
         text={t('layout.workspace-bundle-save-review-confirmation')}
         isGiven={isReviewConfirmed}
-        isFixed={isFixed}
+        isFixed={isFixed || isLoading}
         onChange={publish.confirmReview}
       />
     </>

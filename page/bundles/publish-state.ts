@@ -72,9 +72,10 @@ export function hasSuggestions({ requirements }: BundleReview): boolean {
 }
 
 export function isReadyToPublish(state: PublishState): boolean {
-  const { review, files, isPackageConfirmed, isReviewConfirmed } = state;
+  const { review, isLoading, files, isPackageConfirmed, isReviewConfirmed } = state;
   return (
     review !== null &&
+    !isLoading &&
     manualAssetsOf(review).every((reference) => files.has(reference)) &&
     (isPackageConfirmed || !review.prepared_assets?.length) &&
     !hasSuggestions(review) &&

@@ -4,12 +4,16 @@ import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.t
 import { sha256Hex } from '#page/foundation/digests.ts';
 import { refusal, type Services, startServices } from '#page/testing/services.ts';
 import { type BundlePublish, createBundlePublish } from './publish.ts';
+import { isReadyToPublish } from './publish-state.ts';
 
 const PROFILE = '/spaces/s1/workspace-configuration';
 const BUNDLES = '/api/v1/workspace-bundles';
 const DIGEST = 'd'.repeat(64);
 const user = { email: 'ann@example.test', user_id: 7 };
-const manifest = { metadata: { id: 'kitchen', name: 'Kitchen', revision: 3 } };
+const manifest = {
+  metadata: { id: 'kitchen', name: 'Kitchen', revision: 3 },
+  spec: { mcpServers: [{ definition: 'bundle://tea.json' }] },
+};
 const draft = { version: 5, persisted: true, document: manifest } as WorkspaceConfigurationDraft;
 const bundle = {
   id: 'b1',
@@ -81,7 +85,7 @@ const sent = (name: string) => services.requestsTo(name as never).map(({ body })
 /** What the author does before the last button can be pressed. */
 async function agree(): Promise<void> {
   await publish.loadReview();
-  publish.chooseFile('bundle://tea.md', new File(['Tea'], 'my tea.md'));
+  await publish.chooseFile('bundle://tea.md', new File(['Tea'], 'my tea.md'));
   publish.confirmPackage(true);
   publish.confirmReview(true);
 }
@@ -108,7 +112,10 @@ test('nothing is published before everything is confirmed, and each change reset
   expect(sent(`POST ${BUNDLES}`)).toHaveLength(0);
   publish.confirmPackage(true);
   publish.confirmReview(true);
-  publish.chooseFile('bundle://tea.md', new File([new Uint8Array(16 * 1024 ** 2 + 1)], 'huge'));
+  await publish.chooseFile(
+    'bundle://tea.md',
+    new File([new Uint8Array(16 * 1024 ** 2 + 1)], 'huge'),
+  );
   expect(state()).toMatchObject({
     isReviewConfirmed: false,
     error: expect.stringContaining('huge'),
@@ -128,6 +135,24 @@ test.each<[string, string, object]>([
   await publish.publish();
   expect(state().error).toContain(message);
   expect(state()).toMatchObject({ publishedHandle: null, isBusy: false, isReviewConfirmed: true });
+});
+
+test('the files that a chosen definition names have to be chosen too', async () => {
+  const files = ['bundle://tea.json', 'bundle://kettle.mjs'];
+  review = { ...review, assets: files.slice(0, 1), prepared_assets: [] };
+  await publish.loadReview();
+  answer(`POST ${PROFILE}/asset-preflight`, () => {
+    review = { ...review, assets: files };
+    return { ...receipt, logical_path: 'tea.json' };
+  });
+  await publish.chooseFile('bundle://tea.json', new File(['Tea'], 'tea.json'));
+  publish.confirmReview(true);
+  expect(state()).toMatchObject({ error: null, review: { assets: files } });
+  expect(isReadyToPublish(state())).toBe(false);
+
+  answer(`POST ${PROFILE}/asset-preflight`, refusal('It contains a secret', 422));
+  await publish.chooseFile('bundle://tea.json', new File(['Key'], 'tea.json'));
+  expect(state()).toMatchObject({ error: 'It contains a secret', files: new Map() });
 });
 
 test('a version that only the cloud knows is recorded without another upload', async () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { createTurns } from '#api/turns.ts';
 import type { User } from '#api/user.ts';
 import {
   type BundleAsset,
@@ -69,27 +70,50 @@ export function createBundlePublish({
   const { getState, setState } = store;
   const { version, document } = draft;
   const { revision: number } = document.metadata;
+  const inTurn = createTurns();
   const fail = (error: unknown) =>
     setState({ error: reasonOf(error, translate('layout.workspace-bundle-save-publish-failed')) });
 
   async function loadReview(): Promise<void> {
     setState({ isLoading: true, error: null });
     try {
-      const answer = await localGet(
-        at('/spaces/{spaceId}/workspace-configuration/review', { spaceId }),
-        user,
-      );
-      if (answer.draft_version !== version) {
-        throw new Error(translate('layout.workspace-bundle-save-local-configuration-changed'));
-      }
-      const { review } = answer;
+      const review = await fetchReview();
       const bundle = await resolveWorkspaceBundle(review.slug);
-      const wanted = manualAssetsOf(review);
-      const files = new Map(
-        [...getState().files].filter(([reference]) => wanted.includes(reference)),
-      );
-      setState({ ...(bundle && (await readBundle(bundle, review))), review, files });
+      if (bundle) setState(await readBundle(bundle, review));
+      showReview(review);
     } catch (error) {
+      fail(error);
+    } finally {
+      setState({ isLoading: false });
+    }
+  }
+
+  async function fetchReview(): Promise<BundleReview> {
+    const answer = await localGet(
+      at('/spaces/{spaceId}/workspace-configuration/review', { spaceId }),
+      user,
+    );
+    if (answer.draft_version === version) return answer.review;
+    throw new Error(translate('layout.workspace-bundle-save-local-configuration-changed'));
+  }
+
+  function showReview(review: BundleReview): void {
+    const wanted = manualAssetsOf(review);
+    const files = [...getState().files].filter(([reference]) => wanted.includes(reference));
+    setState({ review, files: new Map(files) });
+  }
+
+  /** A definition may name more files, which the author then has to choose as well. */
+  async function readDefinition(reference: string, file: File): Promise<void> {
+    setState({ isLoading: true });
+    try {
+      await preflight([{ reference, file }]);
+      showReview(await fetchReview());
+    } catch (error) {
+      const { files } = getState();
+      // The author may have chosen another one already.
+      if (files.get(reference) !== file) return;
+      setState({ files: without(files, reference) });
       fail(error);
     } finally {
       setState({ isLoading: false });
@@ -324,15 +348,16 @@ export function createBundlePublish({
         if (bundle && revision) await record(bundle, revision, revision.manifest_digest);
       }),
 
-    chooseFile(reference: string, file: File): void {
-      const files = new Map(getState().files);
-      const isTooLarge = file.size > MAX_BUNDLE_ASSET_BYTES;
-      if (isTooLarge) files.delete(reference);
-      else files.set(reference, file);
-      const error = isTooLarge
-        ? failure('file-exceeds-limit', { fileName: file.name }).message
-        : null;
-      setState({ files, error, isReviewConfirmed: false });
+    async chooseFile(reference: string, file: File): Promise<void> {
+      const others = without(getState().files, reference);
+      if (file.size > MAX_BUNDLE_ASSET_BYTES) {
+        const error = failure('file-exceeds-limit', { fileName: file.name }).message;
+        return setState({ files: others, error, isReviewConfirmed: false });
+      }
+      const files = new Map([...others, [reference, file]]);
+      setState({ files, error: null, isReviewConfirmed: false });
+      const isDefinition = document.spec.mcpServers.some((one) => one.definition === reference);
+      if (isDefinition) await inTurn(() => readDefinition(reference, file));
     },
     setVisibility(visibility: PublishableVisibility): void {
       if (visibility === getState().visibility) return;
@@ -342,6 +367,10 @@ export function createBundlePublish({
       setState({ isPackageConfirmed, isReviewConfirmed: false }),
     confirmReview: (isReviewConfirmed: boolean) => setState({ isReviewConfirmed }),
   };
+}
+
+function without(files: PublishState['files'], reference: string): Map<string, File> {
+  return new Map([...files].filter(([other]) => other !== reference));
 }
 
 type FailureText =

@@ -4,6 +4,7 @@ import { isBundleReference, stripBundleScheme } from '#api/workspace-bundles.ts'
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { findDamage } from '#api/workspace-configuration-schema.ts';
 import { Refused } from '../http/routes.ts';
+import { filesNamedIn } from './server-definitions.ts';
 
 /** Limits for a bundle, which apply to its author as well as to those who install it. */
 export const LARGEST_ASSET = 16 * 1024 * 1024;
@@ -28,7 +29,7 @@ export function checkConfiguration(given: unknown): WorkspaceConfiguration {
   return given as WorkspaceConfiguration;
 }
 
-/** Returns the paths of the files that a profile uses, as they are written there. */
+/** Returns the paths of the files that a profile names, as they are written there. */
 export function assetReferences({ spec }: WorkspaceConfiguration): string[] {
   const named = [
     ...Object.values(spec.instructions),
@@ -37,6 +38,19 @@ export function assetReferences({ spec }: WorkspaceConfiguration): string[] {
     ...spec.mcpServers.map(({ definition }) => definition),
   ];
   return [...new Set(named.filter(isBundleReference))];
+}
+
+/** Also returns the files that the definitions of MCP servers name, as far as these can be read. */
+export async function allAssetReferences(
+  manifest: WorkspaceConfiguration,
+  readAsset: (reference: string) => Promise<Uint8Array | null>,
+): Promise<string[]> {
+  const definitions = manifest.spec.mcpServers
+    .map(({ definition }) => definition)
+    .filter(isBundleReference);
+  const contents = await Promise.all(definitions.map(readAsset));
+  const named = contents.flatMap((content) => (content ? filesNamedIn(content) : []));
+  return [...new Set([...assetReferences(manifest), ...named])];
 }
 
 /** Whether a profile uses the file. All files in a skill's folder belong to it. */

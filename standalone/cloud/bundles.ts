@@ -13,6 +13,7 @@ import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import {
+  allAssetReferences,
   assetReferences,
   checkAssetPath,
   checkConfiguration,
@@ -74,7 +75,7 @@ class Bundles {
   }
 
   change(bundle: StoredBundle, change: Partial<StoredBundle>): StoredBundle {
-    return this.bundles.put(bundle.id, { ...bundle, ...change });
+    return this.bundles.put(bundle.id, { ...bundle, ...this.bundles.get(bundle.id), ...change });
   }
 
   revision(bundle: StoredBundle, id: string): StoredRevision {
@@ -91,7 +92,8 @@ class Bundles {
     const known = this.revisions
       .all()
       .find((one) => one.bundle === bundle.id && one.revision === revision);
-    if (known?.status === 'published') return known;
+    const manifest_digest = digestOfRecord(manifest);
+    if (known?.status === 'published' || known?.manifest_digest === manifest_digest) return known;
     const references = assetReferences(manifest);
     for (const reference of references) checkAssetPath(reference);
     return this.put({
@@ -100,7 +102,7 @@ class Bundles {
       revision,
       status: 'validated',
       manifest,
-      manifest_digest: digestOfRecord(manifest),
+      manifest_digest,
       assets: (known?.assets ?? []).filter((one) => isNamedAsset(one.logical_path, references)),
     });
   }
@@ -126,9 +128,6 @@ class Bundles {
     const latest = this.revisions.get(revision.id) ?? revision;
     if (latest.status === 'published')
       throw new Refused(409, say('A published version never changes'));
-    if (!isNamedAsset(logical_path, assetReferences(latest.manifest))) {
-      throw new Refused(422, say("The profile doesn't name {path}", { path: logical_path }));
-    }
     const old = latest.assets.find((one) => one.logical_path === logical_path);
     if ((old?.content_digest ?? '') !== text('expected_old_digest')) {
       throw new Refused(
@@ -145,27 +144,46 @@ class Bundles {
     return asset;
   }
 
-  publish(bundle: StoredBundle, revision: StoredRevision, review: AuthorReview): StoredRevision {
+  async publish(
+    bundle: StoredBundle,
+    revision: StoredRevision,
+    review: AuthorReview,
+  ): Promise<StoredRevision> {
     if (revision.status === 'published') return revision;
     const { review_digest, ...reviewed } = review;
-    const byPath = (assets: BundleAsset[]) =>
-      assets.toSorted((a, b) => (a.logical_path < b.logical_path ? -1 : 1));
+    const selected = new Set(review.selected_assets.map(digestOfRecord));
+    // An earlier attempt may have left other files.
+    const assets = revision.assets.filter((asset) => selected.has(digestOfRecord(asset)));
     const isSealed =
       digestOfRecord(reviewed) === review_digest &&
       review.manifest_digest === revision.manifest_digest &&
       review.visibility === bundle.visibility &&
-      digestOfRecord(byPath(review.selected_assets)) === digestOfRecord(byPath(revision.assets));
+      assets.length === selected.size;
     if (!isSealed) {
       throw new Refused(409, say('This is not what was reviewed. Review the bundle again.'));
     }
-    const paths = new Set(revision.assets.map(({ logical_path }) => logical_path));
-    const missing = assetReferences(revision.manifest).find(
-      (reference) => !paths.has(checkAssetPath(reference)),
-    );
-    if (missing) throw new Refused(409, say('The file {path} is missing', { path: missing }));
-    const published = this.put({ ...revision, status: 'published' });
+    await this.checkFiles(revision.manifest, assets);
+    // Another window may have published it in the meantime.
+    const latest = this.revisions.get(revision.id);
+    if (latest?.status === 'published') return latest;
+    const published = this.put({ ...revision, assets, status: 'published' });
     this.change(bundle, { latest_published_revision_id: published.id });
     return published;
+  }
+
+  /** Refuses a version with a file too few or too many. */
+  private async checkFiles(manifest: WorkspaceConfiguration, assets: BundleAsset[]): Promise<void> {
+    const find = (reference: string) =>
+      assets.find(({ logical_path }) => logical_path === checkAssetPath(reference));
+    const references = await allAssetReferences(manifest, async (reference) => {
+      const asset = find(reference);
+      return asset ? this.read(asset) : null;
+    });
+    const missing = references.find((reference) => !find(reference));
+    if (missing) throw new Refused(409, say('The file {path} is missing', { path: missing }));
+    const unnamed = assets.find(({ logical_path }) => !isNamedAsset(logical_path, references));
+    if (!unnamed) return;
+    throw new Refused(422, say("The profile doesn't name {path}", { path: unnamed.logical_path }));
   }
 
   /** For everyone but its owner, a private bundle looks as if it didn't exist. */

@@ -78,6 +78,10 @@ export const texts: Translation = {
   'Approval of {name}': 'الموافقة على {name}',
   'The Space profile was changed after this review. Review it again.':
     'تغيّر الملف التعريفي للمساحة بعد هذه المراجعة. راجعه من جديد.',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    'يبدو أن {path} يحتوي على سر في {places}. استبدله بـ {placeholder}، الذي يمكن وضعه في "env" و"headers"، ثم اختر الملف من جديد.',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    'تبقى هذه الملفات على هذا الكمبيوتر لأنها مخفية أو تحتوي على مفاتيح: {list}',
   'This file is too large for a bundle': 'هذا الملف أكبر من أن تتسع له حزمة Bundle',
   '{path} was changed after this review. Review it again.':
     'تغيّر {path} بعد هذه المراجعة. أعد المراجعة.',

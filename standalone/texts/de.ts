@@ -82,6 +82,10 @@ export const texts = {
   'Approval of {name}': 'Genehmigung von {name}',
   'The Space profile was changed after this review. Review it again.':
     'Das Space-Profil wurde nach dieser Prüfung geändert. Prüfen Sie es noch einmal.',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path} enthält offenbar ein Geheimnis in {places}. Ersetzen Sie es durch {placeholder}, das in „env“ und „headers“ stehen kann, und wählen Sie die Datei noch einmal aus.',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    'Diese Dateien bleiben auf diesem Computer, weil sie versteckt sind oder Schlüssel enthalten: {list}',
   'This file is too large for a bundle': 'Diese Datei ist zu groß für ein Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} wurde nach dieser Prüfung geändert. Prüfen Sie noch einmal.',

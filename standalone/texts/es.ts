@@ -82,6 +82,10 @@ export const texts: Translation = {
   'Approval of {name}': 'Aprobación de {name}',
   'The Space profile was changed after this review. Review it again.':
     'El perfil del Espacio cambió después de esta revisión. Revísalo de nuevo.',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path} parece contener un secreto en {places}. Sustitúyelo por {placeholder}, que puede figurar en «env» y «headers», y vuelve a elegir el archivo.',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    'Estos archivos se quedan en este equipo porque están ocultos o contienen claves: {list}',
   'This file is too large for a bundle': 'Este archivo es demasiado grande para un Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} cambió después de esta revisión. Revísalo de nuevo.',

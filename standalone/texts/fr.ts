@@ -83,6 +83,10 @@ export const texts: Translation = {
   'Approval of {name}': 'Approbation de {name}',
   'The Space profile was changed after this review. Review it again.':
     'Le profil de l’Espace a été modifié après cet examen. Examinez-le à nouveau.',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path} semble contenir un secret dans {places}. Remplacez-le par {placeholder}, qui peut figurer dans « env » et « headers », puis choisissez à nouveau le fichier.',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    'Ces fichiers restent sur cet ordinateur, car ils sont cachés ou contiennent des clés : {list}',
   'This file is too large for a bundle': 'Ce fichier est trop volumineux pour un Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} a été modifié après cet examen. Recommencez l’examen.',

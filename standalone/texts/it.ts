@@ -83,6 +83,10 @@ export const texts: Translation = {
   'Approval of {name}': 'Approvazione di {name}',
   'The Space profile was changed after this review. Review it again.':
     'Il profilo dello Spazio è cambiato dopo questa revisione. Riesaminalo.',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path} sembra contenere un segreto in {places}. Sostituiscilo con {placeholder}, che può trovarsi in «env» e «headers», e scegli di nuovo il file.',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    'Questi file restano su questo computer perché sono nascosti o contengono chiavi: {list}',
   'This file is too large for a bundle': 'Questo file è troppo grande per un Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} è cambiato dopo questa revisione. Ripeti la revisione.',

@@ -81,6 +81,10 @@ export const texts: Translation = {
   'Approval of {name}': '{name} の承認',
   'The Space profile was changed after this review. Review it again.':
     'この確認の後にスペースプロファイルが変更されました。もう一度確認してください。',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path} の {places} にシークレットが含まれているようです。「env」または「headers」で使える {placeholder} に置き換えて、もう一度ファイルを選択してください。',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    '次のファイルは、隠しファイルであるか鍵を含むため、このコンピューターに残ります: {list}',
   'This file is too large for a bundle': 'このファイルはバンドルに入れるには大きすぎます',
   '{path} was changed after this review. Review it again.':
     'この確認の後に {path} が変更されました。もう一度確認してください。',

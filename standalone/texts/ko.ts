@@ -78,6 +78,10 @@ export const texts: Translation = {
   'Approval of {name}': '{name} 승인',
   'The Space profile was changed after this review. Review it again.':
     '검토한 후 스페이스 프로필이 변경되었습니다. 다시 검토하세요.',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path}의 {places}에 비밀 값이 들어 있는 것 같습니다. "env"와 "headers"에 쓸 수 있는 {placeholder}(으)로 바꾼 다음 파일을 다시 선택하세요.',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    '다음 파일은 숨겨져 있거나 키가 들어 있어 이 컴퓨터에 남습니다: {list}',
   'This file is too large for a bundle': '이 파일은 번들에 넣기에 너무 큽니다',
   '{path} was changed after this review. Review it again.':
     '검토한 후 변경된 파일이 있습니다: {path}. 다시 검토하세요.',

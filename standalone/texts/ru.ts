@@ -82,6 +82,10 @@ export const texts: Translation = {
   'Approval of {name}': 'Одобрение: {name}',
   'The Space profile was changed after this review. Review it again.':
     'Профиль пространства изменился после этой проверки. Проверьте его ещё раз.',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    'Похоже, {path} содержит секрет в {places}. Замените его на {placeholder} (так можно писать в «env» и «headers») и выберите файл ещё раз.',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    'Эти файлы останутся на этом компьютере, потому что они скрыты или содержат ключи: {list}',
   'This file is too large for a bundle': 'Этот файл слишком большой для пакета',
   '{path} was changed after this review. Review it again.':
     'Файл {path} изменился после этой проверки. Проверьте ещё раз.',

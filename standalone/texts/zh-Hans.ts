@@ -75,6 +75,10 @@ export const texts: Translation = {
   'Approval of {name}': '对 {name} 的批准',
   'The Space profile was changed after this review. Review it again.':
     '本次审阅后，Space 配置发生了更改。请重新审阅。',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path} 的 {places} 中似乎包含机密。请将其替换为 {placeholder}（可用于“env”和“headers”），然后重新选择该文件。',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    '以下文件是隐藏文件或包含密钥，因此会留在这台电脑上：{list}',
   'This file is too large for a bundle': '此文件太大，无法放入工作区包',
   '{path} was changed after this review. Review it again.':
     '本次审阅后，{path} 发生了更改。请重新审阅。',

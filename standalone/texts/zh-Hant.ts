@@ -75,6 +75,10 @@ export const texts: Translation = {
   'Approval of {name}': '對 {name} 的批准',
   'The Space profile was changed after this review. Review it again.':
     '這次審閱之後，Space 設定檔有所變更。請重新審閱。',
+  '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.':
+    '{path} 的 {places} 中似乎包含機密。請將其替換為 {placeholder}（可用於「env」和「headers」），然後重新選擇該檔案。',
+  'These files stay on this computer, because they are hidden or contain keys: {list}':
+    '以下檔案是隱藏檔案或包含金鑰，因此會留在這部電腦上：{list}',
   'This file is too large for a bundle': '此檔案太大，無法放入工作區套件',
   '{path} was changed after this review. Review it again.':
     '這次審閱之後，{path} 有所變更。請重新審閱。',

@@ -1,10 +1,11 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { InstallProposalView } from '#api/bundle-installs.ts';
+import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { Records } from '#disk/records.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { digestOfRecord } from '../../bundles/manifest.ts';
@@ -96,21 +97,31 @@ async function signUp(email: string) {
 }
 type User = Awaited<ReturnType<typeof signUp>>;
 
+const user = { email: 'ann@example.test' };
+const identity = `email=${user.email}`;
+const profileOf = (space: string) => `${backend}/spaces/${space}/workspace-configuration`;
+
+async function saveProfile(
+  ann: User,
+  space: string,
+  change: (document: WorkspaceConfiguration) => WorkspaceConfiguration,
+): Promise<void> {
+  const profile = profileOf(space);
+  const { version, document } = await ann('GET', `${profile}?${identity}&name=Kitchen`);
+  await ann('PUT', profile, { ...user, expected_version: version, document: change(document) });
+}
+
 /** Publishes the bundle like the page does. Returns the handle for others. */
-async function publish(ann: User, visibility: string): Promise<string> {
-  const user = { email: 'ann@example.test' };
-  const profile = `${backend}/spaces/s1/workspace-configuration`;
-  const identity = `email=${user.email}`;
-  const first = await ann('GET', `${profile}?${identity}&name=Kitchen`);
-  await ann('PUT', profile, {
-    ...user,
-    expected_version: first.version,
-    document: withKitchen(first.document),
-  });
+async function publish(ann: User, visibility: string, space = 's1'): Promise<string> {
+  const profile = profileOf(space);
+  await saveProfile(ann, space, withKitchen);
+  // Lists the files that the chosen definition names.
+  await ann('POST', `${profile}/asset-preflight?${identity}`, await definitionForm());
   const { draft_version, review } = await ann('GET', `${profile}/review?${identity}`);
   const { document } = await ann('GET', `${profile}?${identity}`);
   const { slug, name } = review;
-  const bundle = await ann('POST', cloud + BUNDLES, { slug, name, workspace_id: 's1', visibility });
+  const given = { slug, name, workspace_id: space, visibility };
+  const bundle = await ann('POST', cloud + BUNDLES, given);
   const revisions = `${cloud}${BUNDLES}/${bundle.id}/revisions`;
   const revision = await ann('POST', `${revisions}:validate`, { manifest: document });
   expect(revision.manifest_digest).toBe(review.manifest_digest);
@@ -142,8 +153,16 @@ async function publish(ann: User, visibility: string): Promise<string> {
   // Repeating the request, as the page does when it got no answer, changes nothing.
   await ann('POST', `${profile}/published`, { ...record, manifest_digest });
   const { document: next } = await ann('GET', `${profile}?${identity}`);
-  expect(next.metadata.revision).toBe(2);
+  expect(next.metadata.revision).toBe(document.metadata.revision + 1);
   return `${bundle.package_name}@${published.revision}`;
+}
+
+async function definitionForm(definition?: object): Promise<FormData> {
+  const { 'mcp/oven.json': usual = '' } = await kitchenFiles();
+  const form = new FormData();
+  form.set('logical_path', 'bundle://mcp/oven.json');
+  form.set('file', new File([definition ? JSON.stringify(definition) : usual], 'chosen'));
+  return form;
 }
 
 const proposalId = `bundleinstall_${'a'.repeat(32)}`;
@@ -358,6 +377,37 @@ test('only its author can access a private bundle', async () => {
   await publish(ann, 'private');
   await expect(start(bob)).rejects.toThrow('404');
   expect((await start(ann)).proposal.state).toBe('proposed');
+});
+
+test("an author's secrets stay on the author's computer", async () => {
+  const ann = await signUp('ann@example.test');
+  await saveProfile(ann, 's1', withKitchen);
+  const review = async () => (await ann('GET', `${profileOf('s1')}/review?${identity}`)).review;
+  const choose = async (definition: object) =>
+    ann('POST', `${profileOf('s1')}/asset-preflight?${identity}`, await definitionForm(definition));
+  const secret = { command: 'node', env: { OVEN_KEY: KEY } };
+  await expect(choose(secret)).rejects.toThrow(/env.OVEN_KEY.*\$\{OVEN_KEY\}/);
+
+  // As an imported plugin leaves them.
+  const files = {
+    'mcp/oven.json': JSON.stringify(secret),
+    'skills/bread/SKILL.md': 'Knead',
+    'skills/bread/.env': KEY,
+    'skills/bread/.git/HEAD': 'main',
+    'skills/bread/.git/config': KEY,
+    'skills/bread/keys/id_rsa': KEY,
+  };
+  for (const [path, text] of Object.entries(files)) {
+    const place = join(folder, 'home/backend/profile-assets/s1', path);
+    await mkdir(dirname(place), { recursive: true });
+    await writeFile(place, text);
+  }
+  const { prepared_assets, warnings, assets } = await review();
+  expect(prepared_assets).toMatchObject([{ logical_path: 'skills/bread/SKILL.md' }]);
+  expect(assets).toContain('bundle://mcp/oven.json');
+  const told = JSON.stringify(warnings);
+  expect(told).toContain('skills/bread/.env, skills/bread/.git/, skills/bread/keys/id_rsa');
+  expect(told).toContain('env.OVEN_KEY');
 });
 
 test("a bundle that was changed after its publication isn't installed", async () => {

@@ -1,5 +1,6 @@
 import { stripBundleScheme } from '#api/workspace-bundles.ts';
 import { LARGEST_ASSET, sha256 } from '../../bundles/manifest.ts';
+import { secretsIn } from '../../bundles/server-definitions.ts';
 import { Refused, requiredFile, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { BackendRoutes } from '../account.ts';
@@ -7,6 +8,7 @@ import type { Configurations } from '../profiles/configurations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { openCloudBundles } from './cloud-bundles.ts';
 import { reviewProfile } from './review.ts';
+import { secretsMessage } from './withheld-files.ts';
 
 interface PublishPlaces {
   configurations: Configurations;
@@ -31,6 +33,13 @@ export function publishRoutes({
     return { version, document, review: reviewed };
   };
 
+  /** Refuses a definition that would tell others a secret. */
+  function checkDefinition(path: string, content: Uint8Array): void {
+    const secrets = secretsIn(content);
+    if (!secrets) throw new Refused(422, say('This file is no JSON object.'));
+    if (secrets.length > 0) throw new Refused(422, secretsMessage(path, secrets));
+  }
+
   /** Refuses unless the user has reviewed the profile as it is now. */
   async function reviewedBefore(
     spaceId: string,
@@ -53,8 +62,8 @@ export function publishRoutes({
   }
 
   return {
-    [`GET ${PROFILE}/review` as const]: async ({ parameters }) => {
-      const { version, review: reviewed } = await review(parameters.spaceId);
+    [`GET ${PROFILE}/review` as const]: async ({ parameters: { spaceId } }) => {
+      const { version, review: reviewed } = await review(spaceId);
       return { draft_version: version, review: reviewed };
     },
     [`POST ${PROFILE}/asset-preflight` as const]: async ({ parameters: { spaceId }, body }) => {
@@ -63,10 +72,15 @@ export function publishRoutes({
       if (file.size > LARGEST_ASSET)
         throw new Refused(413, say('This file is too large for a bundle'));
       const content = new Uint8Array(await file.arrayBuffer());
+      const path = stripBundleScheme(reference);
+      const { mcpServers } = configurations.draft(spaceId).document.spec;
+      if (mcpServers.some(({ definition }) => stripBundleScheme(definition) === path)) {
+        checkDefinition(path, content);
+      }
       // The Space's own agents use the file, too.
       await assets.choose(spaceId, reference, content);
       return {
-        logical_path: stripBundleScheme(reference),
+        logical_path: path,
         size_bytes: content.length,
         content_digest: sha256(content),
       };

@@ -1,9 +1,10 @@
 import type { BundleReview } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
-import { assetReferences, digestOfRecord, isNamedAsset } from '../../bundles/manifest.ts';
+import { allAssetReferences, digestOfRecord, isNamedAsset } from '../../bundles/manifest.ts';
 import { say } from '../../texts/index.ts';
 import { readDestination } from '../profiles/destinations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
+import { findWithheld } from './withheld-files.ts';
 
 /** Names of variables that probably contain secrets. */
 const SECRET_NAME = /(^|_)(TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?|PRIVATE_KEY|API_?KEY)(_|$)/i;
@@ -22,13 +23,17 @@ export async function reviewProfile(
   assets: ProfileAssets,
 ): Promise<BundleReview> {
   const { metadata, spec } = document;
-  const references = assetReferences(document);
-  const files = await assets.list(spaceId);
+  const readAsset = (reference: string) => assets.read(spaceId, reference);
+  const references = await allAssetReferences(document, readAsset);
+  const files = (await assets.list(spaceId)).filter(({ logical_path }) =>
+    isNamedAsset(logical_path, references),
+  );
+  const withheld = await findWithheld(document, files, (path) =>
+    assets.readPrepared(spaceId, path),
+  );
   const variables = spec.environment?.variables ?? [];
   const destinations = await Promise.all(
-    spec.mcpServers.map((server) =>
-      readDestination(server, (reference) => assets.read(spaceId, reference)),
-    ),
+    spec.mcpServers.map((server) => readDestination(server, readAsset)),
   );
 
   const content: Omit<BundleReview, 'review_digest' | 'warnings'> = {
@@ -36,7 +41,8 @@ export async function reviewProfile(
     name: metadata.name.trim() || metadata.id,
     manifest_digest: digestOfRecord(document),
     assets: references,
-    prepared_assets: files.filter(({ logical_path }) => isNamedAsset(logical_path, references)),
+    // The author has to choose a file in place of each withheld one that the profile names.
+    prepared_assets: files.filter(({ logical_path }) => !withheld.paths.has(logical_path)),
     requirements: {
       environment_variables: variables.map(({ name, sensitive, required }) => ({
         name,
@@ -55,9 +61,10 @@ export async function reviewProfile(
     },
     local_values_excluded: localValues,
   };
-  // The warnings are left out: they depend on the language, and follow from the document.
+  // The warnings are left out: they depend on the language, and only explain the rest.
   const review_digest = digestOfRecord({ version, content });
-  return { ...content, warnings: findWarnings(document), review_digest };
+  const warnings = [...findWarnings(document), ...withheld.warnings];
+  return { ...content, warnings, review_digest };
 }
 
 function findWarnings({ spec }: WorkspaceConfiguration): BundleReview['warnings'] {

@@ -8,6 +8,7 @@ export async function kitchenFiles(): Promise<Record<string, string>> {
     'instructions/worker.md': 'Always wear an apron.',
     'skills/bread/SKILL.md':
       '---\nname: Bread\ndescription: Bakes bread\n---\nKnead for ten minutes.',
+    'context/shelves.md': 'The flour is on the left.',
     'mcp/oven.json': JSON.stringify({
       command: 'node',
       args: ['bundle://mcp/oven.mjs'],
@@ -27,7 +28,7 @@ export function withKitchen(document: WorkspaceConfiguration): WorkspaceConfigur
       environment: { variables: [{ name: 'PANTRY', required: true, sensitive: true }] },
       instructions: { worker: 'bundle://instructions/worker.md' },
       context: [
-        { id: 'server', kind: 'bundle_asset', path: 'bundle://mcp/oven.mjs', sharing: 'bundled' },
+        { id: 'shelves', kind: 'bundle_asset', path: 'bundle://context/shelves.md' },
         { id: 'recipes', kind: 'local_path_slot', slot: 'recipes' },
       ],
       // The standalone cloud doesn't offer this connector.

@@ -1,0 +1,72 @@
+import {
+  type BundleAsset,
+  type BundleReview,
+  isBundleReference,
+  stripBundleScheme,
+} from '#api/workspace-bundles.ts';
+import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import { type FoundSecret, secretsIn } from '../../bundles/server-definitions.ts';
+import { say } from '../../texts/index.ts';
+
+const KEY_FILE = /^id_(rsa|dsa|ecdsa|ed25519)$|\.(pem|key|ppk|p12|pfx|jks|keystore|kdbx)$/i;
+
+interface Withheld {
+  paths: Set<string>;
+  warnings: BundleReview['warnings'];
+}
+
+/**
+ * Finds the files that must not be published as they are: hidden ones, keys, and definitions with
+ * secrets.
+ */
+export async function findWithheld(
+  { spec }: WorkspaceConfiguration,
+  files: BundleAsset[],
+  readFile: (path: string) => Promise<Uint8Array | null>,
+): Promise<Withheld> {
+  const hidden = files.map(({ logical_path }) => logical_path).filter(isHiddenOrKey);
+  const paths = new Set(hidden);
+  const warnings: Withheld['warnings'] = [];
+  if (hidden.length > 0) {
+    const text =
+      'These files stay on this computer, because they are hidden or contain keys: {list}';
+    warnings.push({ code: 'hidden_files', message: say(text, { list: namesOf(hidden) }) });
+  }
+  for (const { definition } of spec.mcpServers) {
+    const path = stripBundleScheme(definition);
+    const content = isBundleReference(definition) && (await readFile(path));
+    const secrets = (content && secretsIn(content)) || [];
+    if (secrets.length === 0) continue;
+    paths.add(path);
+    warnings.push({ code: 'secret_in_definition', message: secretsMessage(path, secrets) });
+  }
+  return { paths, warnings };
+}
+
+export function secretsMessage(path: string, secrets: FoundSecret[]): string {
+  return say(
+    '{path} seems to contain a secret in {places}. Replace it with {placeholder}, which can stand in "env" and "headers", and choose the file again.',
+    {
+      path,
+      places: secrets.map(({ place }) => place).join(', '),
+      placeholder: secrets.map(({ slot }) => `\${${slot}}`)[0],
+    },
+  );
+}
+
+function isHiddenOrKey(path: string): boolean {
+  return /(^|\/)\./.test(path) || KEY_FILE.test(path.split('/').at(-1) ?? '');
+}
+
+/** Names a hidden folder in place of its files, unless it has only one. */
+function namesOf(paths: string[]): string {
+  const groups = new Map<string, string[]>();
+  for (const path of paths) {
+    const folder = /^(?:[^./][^/]*\/)*\.[^/]*\//.exec(path)?.[0] ?? path;
+    const group = groups.get(folder);
+    if (group) group.push(path);
+    else groups.set(folder, [path]);
+  }
+  const names = [...groups].map(([folder, files]) => (files.length > 1 ? folder : files[0]));
+  return names.join(', ');
+}
