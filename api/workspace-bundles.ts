@@ -27,6 +27,8 @@ export interface WorkspaceBundle {
   name: string;
   visibility: 'private' | 'public' | 'team';
   latest_published_revision_id?: string | null;
+  /** Missing where all versions are shared like the bundle. */
+  latest_published_visibility?: WorkspaceBundle['visibility'];
   /** "@publisher/slug". With "@" and the version's number it names one version for everybody. */
   package_name: string;
 }

@@ -46,7 +46,10 @@ export async function ensureWorkspaceBundle(wanted: WantedBundle): Promise<Works
   if (existing.workspace_id !== workspace_id) {
     throw new Error(translate('layout.space-profile-slug-in-use'));
   }
-  if (existing.name === name && existing.visibility === visibility) return existing;
+  // Where versions are shared one by one, a private one doesn't take the public ones away.
+  const isOpen = existing.visibility === 'public' && existing.latest_published_visibility;
+  const wantedVisibility = isOpen ? 'public' : visibility;
+  if (existing.name === name && existing.visibility === wantedVisibility) return existing;
   if (existing.visibility === 'team') {
     throw new Error(translate('layout.space-profile-team-sharing-admin'));
   }
@@ -54,7 +57,7 @@ export async function ensureWorkspaceBundle(wanted: WantedBundle): Promise<Works
     expected_name: existing.name,
     expected_visibility: existing.visibility,
     name,
-    visibility,
+    visibility: wantedVisibility,
   });
 }
 

@@ -85,6 +85,10 @@ const sent = (name: string) => services.requestsTo(name as never).map(({ body })
 /** What the author does before the last button can be pressed. */
 async function agree(): Promise<void> {
   await publish.loadReview();
+  await agreeToFiles();
+}
+
+async function agreeToFiles(): Promise<void> {
   await publish.chooseFile('bundle://tea.md', new File(['Tea'], 'my tea.md'));
   publish.confirmPackage(true);
   publish.confirmReview(true);
@@ -135,6 +139,26 @@ test.each<[string, string, object]>([
   await publish.publish();
   expect(state().error).toContain(message);
   expect(state()).toMatchObject({ publishedHandle: null, isBusy: false, isReviewConfirmed: true });
+});
+
+test.each<[string, object, string[]]>([
+  ['closes a bundle without public versions', {}, ['private']],
+  ['leaves public versions open', { latest_published_visibility: 'public' }, []],
+])('publishing a private version %s', async (_, change, expected) => {
+  const open = { ...bundle, visibility: 'public', ...change };
+  answer(`GET ${BUNDLES}:resolve`, open);
+  answer(`PATCH ${BUNDLES}/b1`, bundle);
+  await publish.loadReview();
+  expect(state().visibility).toBe('public');
+  publish.setVisibility('private');
+  await agreeToFiles();
+  await publish.publish();
+  expect(state()).toMatchObject({ error: null, publishedHandle: '@user-7/kitchen@3' });
+  const changes = sent(`PATCH ${BUNDLES}/b1`) as { visibility: string }[];
+  expect(changes.map(({ visibility }) => visibility)).toEqual(expected);
+  expect(sent(`POST ${BUNDLES}/b1/revisions:publish`)).toMatchObject([
+    { author_review: { visibility: 'private' } },
+  ]);
 });
 
 test('the files that a chosen definition names have to be chosen too', async () => {

@@ -124,18 +124,18 @@ export function createBundlePublish({
     bundle: WorkspaceBundle,
     review: BundleReview,
   ): Promise<Partial<PublishState>> {
-    const { visibility } = bundle;
+    const { visibility, latest_published_visibility: latest = visibility } = bundle;
     if (bundle.workspace_id !== spaceId) {
       throw new Error(translate('layout.workspace-bundle-save-slug-belongs-to-another-space'));
     }
-    if (visibility !== 'private' && visibility !== 'public') {
+    if (visibility === 'team' || latest === 'team') {
       throw new Error(translate('layout.workspace-bundle-save-team-sharing-unavailable'));
     }
     const published = await findPublished(bundle);
     if (published && !isPublishedRevisionFor(published, review)) {
       throw new Error(translate('layout.workspace-bundle-save-invalid-published-revision'));
     }
-    return { visibility, existingBundle: bundle, alreadyPublished: published };
+    return { visibility: latest, existingBundle: bundle, alreadyPublished: published };
   }
 
   /** The version that this document makes, when it is published already. */

@@ -28,11 +28,14 @@ import { Refused, type Routes, requiredFile, requiredText } from '../http/routes
 import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 
-interface StoredBundle extends Omit<WorkspaceBundle, 'package_name'> {
+interface StoredBundle
+  extends Omit<WorkspaceBundle, 'package_name' | 'latest_published_visibility'> {
   owner: number;
 }
 interface StoredRevision extends BundleRevision {
   bundle: string;
+  /** How its author shared it. Older versions have no record and are shared like their bundle. */
+  visibility?: WorkspaceBundle['visibility'];
 }
 
 /** Published Space profiles, with their files. */
@@ -75,6 +78,12 @@ class Bundles {
   }
 
   change(bundle: StoredBundle, change: Partial<StoredBundle>): StoredBundle {
+    // Versions without a record of their sharing keep what they have.
+    for (const one of this.revisions.all()) {
+      const isUnrecorded =
+        one.bundle === bundle.id && one.status === 'published' && !one.visibility;
+      if (isUnrecorded) this.put({ ...one, visibility: bundle.visibility });
+    }
     return this.bundles.put(bundle.id, { ...bundle, ...this.bundles.get(bundle.id), ...change });
   }
 
@@ -151,13 +160,14 @@ class Bundles {
   ): Promise<StoredRevision> {
     if (revision.status === 'published') return revision;
     const { review_digest, ...reviewed } = review;
+    const visibility = readVisibility(review.visibility);
     const selected = new Set(review.selected_assets.map(digestOfRecord));
     // An earlier attempt may have left other files.
     const assets = revision.assets.filter((asset) => selected.has(digestOfRecord(asset)));
     const isSealed =
       digestOfRecord(reviewed) === review_digest &&
       review.manifest_digest === revision.manifest_digest &&
-      review.visibility === bundle.visibility &&
+      (visibility === 'private' || bundle.visibility === 'public') &&
       assets.length === selected.size;
     if (!isSealed) {
       throw new Refused(409, say('This is not what was reviewed. Review the bundle again.'));
@@ -166,7 +176,7 @@ class Bundles {
     // Another window may have published it in the meantime.
     const latest = this.revisions.get(revision.id);
     if (latest?.status === 'published') return latest;
-    const published = this.put({ ...revision, assets, status: 'published' });
+    const published = this.put({ ...revision, assets, status: 'published', visibility });
     this.change(bundle, { latest_published_revision_id: published.id });
     return published;
   }
@@ -186,18 +196,25 @@ class Bundles {
     throw new Refused(422, say("The profile doesn't name {path}", { path: unnamed.logical_path }));
   }
 
-  /** For everyone but its owner, a private bundle looks as if it didn't exist. */
+  latestVisibility(bundle: StoredBundle): WorkspaceBundle['visibility'] | undefined {
+    const latest = this.revisions.get(bundle.latest_published_revision_id ?? '');
+    return latest && visibilityOf(latest, bundle);
+  }
+
+  /** For everyone but its owner, a private version looks as if it didn't exist. */
   published(
     caller: Account,
     { publisher, slug, version }: Record<'publisher' | 'slug' | 'version', string>,
   ): StoredRevision {
     const owner = Number(/^user-(\d+)$/.exec(publisher)?.[1]);
     const bundle = this.ofSlug(owner, slug);
-    const isVisible = bundle && (bundle.owner === caller.id || bundle.visibility === 'public');
     const found = this.revisions
       .all()
       .find((one) => one.bundle === bundle?.id && String(one.revision) === version);
-    if (isVisible && found?.status === 'published') return found;
+    if (bundle && found?.status === 'published') {
+      const isPublic = bundle.visibility === 'public' && visibilityOf(found, bundle) === 'public';
+      if (isPublic || bundle.owner === caller.id) return found;
+    }
     throw new Refused(404, say('There is no published version with this handle, or it is private'));
   }
 
@@ -222,6 +239,7 @@ export function bundleRoutes(records: Records, folder: string): Routes<CloudRequ
   const bundles = new Bundles(records, folder);
   const show = ({ owner, ...bundle }: StoredBundle): WorkspaceBundle => ({
     ...bundle,
+    latest_published_visibility: bundles.latestVisibility({ owner, ...bundle }),
     package_name: `@user-${owner}/${bundle.slug}`,
   });
   const CATALOG = '/api/v1/workspace-bundles/catalog/{publisher}/{slug}/revisions/{version}';
@@ -298,6 +316,13 @@ export function bundleRoutes(records: Records, folder: string): Routes<CloudRequ
       });
     },
   };
+}
+
+function visibilityOf(
+  { visibility }: StoredRevision,
+  bundle: StoredBundle,
+): WorkspaceBundle['visibility'] {
+  return visibility ?? bundle.visibility;
 }
 
 /** This service has no teams. */

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { InstallProposalView } from '#api/bundle-installs.ts';
+import type { WorkspaceBundle } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { Records } from '#disk/records.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
@@ -121,7 +122,8 @@ async function publish(ann: User, visibility: string, space = 's1'): Promise<str
   const { document } = await ann('GET', `${profile}?${identity}`);
   const { slug, name } = review;
   const given = { slug, name, workspace_id: space, visibility };
-  const bundle = await ann('POST', cloud + BUNDLES, given);
+  let bundle = await ann('POST', cloud + BUNDLES, given);
+  if (visibility === 'public') bundle = await open(ann, bundle);
   const revisions = `${cloud}${BUNDLES}/${bundle.id}/revisions`;
   const revision = await ann('POST', `${revisions}:validate`, { manifest: document });
   expect(revision.manifest_digest).toBe(review.manifest_digest);
@@ -163,6 +165,12 @@ async function definitionForm(definition?: object): Promise<FormData> {
   form.set('logical_path', 'bundle://mcp/oven.json');
   form.set('file', new File([definition ? JSON.stringify(definition) : usual], 'chosen'));
   return form;
+}
+
+/** What publishing a public version begins with. */
+function open(ann: User, { id, name, visibility }: WorkspaceBundle): Promise<WorkspaceBundle> {
+  const expected = { expected_name: name, expected_visibility: visibility };
+  return ann('PATCH', `${cloud}${BUNDLES}/${id}`, { ...expected, name, visibility: 'public' });
 }
 
 const proposalId = `bundleinstall_${'a'.repeat(32)}`;
@@ -371,12 +379,26 @@ test('an interrupted installation can be repeated', async () => {
   records.close();
 });
 
-test('only its author can access a private bundle', async () => {
+test('only its author can access a private version, whatever the others are', async () => {
   const ann = await signUp('ann@example.test');
   const bob = await signUp('bob@example.test');
+  const versionsFor = async (one: User) => {
+    const catalog = `${cloud}${BUNDLES}/catalog/user-1/kitchen/revisions`;
+    const answers = [1, 2, 3].map((version) =>
+      one('GET', `${catalog}/${version}`).catch(() => null),
+    );
+    return (await Promise.all(answers)).flatMap((found) => found?.version ?? []);
+  };
   await publish(ann, 'private');
   await expect(start(bob)).rejects.toThrow('404');
   expect((await start(ann)).proposal.state).toBe('proposed');
+  // A publication that fails midway leaves this behind.
+  await open(ann, await ann('GET', `${cloud}${BUNDLES}:resolve?slug=kitchen`));
+  expect(await versionsFor(bob)).toEqual([]);
+  await publish(ann, 'public');
+  await publish(ann, 'private');
+  expect(await versionsFor(bob)).toEqual([2]);
+  expect(await versionsFor(ann)).toEqual([1, 2, 3]);
 });
 
 test("an author's secrets stay on the author's computer", async () => {
