@@ -202,7 +202,8 @@ export function createBundlePublish({
     const bundleId = bundle.id;
     const validated = await cloudPost(
       at('/api/v1/workspace-bundles/{bundleId}/revisions:validate', { bundleId }),
-      { manifest: document },
+      // The backend may just have found that the former slug is taken.
+      { manifest: { ...document, metadata: { ...document.metadata, id: slug } } },
     );
     if (validated.revision !== number || validated.manifest_digest !== review.manifest_digest) {
       throw failure('cloud-validation-mismatch');

@@ -401,6 +401,25 @@ test('only its author can access a private version, whatever the others are', as
   expect(await versionsFor(ann)).toEqual([1, 2, 3]);
 });
 
+test('a profile is published under a free name, and keeps that address', async () => {
+  const ann = await signUp('ann@example.test');
+  const rename = async (space: string, name: string) => {
+    await saveProfile(ann, space, (document) => ({
+      ...document,
+      metadata: { ...document.metadata, name },
+    }));
+    const { review } = await ann('GET', `${profileOf(space)}/review?${identity}`);
+    return review.slug;
+  };
+  expect(await rename('s1', 'Bakery')).toBe('bakery');
+  expect(await rename('s1', 'Kitchen')).toBe('kitchen');
+  await publish(ann, 'private');
+  expect(await rename('s1', 'Bakery')).toBe('kitchen');
+  await ann('DELETE', `${backend}/workspace/s1?${identity}`);
+  expect(await publish(ann, 'private', 's2')).toBe('@user-1/kitchen-2@1');
+  expect(await rename('s3', 'x'.repeat(95))).toBe('x'.repeat(80));
+});
+
 test("an author's secrets stay on the author's computer", async () => {
   const ann = await signUp('ann@example.test');
   await saveProfile(ann, 's1', withKitchen);

@@ -42,10 +42,17 @@ export function openCloudBundles(serverUrl: string | null, authorization: string
   const catalogPath = ({ publisher, slug, version }: Coordinate) =>
     `${BUNDLES}/catalog/${encodeURIComponent(publisher)}/${encodeURIComponent(slug)}/revisions/${version}`;
 
+  const resolve = async (slug: string): Promise<WorkspaceBundle> =>
+    (await ask(`${BUNDLES}:resolve?slug=${encodeURIComponent(slug)}`)).json();
+
   return {
-    async resolve(slug: string): Promise<WorkspaceBundle> {
-      return (await ask(`${BUNDLES}:resolve?slug=${encodeURIComponent(slug)}`)).json();
-    },
+    resolve,
+    /** Returns null if the user has no bundle of this name. */
+    find: (slug: string): Promise<WorkspaceBundle | null> =>
+      resolve(slug).catch((error) => {
+        if (error instanceof Refused && error.status === 404) return null;
+        throw error;
+      }),
     async validate(bundleId: string, manifest: WorkspaceConfiguration): Promise<BundleRevision> {
       const response = await ask(`${BUNDLES}/${bundleId}/revisions:validate`, {
         method: 'POST',

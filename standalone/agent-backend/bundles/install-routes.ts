@@ -139,15 +139,8 @@ export function installRoutes(places: InstallPlaces): BackendRoutes {
     }
     const draft = await assets.replace(space_id, files);
     try {
-      const { metadata } = manifest;
-      const former = configurations.draft(space_id);
-      // The installed profile starts its own history, unless an interrupted attempt already started
-      // it.
-      const id =
-        former.base_revision_id === revision_id
-          ? former.document.metadata.id
-          : configurations.freeSlug(metadata.id);
-      const document = { ...manifest, metadata: { ...metadata, id, revision: 1 } };
+      // The installed profile starts its own history.
+      const document = { ...manifest, metadata: { ...manifest.metadata, revision: 1 } };
       const applied = await places.applyProfile(space_id, user, document);
       await draft.accept();
       configurations.install(space_id, applied, revision_id);

@@ -4,7 +4,7 @@ import { secretsIn } from '../../bundles/server-definitions.ts';
 import { Refused, requiredFile, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { BackendRoutes } from '../account.ts';
-import type { Configurations } from '../profiles/configurations.ts';
+import { type Configurations, toSlug } from '../profiles/configurations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { openCloudBundles } from './cloud-bundles.ts';
 import { reviewProfile } from './review.ts';
@@ -32,6 +32,24 @@ export function publishRoutes({
     const reviewed = await reviewProfile({ spaceId, version, document, localValues }, assets);
     return { version, document, review: reviewed };
   };
+
+  /**
+   * The slug is the profile's address for others. It follows the name until a version is published,
+   * and never is that of another Space, even of a deleted one.
+   */
+  async function settleSlug(spaceId: string, authorization: string | null): Promise<void> {
+    const cloud = openCloudBundles(serverUrl, authorization);
+    const { id, name } = configurations.draft(spaceId).document.metadata;
+    const current = await cloud.find(id);
+    if (current?.workspace_id === spaceId && current.latest_published_revision_id) return;
+    for (let number = 1; ; number++) {
+      const slug = toSlug(name, number);
+      const taken = await cloud.find(slug);
+      if (taken && taken.workspace_id !== spaceId) continue;
+      if (slug !== id) configurations.setSlug(spaceId, slug);
+      return;
+    }
+  }
 
   /** Refuses a definition that would tell others a secret. */
   function checkDefinition(path: string, content: Uint8Array): void {
@@ -62,7 +80,8 @@ export function publishRoutes({
   }
 
   return {
-    [`GET ${PROFILE}/review` as const]: async ({ parameters: { spaceId } }) => {
+    [`GET ${PROFILE}/review` as const]: async ({ parameters: { spaceId }, request }) => {
+      await settleSlug(spaceId, request.headers.get('authorization'));
       const { version, review: reviewed } = await review(spaceId);
       return { draft_version: version, review: reviewed };
     },

@@ -47,8 +47,6 @@ export function pluginRoutes({ configurations, records, assets }: PluginPlaces):
         try {
           const former = configurations.draft(spaceId);
           const document = toConfiguration(plugin, former);
-          const { metadata } = document;
-          if (!former.persisted) metadata.id = configurations.freeSlug(metadata.id);
           configurations.save(spaceId, document, body.expected_target_draft_version);
           await draft.accept();
           const { id: slug, revision: version } = document.metadata;

@@ -13,6 +13,9 @@ type Spec = WorkspaceConfiguration['spec'];
 /** Settings that can also be changed outside the profile. */
 type Shared = Partial<Pick<Spec, 'permissions' | 'git'>>;
 
+/** The cloud accepts no longer ones. */
+const LONGEST_SLUG = 80;
+
 /** The profile of each Space, as its user last changed it. */
 export class Configurations {
   private readonly drafts;
@@ -33,29 +36,16 @@ export class Configurations {
     if (stored?.persisted) return withWholeDocument(stored);
     const { metadata, spec } = newConfiguration(name?.trim() || 'Space');
     const document = {
-      metadata: { ...metadata, id: this.freeSlug(metadata.id) },
+      metadata,
       spec: { ...spec, ...this.current(spaceId, user) },
     };
     return { version: stored?.version ?? 0, base_revision_id: null, persisted: false, document };
   }
 
-  /** Two profiles with the same name couldn't both be published. */
-  freeSlug(slug: string, own?: string): string {
-    const stored = this.drafts.all().filter(({ persisted }) => persisted);
-    const slugs = stored.map((draft) => withWholeDocument(draft).document.metadata.id);
-    const taken = slugs.filter((id) => id !== own);
-    let free = slug;
-    for (let number = 2; taken.includes(free); number++) free = `${slug}-${number}`;
-    return free;
-  }
-
-  /** The slug of an unpublished profile follows its name, because others will read it. */
-  withSlug(spaceId: string, document: WorkspaceConfiguration): WorkspaceConfiguration {
-    const { base_revision_id, document: before } = this.draft(spaceId);
-    const { name } = document.metadata;
-    if (base_revision_id !== null || name === before.metadata.name) return document;
-    const id = this.freeSlug(toSlug(name), before.metadata.id);
-    return { ...document, metadata: { ...document.metadata, id } };
+  /** Pages may not know the new slug yet, so this makes no new version. */
+  setSlug(spaceId: string, slug: string): void {
+    const draft = this.draft(spaceId);
+    this.drafts.put(spaceId, { ...draft, document: withSlug(draft.document, slug) });
   }
 
   /** Refuses a change that is based on an older version. */
@@ -73,9 +63,13 @@ export class Configurations {
     expectedVersion: number,
   ): WorkspaceConfigurationDraft {
     this.checkVersion(spaceId, expectedVersion);
-    const { version, base_revision_id } = this.draft(spaceId);
-    const saved = { version: version + 1, base_revision_id, persisted: true, document };
-    return this.drafts.put(spaceId, saved);
+    const { version, base_revision_id, persisted, document: former } = this.draft(spaceId);
+    return this.drafts.put(spaceId, {
+      version: version + 1,
+      base_revision_id,
+      persisted: true,
+      document: persisted ? withSlug(document, former.metadata.id) : document,
+    });
   }
 
   /** Replaces the Space's profile. */
@@ -140,8 +134,17 @@ export function newConfiguration(name: string): WorkspaceConfiguration {
   };
 }
 
-/** Makes a name that can be part of an address. */
-function toSlug(name: string): string {
-  const plain = toSkillDirName(name.normalize('NFKD').toLowerCase());
-  return plain.replace(/[^a-z0-9-]+/g, '').replace(/^-+|-+$/g, '') || 'space';
+function withSlug(document: WorkspaceConfiguration, id: string): WorkspaceConfiguration {
+  return { ...document, metadata: { ...document.metadata, id } };
+}
+
+/** Makes a name that can be part of an address. Each `number` makes another one. */
+export function toSlug(name: string, number = 1): string {
+  const ending = number > 1 ? `-${number}` : '';
+  const plain = toSkillDirName(name.normalize('NFKD').toLowerCase())
+    .replace(/[^a-z0-9-]+/g, '')
+    .replace(/^-+/, '')
+    .slice(0, LONGEST_SLUG - ending.length)
+    .replace(/-+$/, '');
+  return (plain || 'space') + ending;
 }

@@ -90,15 +90,3 @@ test('a damaged profile is refused, and one in storage can still be read', async
   records.table('workspace_configurations').put('s2', { ...stored, document: {} });
   expect((await read()).document).toEqual(draft.document);
 });
-
-test('a profile is published under its name, and keeps that address', async () => {
-  const rename = (draft: WorkspaceConfigurationDraft, name: string) => {
-    const metadata = { ...draft.document.metadata, name };
-    return write({ ...draft, document: { ...draft.document, metadata } });
-  };
-  const saved = await rename(await read(), 'Fine Bakery');
-  expect(saved.document.metadata.id).toBe('fine-bakery');
-  expect((await rename(saved, 'Fine bakery')).document.metadata.id).toBe('fine-bakery');
-  configurations.published('s1', 'revision');
-  expect((await rename(await read(), 'Other')).document.metadata.id).toBe('fine-bakery');
-});

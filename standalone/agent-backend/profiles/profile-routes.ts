@@ -49,7 +49,7 @@ export function profileRoutes({
     'PUT /spaces/{spaceId}/workspace-configuration': async ({ parameters, body }) => {
       const { spaceId } = parameters;
       const user = userOf(body);
-      const document = configurations.withSlug(spaceId, checkConfiguration(body.document));
+      const document = checkConfiguration(body.document);
       const before = configurations.draft(spaceId, { user }).document.spec;
       const { git, permissions } = document.spec;
       configurations.checkVersion(spaceId, body.expected_version);
