@@ -21,8 +21,8 @@ export type Assignee = string | typeof everybody;
 interface ServerQuestions {
   /** Reports why a server can't be used. */
   tell(notice: string): void;
-  /** Asks about a server that the installation didn't ask about. */
-  mayStart(server: McpDestination): Promise<boolean>;
+  /** `isApproved`: the user approved it when they installed it with the Space. */
+  mayStart(server: McpDestination, isApproved: boolean): Promise<boolean>;
 }
 
 interface ProfileMember {
@@ -169,7 +169,7 @@ export async function openProfile(
           );
           continue;
         }
-        if (!approval && !(await mayStart(shown))) continue;
+        if (!(await mayStart(shown, approval !== undefined))) continue;
         const places = new Map<string, string>();
         for (const reference of shown.argument_preview.filter(isBundleReference)) {
           const place = await assets.find(space_id, reference);

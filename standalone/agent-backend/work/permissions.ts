@@ -49,6 +49,11 @@ export class Permissions {
     return answer;
   }
 
+  /** Call this if the user has approved it for all tasks. */
+  allow(approval: Approval): void {
+    this.allowed.add(approval.key);
+  }
+
   private async ask(approval: Approval, agent: string): Promise<void> {
     const { decision } = await this.run.ask({
       interaction_type: 'approval',
@@ -61,7 +66,7 @@ export class Permissions {
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
       throw new Error(REFUSED);
     }
-    if (decision.scope === 'run' || approval.isAboutOther) this.allowed.add(approval.key);
+    if (decision.scope === 'run' || approval.isAboutOther) this.allow(approval);
   }
 
   /** Whether the user doesn't have to be asked. */

@@ -85,11 +85,15 @@ export class Toolbox {
   private profileServers(agent: string, assignee: Assignee): Promise<Record<string, McpServer>> {
     return this.parts.profile.serversOf(assignee, {
       tell: (notice) => this.tell(notice),
-      mayStart: (server) => this.askToStart(server, agent),
+      mayStart: (server, isApproved) => this.mayStart(server, { agent, isApproved }),
     });
   }
 
-  private async askToStart(server: McpDestination, agent: string): Promise<boolean> {
+  /** Asks the user, unless they have approved the server already. */
+  private async mayStart(
+    server: McpDestination,
+    { agent, isApproved }: { agent: string; isApproved: boolean },
+  ): Promise<boolean> {
     const { run, permissions } = this.parts;
     const { mcp_id, executable_command, argument_preview, endpoint_url } = server;
     const target = [executable_command, ...argument_preview].join(' ').trim() || endpoint_url;
@@ -103,7 +107,8 @@ export class Toolbox {
       isRoutine: false,
     };
     try {
-      await permissions.obtain(approval, agent);
+      if (isApproved) permissions.allow(approval);
+      else await permissions.obtain(approval, agent);
       return true;
     } catch {
       // The agents work without the server.
