@@ -1,4 +1,6 @@
-import { ignoreGone } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, reasonOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { getNotices } from '../chat/neighbours.ts';
 import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import {
@@ -6,10 +8,42 @@ import {
   invalidateFollowUpCache,
   listProjectFollowUps,
 } from '../follow-up-requests.ts';
+import { unloadOldTasks } from '../projects/old-tasks.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
+import { reportRun } from '../reports.ts';
 
 // The backend keeps an automation's task as a waiting message until a page has begun it or the user has
 // removed it. All of this happens in the session's turn, so that only one page does it.
+
+/**
+ * Begins the automation's task, unless another page has done so or the user has removed it. Fails only while
+ * that can't be determined.
+ */
+export async function carryOutExecution(
+  projectId: string,
+  queued: QueuedMessage,
+  begin: (taskId: string) => Promise<void>,
+): Promise<void> {
+  if (!(await isStillWaiting(projectId, queued))) return;
+  if (!(await isBegun(projectId, queued))) {
+    const { executionId = '' } = queued;
+    const taskId = executionTaskId(queued);
+    const report = (change: { status: 'running' | 'failed'; error_message?: string }) =>
+      reportRun('executionChanged', { executionId, projectId, taskId, change }).catch((error) =>
+        console.error(`Failed to report that an automation is ${change.status}:`, error),
+      );
+    unloadOldTasks(projectId);
+    void report({ status: 'running' });
+    await begin(taskId).catch((error) => {
+      const reason = reasonOf(error, translate('layout.unknown-error'));
+      void report({ status: 'failed', error_message: reason });
+      getNotices().error(translate('triggers.background-task-failed'), { description: reason });
+    });
+  }
+  await withdrawExecution(projectId, queued).catch((error) =>
+    console.warn(`The backend keeps the message ${queued.task_id}:`, error),
+  );
+}
 
 /** The same on every page and after a reload, so that the backend begins the task only once. */
 export function executionTaskId({ timestamp, executionId = '' }: QueuedMessage): string {
@@ -17,7 +51,7 @@ export function executionTaskId({ timestamp, executionId = '' }: QueuedMessage):
 }
 
 /** Fails while the backend is unreachable. */
-export async function isStillWaiting(projectId: string, queued: QueuedMessage): Promise<boolean> {
+async function isStillWaiting(projectId: string, queued: QueuedMessage): Promise<boolean> {
   invalidateFollowUpCache(projectId);
   const waiting = await listProjectFollowUps(projectId);
   return waiting.some(

@@ -27,12 +27,15 @@ import { findTaskAtWork } from './task-state.ts';
  * Saves the waiting message in this browser, so that it is also sent after a reload. The backend's
  * own copy has only the paths of its files.
  */
-export function keepWaiting(message: OutgoingMessage, taskId: string): Promise<void> {
-  const { projectId, text: question, attaches } = message;
+export function keepWaiting(
+  { projectId, text: question, attaches }: Pick<OutgoingMessage, 'projectId' | 'text' | 'attaches'>,
+  taskId: string,
+  createdAt = Date.now(),
+): Promise<void> {
   return saveTaskRecord({
     taskId,
     projectId,
-    createdAt: Date.now(),
+    createdAt,
     question,
     attaches: [...attaches],
     answers: [],

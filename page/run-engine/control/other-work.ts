@@ -1,4 +1,5 @@
 import type { RunRecord } from '#api/backend.ts';
+import { findSessionStream } from '../chat/stream/task-streams.ts';
 import { findRecorded } from '../chat/task/recorded-tasks.ts';
 import { isTaskDeleted } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
@@ -12,6 +13,8 @@ const LISTING_MS = 300;
  * loads its task. The run of a deleted task doesn't count, because the next message ends it.
  */
 export async function isAtWorkElsewhere(projectId: string): Promise<boolean> {
+  // Whatever begins in the session is told by its stream. A message need not wait for another answer.
+  if (findSessionStream(projectId)) return false;
   const listing = fetchProjectRuns(projectId).then(
     ({ runs }) => runs ?? [],
     () => [],

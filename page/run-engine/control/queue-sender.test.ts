@@ -235,6 +235,7 @@ test('a run whose task can not be shown holds the queue back without a storm of 
   services.answer('GET /runs', () => ({
     runs: [{ run_id: 'r2', project_id: PROJECT, status: 'running', updated_at: 1, version: 1 }],
   }));
+  await services.loseSessionStream();
   changeShown(FINISHED);
   queue('One');
   for (let turn = 0; turn < 9; turn += 1) await settle();

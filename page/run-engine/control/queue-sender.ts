@@ -1,9 +1,12 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
+import { localGet } from '#page/foundation/requests/local-backend.ts';
+import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
+import { closeSessionStream } from '../chat/stream/task-streams.ts';
 import {
   getTaskRecord,
   isRequestWithdrawn,
@@ -12,15 +15,19 @@ import {
 import { runProjectionStore } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-up-requests.ts';
 import { inTurn, sendingTo } from '../in-turn.ts';
+import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
+import { hideTask } from '../projects/shown-changes.ts';
 import { isSessionEnded } from './end-session.ts';
-import { startExecution } from './execution-start.ts';
+import { carryOutExecution } from './execution-message.ts';
 import { hasModel } from './has-model.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
+import { keepWaiting } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
-import { admitQueuedMessage } from './send-message.ts';
-import { findTaskAtWork, isSessionBusy, isTaskBusy } from './task-state.ts';
+import { Refusal } from './refusal.ts';
+import { beginNextTask } from './send-message.ts';
+import { isSessionBusy } from './task-state.ts';
 
 interface FailedTry {
   taskId: string;
@@ -64,7 +71,7 @@ export function sendQueuedMessages(projectId: string): () => void {
       void getProjectStore().hydrateProjectFromCloudHistory(projectId, anywhere);
     }
     if (!next || !isFree(projectId)) return;
-    const isRefused = refusal?.taskId === next.task_id && refusal.sendNow === next.sendNow;
+    const isRefused = refusal?.taskId === next.task_id && (refusal.sendNow || !next.sendNow);
     const wait = refusal && isRefused ? refusal.retryAt - Date.now() : 0;
     clearTimeout(retryTimer);
     if (wait > 0) retryTimer = setTimeout(lookSoon, wait);
@@ -72,51 +79,48 @@ export function sendQueuedMessages(projectId: string): () => void {
   }
 
   async function send(next: QueuedMessage): Promise<void> {
-    const { markQueuedMessageAsProcessing } = getProjectStore();
-    const { task_id: taskId } = next;
-    // The remote control sends messages too, and may have been faster.
-    if (!markQueuedMessageAsProcessing(projectId, taskId)) return;
+    getProjectStore().setQueuedMessageProcessing(projectId, next.task_id, true);
     await inTurn(sendingTo(projectId), () => sendClaimed(next));
   }
 
   async function sendClaimed(next: QueuedMessage): Promise<void> {
     const { removeQueuedMessage, setQueuedMessageProcessing } = getProjectStore();
-    const { task_id: taskId, executionId } = next;
+    const { task_id: id } = next;
     // Another tab has sent or removed it while this one was waiting for its turn.
-    const record = getTaskRecord(taskId);
-    if (isTaskDeleted(taskId) || (record && !record.isWaiting)) {
-      removeQueuedMessage(projectId, taskId);
+    const record = getTaskRecord(id);
+    if (isTaskDeleted(id) || (record && !record.isWaiting)) {
+      removeQueuedMessage(projectId, id);
       return;
     }
-    // Look again at what has happened while this message was waiting for its turn: the last task
-    // may have been interrupted, the session may have ended, or the user may have begun another
-    // task.
-    await refreshRuns(projectId);
-    const otherTaskId = findTaskAtWork(getProjectStore().getActiveChatStore(projectId));
-    if (otherTaskId || (!executionId && isHeldBack(projectId, next))) {
-      setQueuedMessageProcessing(projectId, taskId, false);
+    // Look again at what has happened meanwhile: the last task may have been interrupted, the session may
+    // have ended, or the user may have begun another task.
+    const [isElsewhere] = await Promise.all([isAtWorkElsewhere(projectId), refreshRuns(projectId)]);
+    if (isStopped) return;
+    if (isSessionBusy(projectId, id) || isHeldBack(projectId, next)) {
+      setQueuedMessageProcessing(projectId, id, false);
       return;
     }
-    if (await isAtWorkElsewhere(projectId)) {
-      // The other run's task is being loaded. This may fail, so don't rely on its end to send the
-      // message.
-      tryLater(next);
-      return;
-    }
+    // The other run's task is being loaded. This may fail, so don't rely on its end to send the message.
+    if (isElsewhere) return tryLater(next);
+    const shownId = chat?.getState().activeTaskId ?? null;
     try {
-      await (executionId ? startExecution(projectId, next) : admitQueuedMessage(projectId, next));
-      refusal = undefined;
-      removeQueuedMessage(projectId, taskId);
+      await begin(projectId, next);
     } catch (error) {
-      console.error('[FollowUpQueue] Failed to admit queued message', error);
-      const clarification = parseContinuationClarification(error);
-      if (clarification) {
-        removeQueuedMessage(projectId, taskId);
-        getNotices().error(clarification.message);
-        return;
+      // The user has signed out or deleted the session.
+      if (isStopped) return;
+      const cause = error instanceof Refusal ? error.cause : error;
+      console.error('[FollowUpQueue] Failed to admit queued message', cause);
+      const clarification = parseContinuationClarification(cause);
+      if (!clarification) {
+        if (!next.executionId) takeBack(projectId, next);
+        chat?.getState().setActiveTaskId(shownId);
+        return tryLater(next, reasonOf(cause, translate('chat.send-queued-message-failed')));
       }
-      tryLater(next, reasonOf(error, translate('chat.send-queued-message-failed')));
+      // The chat shows the message, and why it must be rephrased.
+      getNotices().error(clarification.message);
     }
+    refusal = undefined;
+    removeQueuedMessage(projectId, id);
   }
 
   function tryLater({ task_id: taskId, sendNow }: QueuedMessage, reason?: string): void {
@@ -154,49 +158,54 @@ export function sendQueuedMessages(projectId: string): () => void {
   };
 }
 
-export function hasWaiting(projectId: string): boolean {
-  return unclaimed(projectId).length > 0;
+/** Fails if the message must be tried again or rephrased. */
+async function begin(projectId: string, queued: QueuedMessage): Promise<void> {
+  const { task_id: id, content: text, attaches, reviewHandoffIds = [], target } = queued;
+  const { executionId } = queued;
+  const message = { projectId, text, attaches, reviewHandoffIds, target, executionId };
+  const beginAs = (taskId: string) => beginNextTask(message, taskId, { awaitAdmission: true });
+  if (executionId) return carryOutExecution(projectId, queued, beginAs);
+  // While the backend is away, the message must not seem to begin with every try.
+  const { has_lock } = await localGet(at('/chat/{projectId}/status', { projectId }));
+  if (!has_lock) closeSessionStream(projectId);
+  await beginAs(id);
 }
 
-/**
- * Returns the message to send next. Those of automations don't wait for decisions of the user, who
- * may be away.
- */
+/** The message waits again, with its files, in every tab and after a reload. */
+function takeBack(projectId: string, queued: QueuedMessage): void {
+  const { task_id: taskId, content: text, attaches, timestamp } = queued;
+  hideTask(projectStore, { projectId, taskId });
+  void keepWaiting({ projectId, text, attaches }, taskId, timestamp);
+}
+
+/** Returns the message to send next. */
 function nextQueued(projectId: string): QueuedMessage | undefined {
   // Nothing is sent until the user has signed in again.
   if (!getAuthStore().token) return undefined;
   const canBegin = hasModel(projectId);
-  const queue = unclaimed(projectId).filter(
-    (one) => one.executionId || (canBegin && !isHeldBack(projectId, one)),
+  const all = getProjectStore().projects[projectId]?.queuedMessages ?? [];
+  const ready = all.filter(
+    (one) => !one.processing && (one.executionId || canBegin) && !isHeldBack(projectId, one),
   );
-  return queue.find(({ sendNow }) => sendNow) ?? queue[0];
-}
-
-function unclaimed(projectId: string): QueuedMessage[] {
-  const queue = getProjectStore().projects[projectId]?.queuedMessages ?? [];
-  return queue.filter(({ processing }) => !processing);
+  return ready.find(({ sendNow }) => sendNow) ?? ready[0];
 }
 
 function isFree(projectId: string): boolean {
   const { getActiveChatStore, historyLoadingProjectIds } = getProjectStore();
-  const { tasks = {}, activeTaskId } = getActiveChatStore(projectId)?.getState() ?? {};
-  const task = tasks[activeTaskId ?? ''];
-  return (
-    task !== undefined &&
-    !task.activeAsk &&
-    !isTaskBusy(task) &&
-    !isSessionBusy(projectId) &&
-    // While tasks are being loaded, the one at work may still be missing.
-    !historyLoadingProjectIds[projectId]
-  );
+  const shown = activeTaskOf(getActiveChatStore(projectId));
+  // While tasks are being loaded, the one at work may still be missing.
+  if (!shown || shown.activeAsk || historyLoadingProjectIds[projectId]) return false;
+  return !isSessionBusy(projectId);
 }
 
 /**
  * Whether the message waits until the user has decided how the session continues. A message sent
- * from another device after the interruption is such a decision.
+ * from another device after the interruption is such a decision. Automations don't wait for the user, who may
+ * be away.
  */
 function isHeldBack(projectId: string, queued: QueuedMessage): boolean {
-  const { source, timestamp, sendNow } = queued;
+  const { source, timestamp, sendNow, executionId } = queued;
+  if (executionId) return false;
   if (isSessionEnded(projectId)) return true;
   const isOwn = source !== 'remote_control';
   // The message builds on a request that the user has taken back to rewrite.

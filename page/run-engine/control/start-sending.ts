@@ -2,7 +2,7 @@ import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts'
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { listPendingFollowUps } from '../follow-up-requests.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
-import { hasWaiting, sendQueuedMessages } from './queue-sender.ts';
+import { sendQueuedMessages } from './queue-sender.ts';
 
 /** Messages from other devices enter the queue through the remote control. */
 const OWN_SOURCES = ['local', 'scheduled'] as const;
@@ -12,7 +12,8 @@ export function startSending(): void {
   const senders = new Map<string, () => void>();
   const updateSenders = () => {
     const { projects, activeProjectId } = getProjectStore();
-    const isNeeded = (projectId: string) => projectId === activeProjectId || hasWaiting(projectId);
+    const isNeeded = (projectId: string) =>
+      projectId === activeProjectId || (projects[projectId]?.queuedMessages.length ?? 0) > 0;
     for (const [projectId, stop] of senders) {
       if (isNeeded(projectId)) continue;
       stop();

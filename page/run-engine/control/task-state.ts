@@ -13,10 +13,14 @@ export function isTaskBusy(task: ChatTask | undefined): boolean {
   return hasUnconfirmedPlan(task) || (messages.length > 0 && !hasWaitConfirm);
 }
 
-/** Whether anything of the session is at work, also behind the task that is shown. A playback isn't. */
-export function isSessionBusy(projectId: string): boolean {
+/**
+ * Whether anything of the session is at work, also behind the task that is shown. A playback isn't, nor is the
+ * waiting message that is about to be sent.
+ */
+export function isSessionBusy(projectId: string, messageId?: string): boolean {
   const { projects, historyLoadingProjectIds, getActiveChatStore } = getProjectStore();
-  if (projects[projectId]?.queuedMessages.some(({ processing }) => processing)) return true;
+  const queue = projects[projectId]?.queuedMessages ?? [];
+  if (queue.some(({ processing, task_id }) => processing && task_id !== messageId)) return true;
   // While the history is loading, the task of a run may still be missing.
   const isAtWork = () =>
     runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'running') !== null;

@@ -10,7 +10,13 @@ import {
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
-import { forgetSession, forgetSpace, forgetTask, showSessionName } from './shown-changes.ts';
+import {
+  forgetSession,
+  forgetSpace,
+  forgetTask,
+  hideTask,
+  showSessionName,
+} from './shown-changes.ts';
 
 /** Older tasks aren't news. They are loaded with their session. */
 const NEW_MS = 60_000;
@@ -40,7 +46,8 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       return;
     }
     if (isWaiting) {
-      // Its sender is about to tell the backend.
+      // Its sender is about to tell the backend, or could not begin the task.
+      hideTask(store, record);
       get().addQueuedMessage(projectId, messageOf(record));
       return;
     }

@@ -131,13 +131,13 @@ function withMissing(project: ProjectRuntime, messages: QueuedMessage[]): Queued
     if (isQueued || hasBeenSent(task_id) || hasStarted(project, executionId)) continue;
     queue.push({ ...message, ...(executionId && { executionId }) });
   }
-  return queue;
+  return queue.sort((one, other) => one.timestamp - other.timestamp);
 }
 
-/** The record also tells about messages that another tab has sent. */
+/** The record also tells about messages that another tab has sent, or could not send after all. */
 function hasBeenSent(taskId: string): boolean {
   const record = getTaskRecord(taskId);
-  return sentMessageIds.has(taskId) || (record !== undefined && !record.isWaiting);
+  return record ? !record.isWaiting : sentMessageIds.has(taskId);
 }
 
 /**

@@ -36,10 +36,13 @@ export function forgetSpace(store: ProjectStoreApi, spaceId: string): void {
   void changeHistory((all) => all.filter(({ space_id }) => space_id !== spaceId));
 }
 
-export function forgetTask(
-  { getState: get }: ProjectStoreApi,
-  { projectId, taskId }: { projectId: string; taskId: string },
-): void {
+interface Place {
+  projectId: string;
+  taskId: string;
+}
+
+export function forgetTask(store: ProjectStoreApi, { projectId, taskId }: Place): void {
+  const { getState: get } = store;
   const queue = get().projects[projectId]?.queuedMessages ?? [];
   if (queue.some(({ task_id }) => task_id === taskId)) {
     get().removeQueuedMessage(projectId, taskId);
@@ -55,6 +58,10 @@ export function forgetTask(
   );
   // If it was interrupted, it must not be offered for resuming any more.
   runProjectionStore.expectStatus(projectId, taskId, 'cancelled');
+  hideTask(store, { projectId, taskId });
+}
+
+export function hideTask({ getState: get }: ProjectStoreApi, { projectId, taskId }: Place): void {
   const chat = get().getActiveChatStore(projectId)?.getState();
   if (!chat?.tasks[taskId]) return;
   chat.removeTask(taskId);

@@ -59,6 +59,7 @@ async function carryOut(run: RunStream): Promise<void> {
     trackTaskFailed({ error_type: 'backend_unavailable', session_mode: sessionMode });
     const text = translate('chat.backend-not-ready');
     endUnstartedTask(run.taskId, { text, isFailure: true });
+    if (start.awaitAdmission) throw new Error(text);
     return;
   }
 
