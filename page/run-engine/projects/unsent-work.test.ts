@@ -4,7 +4,7 @@ import { heldAnswer, settle } from '#page/testing/services.ts';
 import { keepAnswer } from '../chat/task/replies.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { getTaskRecord, saveTaskRecord } from '../chat/transcript/task-records.ts';
-import { sendUnsent } from './unsent-work.ts';
+import { beginUnsent, sendUnsent } from './unsent-work.ts';
 
 const REPLY = `POST /chat/${PROJECT}/human-reply` as const;
 const RECORD: TaskRecord = {
@@ -56,4 +56,14 @@ test('what the user answers in the meantime is kept', async () => {
   await sending;
   const texts = getTaskRecord('task')?.answers.map(({ text }) => text);
   expect(texts).toEqual(['In English', 'As a table']);
+});
+
+test('a task that reached the backend just when its page was closed is followed, not begun again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  services.answer('GET /runs', { runs: [{ run_id: 'task', project_id: PROJECT, version: 1 }] });
+  const beginning = beginUnsent(services.chat, RECORD);
+  await vi.advanceTimersByTimeAsync(1000);
+  await beginning;
+  await settle();
+  expect(services.streams.map(({ path }) => path)).toEqual(['/runs/task/stream']);
 });

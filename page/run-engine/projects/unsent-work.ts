@@ -5,7 +5,7 @@ import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import { interactionIdOfAsk } from '../chat/transcript/run-step.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { changeTaskRecord, readTaskRecord } from '../chat/transcript/task-records.ts';
-import { fetchProjectRuns, runProjectionStore } from '../events/index.ts';
+import { fetchProjectRuns, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
 import { inTurn } from '../in-turn.ts';
 
 /** This soon after sending a message, the user still expects it to start. */
@@ -39,7 +39,12 @@ export async function beginUnsent(chat: ChatStore, { taskId, projectId }: TaskRe
   });
   const record = await readTaskRecord(taskId);
   const { runs } = await fetchProjectRuns(projectId);
-  if (!record || !mayStillBegin(record) || runs.some(({ run_id }) => run_id === taskId)) return;
+  if (runs.some(({ run_id }) => run_id === taskId)) {
+    // The closed page's request has arrived after all.
+    runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });
+    return;
+  }
+  if (!record || !mayStillBegin(record)) return;
   const { question, attaches, sessionMode, executionId, historyId, createdAt } = record;
   await chat.getState().startTask(taskId, {
     projectId,
