@@ -1,0 +1,51 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import type { TaskRecord } from '../chat/transcript/task-record.ts';
+import { getProjectStore, startProjects } from './project-store.ts';
+
+const channels = vi.hoisted(() => {
+  const opened = new Map<string, EventTarget>();
+  class Channel extends EventTarget {
+    constructor(name: string) {
+      super();
+      opened.set(name, this);
+    }
+    postMessage() {}
+  }
+  vi.stubGlobal('addEventListener', () => {});
+  vi.stubGlobal('BroadcastChannel', Channel);
+  vi.stubGlobal('indexedDB', {});
+  return opened;
+});
+
+vi.mock('idb', () => ({ openDB: () => new Promise(() => {}) }));
+
+let services: RunServices;
+afterEach(() => services.stop());
+
+/** Another tab has written it. */
+function tell(record: TaskRecord): void {
+  const data = [getAuthStore().user_id, record];
+  channels.get('quelix:tasks')?.dispatchEvent(new MessageEvent('message', { data }));
+}
+
+test('a message that another tab could not send waits here too, in its place', () => {
+  services = startRunServices();
+  startProjects();
+  const waiting = () => getProjectStore().projects[PROJECT]?.queuedMessages;
+  const shown = services.chat.getState().activeTaskId;
+  const record = { projectId: PROJECT, attaches: [], answers: [], question: 'Go on' };
+  const first = { ...record, taskId: 'first', createdAt: Date.now() - 2 };
+  const second = { ...record, taskId: 'second', createdAt: Date.now() - 1 };
+  tell({ ...first, isWaiting: true });
+  tell({ ...second, isWaiting: true });
+  tell(first);
+  expect(services.chat.getState().activeTaskId).toBe('first');
+  expect(waiting()).toMatchObject([{ task_id: 'second' }]);
+
+  tell({ ...first, isWaiting: true });
+  expect(services.chat.getState()).toMatchObject({ activeTaskId: shown });
+  expect(Object.keys(services.chat.getState().tasks)).toEqual([shown]);
+  expect(waiting()).toMatchObject([{ task_id: 'first' }, { task_id: 'second' }]);
+});
