@@ -29,7 +29,7 @@ export interface BackendRequests
     SkillRequests {
   'GET /health': { answer: { status: string } };
 
-  // Runs and the chat that starts them
+  // Runs and the chat that starts them: `standalone/agent-backend/runs/routes.ts` answers
   'POST /chat': { body: ChatRunRequest; answer: EventStream<ChatStep> };
   'POST /chat/{projectId}': { body: NextMessage; answer: object };
   'DELETE /chat/{projectId}': { answer: object };
