@@ -14,13 +14,13 @@ export function isTaskBusy(task: ChatTask | undefined): boolean {
 }
 
 /**
- * Whether anything of the session is at work, also behind the task that is shown. A playback isn't, nor is the
- * waiting message that is about to be sent.
+ * Whether anything of the session is at work, also behind the task that is shown. A playback isn't. A waiting
+ * message whose turn has come gives its id, so that it doesn't count itself.
  */
-export function isSessionBusy(projectId: string, messageId?: string): boolean {
+export function isSessionBusy(projectId: string, askingId?: string): boolean {
   const { projects, historyLoadingProjectIds, getActiveChatStore } = getProjectStore();
   const queue = projects[projectId]?.queuedMessages ?? [];
-  if (queue.some(({ processing, task_id }) => processing && task_id !== messageId)) return true;
+  if (queue.some(({ processing, task_id }) => processing && task_id !== askingId)) return true;
   // While the history is loading, the task of a run may still be missing.
   const isAtWork = () =>
     runProjectionStore.getLatestRun(projectId, ({ status }) => status === 'running') !== null;

@@ -140,6 +140,8 @@ test('a follow-up includes its files and the earlier work, and continues the ope
   await send({ status: 'finished', messages: [asked, end] }, { text: '', files: [FILE] });
   const [request] = services.requestsTo(`POST ${NEXT}`);
   const { activeTaskId, nextTaskId } = services.chat.getState();
+  // It waits for no other answer.
+  expect(services.asked[0]).toBe(request);
   expect(request?.body).toEqual({
     question: 'Please use the attached file(s).',
     task_id: activeTaskId,

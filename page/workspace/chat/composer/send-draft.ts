@@ -77,6 +77,7 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
     if (outcome === 'queued') toast.success(translate('chat.message-queued'));
   } catch (error) {
     if (error instanceof Unsent) putDraftBack(projectId, { ...draft, reviewHandoffIds });
+    else console.error('Failed to start task:', error);
     showError(error, translate('layout.failed-to-start-task'));
   }
 }
