@@ -230,7 +230,7 @@ test('a long question that the service refuses is shortened, whatever the reason
   expect(await openChat(Array(9).fill(answer)).ask('Which tea?')).toMatchObject({ text: 'Green' });
 });
 
-test("a task that exceeds the model's context is still finished", async () => {
+test("a task that exceeds the model's context is finished, even if it is killed during a summary", async () => {
   const secrets = ['amber', 'birch', 'cedar', 'delta', 'ember', 'frost'];
   for (const [index, word] of secrets.entries()) {
     await writeFile(join(folder, `${index}.txt`), `secret: ${word}\n${'filler '.repeat(1500)}`);
@@ -240,10 +240,20 @@ test("a task that exceeds the model's context is still finished", async () => {
       return refused(400, "This model's maximum context length is 8192 tokens.");
     }
     const known = [...new Set([...sent.text.matchAll(/secret: (\w+)/g)].map(([text]) => text))];
-    if (isSummaryDue(sent) || known.length === secrets.length) return say(known.join(', '));
+    if (isSummaryDue(sent)) {
+      summaries += 1;
+      return slow(summaries === 1 ? 60_000 : 0, say(known.join(', ')));
+    }
+    if (known.length === secrets.length) return say(known.join(', '));
     return call('read_file', { path: `${known.length}.txt` });
   };
-  const { text } = await openChat(Array(20).fill(answer)).ask('What are the six secrets?');
+  let summaries = 0;
+  const chat = openChat(Array(20).fill(answer));
+  await chat.send('What are the six secrets?');
+  await vi.waitUntil(() => summaries === 1);
+  await backend.kill();
+  backend = await program.start(join(folder, '.backend'));
+  const { text } = await chat.resume(backend.address);
   for (const word of secrets) expect(text).toContain(word);
 });
 
@@ -296,6 +306,20 @@ test.each<[string, (chat: Chat) => Promise<void>]>([
   },
 );
 
+test('a service that is down for a while neither ends a long task nor makes the agent forget', async () => {
+  const down = refused(503, 'Overloaded');
+  const broken = refused(500, 'Out of order');
+  const chat = openChat([
+    (sent) => (isSummaryDue(sent) ? broken : call('list_files')),
+    [...Array(5).fill(down), say('Noted.')],
+    (sent) => (sent.text.includes('Try again') ? say(sent.find(/I like \w+/)) : broken),
+  ]);
+  expect(await chat.ask('I like Zanzibar')).toMatchObject({ text: 'Noted.' });
+  expect(await chat.ask('What do I like?')).toMatchObject({ step: 'error' });
+  await chat.leave();
+  expect(await chat.ask('Try again')).toMatchObject({ text: 'I like Zanzibar' });
+});
+
 test('a message that the service refuses does not end the session', async () => {
   const answer = (sent: Conversation) =>
     sent.text.includes('forbidden') ? refused(400, 'Not allowed') : say('Here you are.');
@@ -308,12 +332,16 @@ test('a message that the service refuses does not end the session', async () => 
   expect(models.requestsTo('model')).toHaveLength(before + 1);
 });
 
-test.each([2, 0])('a service that takes %i pictures gets the newest ones', async (most) => {
+test.each([
+  [2, 400, 'Too many images'],
+  [0, 400, 'Too many images'],
+  [2, 413, 'Request Entity Too Large'],
+])('a service that takes %i pictures (%i: %s) gets the newest ones', async (most, ...refusal) => {
   const create = { width: 8, height: 8, channels: 3, background: 'red' } as const;
   const paths = [1, 2, 3, 4, 5].map((number) => join(folder, `${number}.png`));
   for (const path of paths) await sharp({ create }).toFile(path);
   const chat = openChat([
-    (sent) => (sent.pictures.length > most ? refused(400, 'Too many images') : say(sent.text)),
+    (sent) => (sent.pictures.length > most ? refused(...refusal) : say(sent.text)),
   ]);
   const { text } = await chat.ask('What do they show?', paths);
   const missing = paths.filter((path) => text.includes(`(${path}`));

@@ -159,6 +159,12 @@ export class Conversation {
     }
     return this.entries.slice(0, end);
   }
+
+  /** Returns the same, and all earlier tasks with it. */
+  olderHalfAndTasks(): Entry[] | null {
+    const half = this.olderHalf();
+    return half && this.entries.slice(0, Math.max(half.length, this.taskStart));
+  }
 }
 
 /** In tokens, estimated. */

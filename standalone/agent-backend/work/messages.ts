@@ -1,12 +1,14 @@
 import type { AssistantModelMessage, FilePart, ModelMessage, TextPart } from 'ai';
+import { isRecord } from '#api/json.ts';
 import type { Entry } from './entry.ts';
-import type { ToolCall } from './model/model.ts';
+import { messageOf, type ToolCall } from './model/model.ts';
 import type { Album } from './pictures.ts';
 
 export const INTERRUPTED =
   'Interrupted: it may or may not have taken effect. Look before you repeat it.';
 
 type Part = TextPart | FilePart;
+type Said = Extract<Entry, { said: unknown }>;
 
 /**
  * Returns what a model is sent of a conversation. Services refuse calls without results, so those
@@ -40,10 +42,10 @@ export async function toMessages(
       tell({ type: 'text', text: withChanges(entry.summary, entries.slice(0, index)) });
     }
     if (!('said' in entry)) continue;
-    // Services refuse thoughts of another model, which may have worked on the earlier tasks.
-    messages.push(index < taskStart ? withoutThoughts(entry.said) : entry.said);
     const turn = turnAt(entries, index);
-    for (const call of entry.calls) messages.push(resultMessage(call, resultOf(call, turn)));
+    const { said, calls } = index < taskStart ? forAnyModel(entry, index) : entry;
+    const results = entry.calls.map((call) => resultOf(call, turn));
+    messages.push(said, ...calls.map((call, at) => resultMessage(call, results[at] ?? '')));
     // Within a tool's result, pictures would be sent as text.
     tell(...picturesIn(turn));
   }
@@ -140,9 +142,18 @@ function resultMessage({ id, name }: ToolCall, value: string): ModelMessage {
   };
 }
 
-function withoutThoughts(said: AssistantModelMessage): AssistantModelMessage {
-  if (typeof said.content === 'string') return said;
-  return { ...said, content: said.content.filter(({ type }) => type !== 'reasoning') };
+/**
+ * Another model may have worked on the earlier tasks. Services refuse its thoughts, and strict ones
+ * also its ids: they want nine letters or digits.
+ */
+function forAnyModel({ said, calls }: Said, index: number): Said {
+  const renamed = calls.map((call, at) => ({
+    ...call,
+    id: String(index * 1000 + at).padStart(9, '0'),
+    // Those that couldn't be read are text.
+    input: isRecord(call.input) ? call.input : {},
+  }));
+  return { said: messageOf(textOf(said), renamed), calls: renamed };
 }
 
 function withChanges(summary: string, before: Entry[]): string {

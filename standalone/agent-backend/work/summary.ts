@@ -15,15 +15,15 @@ const MOST_ATTEMPTS = 3;
 const SHORT_TEXT = 4000;
 
 /**
- * Replaces the older half of the agent's conversation by a summary. Returns false if there is
+ * Replaces the older part of the agent's conversation by a summary. Returns false if there is
  * nothing to sum up, or if the service refuses to.
  */
 export async function sumUp(
   { conversation, task, tools, appearance }: Agent,
   model: Model,
   signal: AbortSignal,
+  older = conversation.olderHalf(),
 ): Promise<boolean> {
-  const older = conversation.olderHalf();
   if (!older) return false;
 
   async function ask(work: string): Promise<string> {

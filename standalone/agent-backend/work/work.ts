@@ -190,7 +190,7 @@ function noteChange({ name, conversation, lead }: Agent, call: ToolCall, input =
 }
 
 async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
-  const { conversation, tools, instructions, onCall } = agent;
+  const { conversation, tools, instructions, onCall, mostPictures } = agent;
   const { signal } = run;
   if (conversation.isLong) await sumUp(agent, model, signal);
   let isShortened = false;
@@ -203,20 +203,24 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
       return readCallInText(answer, tools);
     } catch (error) {
       if (!(error instanceof ModelFailed) || !error.refused) throw error;
+      const isLong = error.refused === 'length';
       const pictures = countPictures(messages);
-      if (error.refused === 'question' && pictures > 0) {
+      if (pictures > (isLong ? 1 : 0)) {
         // Some services take only a few pictures, and refuse the whole question. Others take none.
         agent.mostPictures = Math.floor(pictures / 2);
         continue;
       }
-      // Services say in many ways that a question is too long.
-      const mayBeLong = error.refused === 'length' || !isShortened;
+      // They weren't the reason.
+      agent.mostPictures = mostPictures;
+      // Services say in many ways that a question is too long, or that they can't read what another
+      // model has said. A summary is plain text.
+      const older = isLong ? conversation.olderHalf() : conversation.olderHalfAndTasks();
+      const mayHelp = isLong || !isShortened;
       isShortened = true;
-      if (mayBeLong && (await sumUp(agent, model, signal))) continue;
-      if (isTaskAlone || !conversation.hasEarlierTasks) throw error;
+      if (mayHelp && (await sumUp(agent, model, signal, older))) continue;
       // A single message that breaks the service's rules must not end the session.
+      if (isTaskAlone || error.repeat || !conversation.hasEarlierTasks) throw error;
       isTaskAlone = true;
-      agent.mostPictures = undefined;
     }
   }
 }

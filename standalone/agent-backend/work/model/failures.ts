@@ -88,15 +88,26 @@ export async function explainFailure(
     case undefined:
       return failed(
         '{model} broke off its answer: {reason}',
-        isTooLong ? { refused: 'length' } : { refused: 'question', repeat: 'a few times' },
+        isTooLong
+          ? { refused: 'length' }
+          : // Without the service's own words, only the connection has failed.
+            { refused: details ? 'question' : null, repeat: 'a few times' },
       );
-    default: {
-      const isPassing = status >= 500 || status === 408 || status === 409;
+    case 500:
+      // Some services have no other answer to a question that they can't take.
       return failed('{model} failed: {reason}', {
-        refused: isTooLong && !isPassing ? 'length' : 'question',
-        repeat: isPassing ? 'a few times' : null,
+        refused: 'question',
+        repeat: 'a few times',
         waitMs,
       });
+    default: {
+      const isPassing = status > 500 || status === 408 || status === 409;
+      return failed(
+        '{model} failed: {reason}',
+        isPassing
+          ? { repeat: 'a few times', waitMs }
+          : { refused: isTooLong ? 'length' : 'question' },
+      );
     }
   }
 }

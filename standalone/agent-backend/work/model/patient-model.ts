@@ -4,20 +4,29 @@ import { ModelFailed } from './failures.ts';
 import type { Answer, Model, Question } from './model.ts';
 
 const MOST_AT_ONCE = 4;
-const MOST_FAILURES = 3;
+/** A service that has already answered is down for a while, rather than set up wrongly. */
+const MOST_FAILURES = { atFirst: 3, later: 8 };
 /** Before the next attempts, unless the service says how long to wait. */
 const WAITS_MS = [1000, 4000, 15_000];
 const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
 
 /** Asks again after failures that pass. `tell` receives what the agent is waiting for. */
 export function patientModel(model: Model, tell: (notice: string) => void): Model {
-  return { ...model, ask: (question) => askPatiently(model, question, tell) };
+  let hasAnswered = false;
+  return {
+    ...model,
+    async ask(question) {
+      const answer = await askPatiently(model, question, { tell, hasAnswered });
+      hasAnswered = true;
+      return answer;
+    },
+  };
 }
 
 async function askPatiently(
   model: Model,
   question: Question,
-  tell: (notice: string) => void,
+  { tell, hasAnswered }: { tell(notice: string): void; hasAnswered: boolean },
 ): Promise<Answer> {
   const { signal } = question;
   let told = '';
@@ -30,7 +39,8 @@ async function askPatiently(
       if (!(error instanceof ModelFailed) || !error.repeat) throw error;
       const isLimit = error.repeat === 'until answered';
       if (!isLimit) failures += 1;
-      if (failures > MOST_FAILURES) throw error;
+      const isDown = hasAnswered && !error.refused;
+      if (failures > (isDown ? MOST_FAILURES.later : MOST_FAILURES.atFirst)) throw error;
       const reason = error.reason.replace(/([^.。])$/, '$1.');
       const notice = isLimit
         ? say('{reason} The agent waits and then goes on by itself.', { reason })

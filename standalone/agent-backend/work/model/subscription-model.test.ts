@@ -8,10 +8,11 @@ import { subscriptionModel } from './subscription-model.ts';
 test("each question uses the host's current token", async () => {
   const asked: [IncomingMessage, string][] = [];
   let token: string | null = 'first';
+  let refusal = 404;
   const server = createServer(async (request, response) => {
     asked.push([request, await text(request)]);
     if (request.url !== '/subscription-token') return response.writeHead(400).end('{}');
-    response.writeHead(token ? 200 : 404).end(JSON.stringify({ access_token: token }));
+    response.writeHead(token ? 200 : refusal).end(JSON.stringify({ access_token: token }));
   });
   const port = await listenOnLoopback(server);
   const url = `http://127.0.0.1:${port}`;
@@ -38,6 +39,9 @@ test("each question uses the host's current token", async () => {
   expect(asked[0]?.[1]).toBe('{"email":"ann@example.test"}');
   token = null;
   await expect(ask()).rejects.toThrow('Sign in again');
+  // The internet is gone for a while, for example.
+  refusal = 503;
+  await expect(ask()).rejects.toMatchObject({ repeat: 'a few times' });
   server.close();
   server.closeAllConnections();
 });

@@ -12,9 +12,9 @@ export interface SubscriptionAccess {
 /** Returns a model that the user's subscription includes, or null if there is none. */
 export function subscriptionModel(
   request: ChatRunRequest,
-  { broker, subscriptionApiUrl: api_url }: SubscriptionAccess,
+  { broker, subscriptionApiUrl: service }: SubscriptionAccess,
 ): Model | null {
-  if (!broker || !api_url) return null;
+  if (!broker || !service) return null;
 
   async function findToken(): Promise<string> {
     const response = await fetch(`${broker?.url}/subscription-token`, {
@@ -22,21 +22,33 @@ export function subscriptionModel(
       headers: { Authorization: `Bearer ${broker?.capability}` },
       body: JSON.stringify({ email: request.email }),
     });
-    if (response.ok) return (await response.json()).access_token;
-    throw new ModelFailed(say('You are not signed in with your subscription any more.'), {
-      advice: say('Sign in again in Settings > Models.'),
+    const { access_token, error: reason } = await response.json();
+    if (response.ok) return access_token;
+    if (response.status === 404) {
+      throw new ModelFailed(say('You are not signed in with your subscription any more.'), {
+        advice: say('Sign in again in Settings > Models.'),
+      });
+    }
+    // The host needs the internet to renew the token.
+    throw new ModelFailed(say('{model} failed: {reason}', { model: request.model_type, reason }), {
+      repeat: 'a few times',
     });
   }
+
+  let connected: { api_key: string; model: Promise<Model | null> } | undefined;
   return {
     name: request.model_type,
-    service: api_url,
+    service,
     async ask(question) {
       // Tokens expire during long tasks.
       const api_key = await findToken();
-      const model = await connectModel({ ...request, api_key, api_url });
+      if (connected?.api_key !== api_key) {
+        connected = { api_key, model: connectModel({ ...request, api_key, api_url: service }) };
+      }
+      const model = await connected.model;
       if (!model)
         throw new ModelFailed(
-          say('"{address}" is not the address of a service.', { address: api_url }),
+          say('"{address}" is not the address of a service.', { address: service }),
         );
       return model.ask(question);
     },
