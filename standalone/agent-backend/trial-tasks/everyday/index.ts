@@ -11,13 +11,19 @@ import { compareLeases } from './compare-leases/task.ts';
 import { dateLetters } from './date-letters/task.ts';
 import { fillInForm } from './fill-in-form/task.ts';
 import { findFrequentError } from './find-frequent-error/task.ts';
+import { finishCookbook } from './finish-cookbook/task.ts';
+import { followTrail } from './follow-trail/task.ts';
 import { goOnAfterStop } from './go-on-after-stop/task.ts';
+import { listReturns } from './list-returns/task.ts';
 import { lookUpPrices } from './look-up-prices/task.ts';
 import { mendFailingTest } from './mend-failing-test/task.ts';
 import { readReceipt } from './read-receipt/task.ts';
+import { readTimetable } from './read-timetable/task.ts';
 import { removeDuplicates } from './remove-duplicates/task.ts';
 import { renameScans } from './rename-scans/task.ts';
 import { replaceName } from './replace-name/task.ts';
+import { searchLog } from './search-log/task.ts';
+import { seatGuests } from './seat-guests/task.ts';
 import { sortDownloads } from './sort-downloads/task.ts';
 import { sortPhotos } from './sort-photos/task.ts';
 import { sumUpMeetings } from './sum-up-meetings/task.ts';
@@ -52,4 +58,10 @@ export const everydayTasks: Record<string, Task> = {
   'add-up-letters': addUpLetters,
   'go-on-after-stop': goOnAfterStop,
   'sort-photos': sortPhotos,
+  'finish-cookbook': finishCookbook,
+  'follow-trail': followTrail,
+  'list-returns': listReturns,
+  'read-timetable': readTimetable,
+  'search-log': searchLog,
+  'seat-guests': seatGuests,
 };
