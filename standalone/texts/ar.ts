@@ -307,6 +307,10 @@ export const texts: Translation = {
   'Exit code: {code}': 'رمز الخروج: {code}',
   'none, it was ended by a signal': 'لا يوجد، أُنهي بإشارة',
   'Ended after {count} seconds.': 'أُنهي بعد {count} ثانية.',
+  '… The rest of the output is not shown.': '… لا يظهر باقي المخرجات.',
+  'It needs task {id}, which failed.': 'تحتاج إلى المهمة {id} التي فشلت.',
+  'The disk is full. Free some space and try again.':
+    'القرص ممتلئ. أفرغ بعض المساحة ثم حاول مرة أخرى.',
   'Not found': 'غير موجود',
   '{name} already exists': '‏{name} موجود بالفعل',
   "This can't be done while the installation is {state}":

@@ -330,6 +330,10 @@ export const texts = {
   'Exit code: {code}': 'Exit-Code: {code}',
   'none, it was ended by a signal': 'keiner, durch ein Signal beendet',
   'Ended after {count} seconds.': 'Nach {count} Sekunden beendet.',
+  '… The rest of the output is not shown.': '… Der Rest der Ausgabe wird nicht angezeigt.',
+  'It needs task {id}, which failed.': 'Dafür wird Aufgabe {id} gebraucht, die gescheitert ist.',
+  'The disk is full. Free some space and try again.':
+    'Die Festplatte ist voll. Schaffen Sie Platz, und versuchen Sie es noch einmal.',
   'Not found': 'Nicht gefunden',
   '{name} already exists': '{name} gibt es bereits',
   "This can't be done while the installation is {state}":

@@ -325,6 +325,10 @@ export const texts: Translation = {
   'Exit code: {code}': 'Código de salida: {code}',
   'none, it was ended by a signal': 'ninguno, lo terminó una señal',
   'Ended after {count} seconds.': 'Terminado después de {count} segundos.',
+  '… The rest of the output is not shown.': '… El resto de la salida no se muestra.',
+  'It needs task {id}, which failed.': 'Necesita la tarea {id}, que ha fallado.',
+  'The disk is full. Free some space and try again.':
+    'El disco está lleno. Libera espacio e inténtalo de nuevo.',
   'Not found': 'No encontrado',
   '{name} already exists': '{name} ya existe',
   "This can't be done while the installation is {state}":

@@ -325,6 +325,10 @@ export const texts: Translation = {
   'Exit code: {code}': '終了コード：{code}',
   'none, it was ended by a signal': 'なし（シグナルにより終了）',
   'Ended after {count} seconds.': '{count} 秒後に終了しました。',
+  '… The rest of the output is not shown.': '… 以降の出力は表示されません。',
+  'It needs task {id}, which failed.': 'このタスクに必要なタスク {id} が失敗しました。',
+  'The disk is full. Free some space and try again.':
+    'ディスクの空き容量がありません。空き容量を増やしてから、もう一度お試しください。',
   'Not found': '見つかりません',
   '{name} already exists': '{name} はすでに存在します',
   "This can't be done while the installation is {state}":

@@ -313,6 +313,10 @@ export const texts: Translation = {
   'Exit code: {code}': '종료 코드: {code}',
   'none, it was ended by a signal': '없음(신호로 종료됨)',
   'Ended after {count} seconds.': '{count}초 후 종료되었습니다.',
+  '… The rest of the output is not shown.': '… 나머지 출력은 표시되지 않습니다.',
+  'It needs task {id}, which failed.': '이 작업에 필요한 작업 {id}이(가) 실패했습니다.',
+  'The disk is full. Free some space and try again.':
+    '디스크가 가득 찼습니다. 공간을 확보한 후 다시 시도하세요.',
   'Not found': '찾을 수 없습니다',
   '{name} already exists': '{name}이(가) 이미 있습니다',
   "This can't be done while the installation is {state}":

@@ -320,6 +320,10 @@ export const texts: Translation = {
   'Exit code: {code}': 'Код завершения: {code}',
   'none, it was ended by a signal': 'нет, процесс завершён сигналом',
   'Ended after {count} seconds.': 'Остановлено через {count} с.',
+  '… The rest of the output is not shown.': '… Остальной вывод не показан.',
+  'It needs task {id}, which failed.': 'Для этого нужна задача {id}, которая не удалась.',
+  'The disk is full. Free some space and try again.':
+    'Диск заполнен. Освободите место и попробуйте ещё раз.',
   'Not found': 'Не найдено',
   '{name} already exists': '{name} уже существует',
   "This can't be done while the installation is {state}":

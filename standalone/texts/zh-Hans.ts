@@ -288,6 +288,9 @@ export const texts: Translation = {
   'Exit code: {code}': '退出代码：{code}',
   'none, it was ended by a signal': '无，由信号终止',
   'Ended after {count} seconds.': '{count} 秒后终止。',
+  '… The rest of the output is not shown.': '… 其余输出不再显示。',
+  'It needs task {id}, which failed.': '它需要任务 {id} 的结果，但该任务失败了。',
+  'The disk is full. Free some space and try again.': '磁盘已满。请腾出一些空间，然后重试。',
   'Not found': '未找到',
   '{name} already exists': '{name} 已存在',
   "This can't be done while the installation is {state}":

@@ -158,8 +158,15 @@ export class Conductor {
       if (run.isInterrupted) return run.finish('interrupted');
       if (!(error instanceof Stopped)) {
         console.error(`Run ${run.id} failed:`, error);
-        const { message, settings } = error as Error & { settings?: 'models' };
-        run.step('error', { message, retryable: true, settings });
+        const { code, message, settings } = error as NodeJS.ErrnoException & {
+          settings?: 'models';
+        };
+        run.step('error', {
+          message:
+            code === 'ENOSPC' ? say('The disk is full. Free some space and try again.') : message,
+          retryable: true,
+          settings,
+        });
       } else if (error.why === 'skipped') {
         run.step('end', {
           message: '<summary>Task stopped</summary>The task was stopped by the user.',

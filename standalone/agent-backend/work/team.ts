@@ -1,3 +1,4 @@
+import { say } from '../../texts/index.ts';
 import type { Run } from '../runs/run.ts';
 import type { Conversation } from './conversation.ts';
 import type { ToolInput } from './tools/definitions.ts';
@@ -164,7 +165,7 @@ export class Team {
     if (missing) {
       return this.end(task, {
         isDone: false,
-        result: `It needs task ${missing.id}, which failed.`,
+        result: say('It needs task {id}, which failed.', { id: missing.id }),
       });
     }
     const { agent: agent_name, id: process_task_id, content } = task;

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { say } from '../../../texts/index.ts';
 import { endGroup } from '../../process-group.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
 import { SHELL } from './user-shell.ts';
@@ -55,7 +56,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       told += text.length;
       try {
         onOutput(text);
-        if (told >= TOLD_OUTPUT) onOutput('\n… The rest of the output is not shown.\n');
+        if (told >= TOLD_OUTPUT) onOutput(`\n${say('… The rest of the output is not shown.')}\n`);
       } catch (error) {
         // For example because the disk is full, since the output is also written there.
         failure ??= error;
