@@ -231,6 +231,7 @@ test('a long question that the service refuses is shortened, whatever the reason
 });
 
 test("a task that exceeds the model's context is finished, even if it is killed during a summary", async () => {
+  let summaries = 0;
   const secrets = ['amber', 'birch', 'cedar', 'delta', 'ember', 'frost'];
   for (const [index, word] of secrets.entries()) {
     await writeFile(join(folder, `${index}.txt`), `secret: ${word}\n${'filler '.repeat(1500)}`);
@@ -247,10 +248,9 @@ test("a task that exceeds the model's context is finished, even if it is killed 
     if (known.length === secrets.length) return say(known.join(', '));
     return call('read_file', { path: `${known.length}.txt` });
   };
-  let summaries = 0;
   const chat = openChat(Array(20).fill(answer));
   await chat.send('What are the six secrets?');
-  await vi.waitUntil(() => summaries === 1);
+  await expect.poll(() => summaries).toBe(1);
   await backend.kill();
   backend = await program.start(join(folder, '.backend'));
   const { text } = await chat.resume(backend.address);

@@ -81,8 +81,10 @@ export function textOf({ content }: AssistantModelMessage): string {
 
 /** Returns what happened between an answer and the next one. */
 function turnAt(entries: Entry[], answer: number): Entry[] {
-  const length = entries.slice(answer + 1).findIndex((one) => 'said' in one || 'told' in one);
-  return entries.slice(answer + 1, length < 0 ? undefined : answer + 1 + length);
+  const isOver = (next?: Entry) => !next || 'said' in next || 'told' in next;
+  let end = answer + 1;
+  while (!isOver(entries[end])) end += 1;
+  return entries.slice(answer + 1, end);
 }
 
 /**

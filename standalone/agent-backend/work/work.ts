@@ -100,7 +100,7 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
 /** Asks the model and carries out its calls until it answers. */
 async function workWithModel(run: Run, agent: Agent, given: Model): Promise<string> {
   const { conversation, appearance, tools } = agent;
-  const model = patientModel(given, (notice) => appearance.tell(notice));
+  const model = patientModel(given, run, (notice) => appearance.tell(notice));
   let faults = 0;
   for (let steps = 0; ; steps++) {
     if (steps > 0 && steps % STEPS_AT_ONCE === 0) await askToGoOn(run, agent, steps);
