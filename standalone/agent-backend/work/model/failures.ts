@@ -69,6 +69,7 @@ export async function explainFailure(
   }
   const waitMs = waitIn(call?.responseHeaders);
   const isTooLong = (status === 429 ? /too large/i : TOO_LONG).test(reason);
+  const refused = isTooLong ? 'length' : 'question';
   switch (status) {
     case 401:
     case 403:
@@ -89,25 +90,18 @@ export async function explainFailure(
       return failed(
         '{model} broke off its answer: {reason}',
         isTooLong
-          ? { refused: 'length' }
+          ? { refused }
           : // Without the service's own words, only the connection has failed.
-            { refused: details ? 'question' : null, repeat: 'a few times' },
+            { refused: details ? refused : null, repeat: 'a few times' },
       );
-    case 500:
-      // Some services have no other answer to a question that they can't take.
+    default: {
+      const isOutage = status > 500 || status === 408 || status === 409;
       return failed('{model} failed: {reason}', {
-        refused: 'question',
-        repeat: 'a few times',
+        refused: isOutage ? null : refused,
+        // Some services answer 500 both when they are broken and when they can't take a question.
+        repeat: isOutage || status === 500 ? 'a few times' : null,
         waitMs,
       });
-    default: {
-      const isPassing = status > 500 || status === 408 || status === 409;
-      return failed(
-        '{model} failed: {reason}',
-        isPassing
-          ? { repeat: 'a few times', waitMs }
-          : { refused: isTooLong ? 'length' : 'question' },
-      );
     }
   }
 }
