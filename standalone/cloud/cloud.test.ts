@@ -1,5 +1,6 @@
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { appendFile, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { appendFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -200,6 +201,44 @@ test('the history is grouped by session, and anyone with the link can play a ses
   );
 });
 
+test("knowing a task's id gives nobody its recording", async () => {
+  const [alice, bob] = [await signUp(), await signUp(BOB)];
+  const run = { project_id: 'p1', task_id: 't1', question: 'Compare apps' };
+  const record = async (user: typeof alice, answer: string) => {
+    await user('POST', '/chat/steps', { task_id: 't1', steps: [{ step: 'end', data: answer }] });
+    return (await user('POST', '/chat/history', run)).body;
+  };
+  const playBack = async (user: typeof alice) =>
+    (await user('GET', '/chat/steps/playback/t1')).body;
+  await record(alice, 'The first is better');
+  const { body: copy } = await bob('POST', '/chat/history', run);
+  const { body: share } = await bob('POST', '/chat/share', run);
+  const stolen = await bob('GET', `/chat/share/playback/${share.share_token}`);
+  expect(stolen.body).not.toContain('The first');
+  expect(await record(bob, 'Neither')).toEqual(copy);
+  expect(await playBack(bob)).toContain('Neither');
+  await bob('DELETE', `/chat/history/${copy.id}`);
+  expect(await playBack(bob)).not.toContain('Neither');
+  expect(await playBack(alice)).toContain('The first is better');
+});
+
+test('a recording of an earlier version is played, replaced and deleted', async () => {
+  const alice = await signUp();
+  const { body: history } = await alice('POST', '/chat/history', { project_id: 'p', task_id: 't' });
+  cloud.close();
+  const file = join(folder, 'steps', createHash('sha256').update('t').digest('hex'));
+  await mkdir(join(folder, 'steps'), { recursive: true });
+  await writeFile(file, '[{"step":"end","data":"Old"}]');
+  await appendFile(join(folder, 'records'), '["steps","t",1]\n');
+  await start();
+  const playBack = async () => (await alice('GET', '/chat/steps/playback/t')).body;
+  expect(await playBack()).toContain('Old');
+  await alice('POST', '/chat/steps', { task_id: 't', steps: [{ step: 'end', data: 'New' }] });
+  expect(await playBack()).toContain('New');
+  await alice('DELETE', `/chat/history/${history.id}`);
+  expect(await readdir(join(folder, 'steps'))).toEqual([]);
+});
+
 test('an uploaded file can be fetched without a token', async () => {
   const alice = await signUp();
   const form = new FormData();
@@ -211,6 +250,17 @@ test('an uploaded file can be fetched without a token', async () => {
   expect([response.status, await response.text()]).toEqual([206, 'world']);
   expect((await fetch(`${body.download_url}x`)).status).toBe(404);
 });
+
+test.each(['TEXT/HTML', 'text/xsl'])(
+  "an uploaded page of type %s can't act for the service",
+  async (type) => {
+    const alice = await signUp();
+    const image_base64 = `data:${type};base64,${btoa('<script>')}`;
+    const { body } = await alice('POST', '/chat/snapshots', { api_task_id: 't1', image_base64 });
+    const { headers } = await fetch(body.image_url);
+    expect(headers.get('content-security-policy')).toBe('sandbox allow-scripts');
+  },
+);
 
 test('tests can change the answers and push messages to the page', async () => {
   const alice = await signUp();

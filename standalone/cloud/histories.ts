@@ -82,7 +82,7 @@ export function createHistories(
    */
   async function remove(history: Owned<StoredHistory>): Promise<boolean> {
     const { id, owner, project_id, task_id } = history;
-    await Promise.all([steps.remove(task_id), files.removeOf(owner, task_id)]);
+    await Promise.all([steps.remove(owner, task_id), files.removeOf(owner, task_id)]);
     histories.remove(id);
     const isOfSession = (one: Owned<StoredHistory>) =>
       one.owner === owner && one.project_id === project_id;
@@ -179,14 +179,11 @@ export function createHistories(
 
     'POST /api/v1/chat/steps': async ({ caller, body }) => {
       const taskId = requiredText(body, 'task_id');
-      const owner = steps.ownerOf(taskId) ?? caller.id;
-      if (owner !== caller.id) throw new Refused(404, say('Task not found'));
-      await steps.keep(taskId, owner, body.steps);
+      await steps.keep(caller.id, taskId, body.steps);
       return {};
     },
     'GET /api/v1/chat/steps/playback/{taskId}': async ({ caller, parameters, query, request }) => {
-      const { taskId } = parameters;
-      const own = steps.ownerOf(taskId) === caller.id ? await steps.read(taskId) : null;
+      const own = await steps.read(caller.id, parameters.taskId);
       return playBack(own, query.delay_time, request);
     },
     'POST /api/v1/chat/share': ({ caller, body }) => {
@@ -219,7 +216,7 @@ export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudReq
     },
     'GET /api/v1/chat/share/playback/{shareToken}': async ({ parameters, query, request }) => {
       const share = shares.get(parameters.shareToken);
-      const shared = share ? await steps.read(share.task_id) : null;
+      const shared = share ? await steps.read(share.owner, share.task_id) : null;
       return playBack(shared, query.delay_time, request);
     },
   };

@@ -20,30 +20,42 @@ export class RunSteps {
     this.owners = records.table<number>('steps');
   }
 
-  ownerOf(taskId: string): number | undefined {
-    return this.owners.get(taskId);
+  async read(owner: number, taskId: string): Promise<ChatStep[] | null> {
+    const name = this.nameOf(owner, taskId);
+    if (this.owners.get(name) !== owner) return null;
+    return JSON.parse(await readFile(this.place(name), 'utf8'));
   }
 
-  async read(taskId: string): Promise<ChatStep[] | null> {
-    if (this.ownerOf(taskId) === undefined) return null;
-    return JSON.parse(await readFile(this.place(taskId), 'utf8'));
-  }
-
-  async keep(taskId: string, owner: number, steps: ChatStep[]): Promise<void> {
-    await writeWholeFile(this.place(taskId), JSON.stringify(steps));
+  async keep(owner: number, taskId: string, steps: ChatStep[]): Promise<void> {
+    const name = this.nameOf(owner, taskId);
+    await writeWholeFile(this.place(name), JSON.stringify(steps));
     // A task that was stopped in order to be deleted may end only after its deletion.
-    if (this.removed.has(taskId)) await this.remove(taskId);
-    else this.owners.put(taskId, owner);
+    if (this.removed.has(ownName(owner, taskId))) await this.forget(name);
+    else this.owners.put(name, owner);
   }
 
-  async remove(taskId: string): Promise<void> {
-    this.removed.add(taskId);
-    this.owners.remove(taskId);
-    await rm(this.place(taskId), { force: true });
+  async remove(owner: number, taskId: string): Promise<void> {
+    this.removed.add(ownName(owner, taskId));
+    await this.forget(this.nameOf(owner, taskId));
+  }
+
+  private async forget(name: string): Promise<void> {
+    this.owners.remove(name);
+    await rm(this.place(name), { force: true });
+  }
+
+  /** Earlier versions named the steps by their task alone. */
+  private nameOf(owner: number, taskId: string): string {
+    return this.owners.get(taskId) === owner ? taskId : ownName(owner, taskId);
   }
 
   /** Hashed, because ids come from outside and may not be valid file names. */
-  private place(taskId: string): string {
-    return join(this.folder, createHash('sha256').update(taskId).digest('hex'));
+  private place(name: string): string {
+    return join(this.folder, createHash('sha256').update(name).digest('hex'));
   }
+}
+
+/** Whoever has the link to a shared task knows its id, and could record a task with the same one. */
+function ownName(owner: number, taskId: string): string {
+  return `${owner}/${taskId}`;
 }
