@@ -187,6 +187,20 @@ export interface StepData {
 
 export type StepName = keyof StepData;
 
+/** The type of the event with which a journal repeats the step. */
+export function eventTypeOfStep(step: StepName): string {
+  switch (step) {
+    case 'artifact_manifest':
+      return 'artifact.manifest.finalized';
+    case 'artifact_uploaded':
+      return 'artifact.uploaded';
+    case 'error':
+      return 'run.failed';
+    default:
+      return `legacy.${step}`;
+  }
+}
+
 /** One message of the chat stream. */
 export type ChatStep = {
   [Name in StepName]: {

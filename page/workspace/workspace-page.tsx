@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
-import { useLocation } from 'react-router';
+import { useLocation, useSearchParams } from 'react-router';
 import { useAutomationsView } from '#page/automations/index.ts';
 import { FolderBrowser } from '#page/files/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
@@ -18,10 +18,10 @@ import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
 import { useDraftsAfterReload } from './drafts/drafts-after-reload.ts';
 import { Automations, DispatchPanel } from './screens.ts';
-import { useChatForSharedTask } from './session/chat-for-shared-task.ts';
 import { findSessionToShow, openSession } from './session/open-session.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
 import { SessionTasks } from './session/session-tasks.tsx';
+import { SharedTaskLink } from './session/shared-task-link.tsx';
 import { SpaceSidebar } from './sidebar/space-sidebar.tsx';
 import { WorkspaceStartComposer } from './start/workspace-start-composer.tsx';
 
@@ -30,9 +30,9 @@ export default function WorkspacePage() {
   const tab = usePageTabStore((state) => state.activeWorkspaceTab);
   const isSidebarHidden = usePageTabStore((state) => state.workspaceSidebarHidden);
   const automations = useAutomationsView();
+  const hasSharedTask = useSearchParams()[0].has('share_token');
   useDraftsAfterReload();
   useSessionGuard(tab);
-  useChatForSharedTask();
   useAgentBrowsers();
   const hasComposer = tab === 'workforce' || tab === 'project' || tab === 'new-project';
   useReturn(hasComposer);
@@ -52,6 +52,7 @@ export default function WorkspacePage() {
       sidebarHidden={isSidebarHidden}
       overlay={<BrowserPreviewHosts />}
     >
+      {hasSharedTask && <SharedTaskLink />}
       {hasComposer ? (
         <OverBackground>{screens[tab]}</OverBackground>
       ) : (

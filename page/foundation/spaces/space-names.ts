@@ -47,6 +47,13 @@ export function spaceDisplayName(
   return spaceNamer(translate)(title);
 }
 
+const MAX_REQUEST_LENGTH = 120;
+
+/** The name of a session that begins with this request. */
+export function nameAfter(request: string): string {
+  return request.slice(0, MAX_REQUEST_LENGTH);
+}
+
 /** Whether the session has yet to get a name. */
 export function isPlaceholderProjectName(
   name: string | null | undefined,

@@ -19,7 +19,7 @@ export async function findActiveRuns(signal: AbortSignal): Promise<ExecutionClas
     listedIds: getSpaceStore()
       .getProjectsForSpace()
       .map(({ id }) => id),
-    legacyActive: [...activeTaskIds(), ...taskStreams.keys()].some((id) => !isInJournal(id)),
+    legacyActive: [...activeTaskIds(), ...streamedTaskIds()].some((id) => !isInJournal(id)),
     signal,
     fetchRuns: fetchUnfinishedRuns,
   });
@@ -27,6 +27,12 @@ export async function findActiveRuns(signal: AbortSignal): Promise<ExecutionClas
 
 function activeTaskIds(): string[] {
   const { activeTaskId, tasks } = getProjectStore().getActiveChatStore()?.getState() ?? {};
-  const status = tasks?.[activeTaskId ?? '']?.status;
-  return activeTaskId && (status === 'running' || status === 'pause') ? [activeTaskId] : [];
+  const { type, status } = tasks?.[activeTaskId ?? ''] ?? {};
+  return activeTaskId && !type && (status === 'running' || status === 'pause')
+    ? [activeTaskId]
+    : [];
+}
+
+function streamedTaskIds(): string[] {
+  return [...taskStreams].flatMap(([id, { isPlayback }]) => (isPlayback ? [] : id));
 }

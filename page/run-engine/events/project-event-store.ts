@@ -24,7 +24,7 @@ interface QueuedEvent {
 }
 
 const KIBIBYTE = 1024;
-export const MAX_EVENT_BYTES = 256 * KIBIBYTE;
+const MAX_EVENT_BYTES = 256 * KIBIBYTE;
 const MAX_QUEUE_EVENTS = 1000;
 const MAX_QUEUE_BYTES = 8 * KIBIBYTE * KIBIBYTE;
 const MAX_BATCH_EVENTS = 100;
@@ -72,6 +72,11 @@ export class ProjectEventStore {
   /** Increases with every `reset`. */
   getIncarnation(): number {
     return this.incarnation;
+  }
+
+  /** Call this for a project that no service knows. What is known of it must not be replaced. */
+  startWithoutHistory(): void {
+    this.publish({ ...this.snapshot, hasHydratedSnapshot: true });
   }
 
   /** Returns false if the event is refused. */
@@ -236,6 +241,11 @@ export class ProjectEventStore {
     this.snapshot = next;
     for (const listener of [...this.listeners]) listener();
   }
+}
+
+/** Leaves out what the store would refuse. Without the event, there would be a gap in its run. */
+export function fitForView(event: CanonicalRunEvent): CanonicalRunEvent {
+  return eventBytes(event) > MAX_EVENT_BYTES ? { ...event, payload: {} } : event;
 }
 
 const stores = new Map<string, ProjectEventStore>();

@@ -1,5 +1,5 @@
 import type { RunEventPage, RunRecord } from '#api/backend.ts';
-import { MAX_EVENT_BYTES } from '../events/project-event-store.ts';
+import { fitForView } from '../events/project-event-store.ts';
 import { eventBytes } from '../events/project-projections.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
 import {
@@ -137,8 +137,7 @@ function readEvent(
   if (event.runSequence !== sequence) {
     throw replayFault(`was not contiguous at sequence ${sequence}`);
   }
-  // Dropping it would look like a gap in the journal.
-  return eventBytes(event) > MAX_EVENT_BYTES ? { ...event, payload: {} } : event;
+  return fitForView(event);
 }
 
 function replayFault(reason: string): HydrationError {

@@ -47,10 +47,10 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
 
   return {
     createProject(given) {
-      const { id = generateId(), type, historyId, setActive = true, ...project } = given;
+      const { id = generateId(), historyId, setActive = true, ...project } = given;
       const now = Date.now();
       const chat = createChatStore();
-      if (type !== 'replay') chat.getState().create();
+      chat.getState().create();
       console.log('[store] Creating a new project');
       const created: ProjectRuntime = {
         ...project,
@@ -64,7 +64,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         queuedMessages: project.queuedMessages ?? [],
         metadata: withRecentChoices(id, {
           status: 'active',
-          tags: type === 'replay' ? ['replay'] : [],
+          tags: [],
           // An undefined value would hide one that is merged in later.
           ...(historyId && { historyId }),
           ...(project.description === AUTO_CREATED_DESCRIPTION && { autoCreatedPlaceholder: true }),

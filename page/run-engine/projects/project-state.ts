@@ -69,8 +69,6 @@ interface NewProject
         | 'queuedMessages'
       >
     > {
-  /** A replay starts without a task. */
-  type?: 'normal' | 'replay';
   historyId?: string;
   /** Whether the workspace shows it at once; true by default. */
   setActive?: boolean;

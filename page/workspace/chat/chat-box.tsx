@@ -12,12 +12,11 @@ import {
   useProjectStore,
 } from '#page/run-engine/projects/project-store.ts';
 import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
-import { replaySharedTask } from '../session/replay-shared-task.ts';
-import { resolveTaskControlState } from './composer/bottom-box-state.ts';
+import { canStopTask } from './composer/bottom-box-state.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';
 import { SessionComposer } from './composer/session-composer.tsx';
 import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
-import { useSharedTaskLink, useSkillPrompt } from './link-parameters.ts';
+import { useSkillPrompt } from './link-parameters.ts';
 import { ChatMessageList } from './messages/list/chat-message-list.tsx';
 import { PLAN_TASK_OVERLAY_ROOT_ID } from './messages/planner/subtask-planner.tsx';
 import { SpokenMessages } from './spoken-messages.tsx';
@@ -42,29 +41,22 @@ export function ChatBox() {
   const { t } = useTranslation();
   const projectId = useProjectStore((state) => state.activeProjectId);
   const hasChat = useActiveChat((chat) => chat !== null);
-  const { isConfigLoaded } = useModelReadiness();
+  // Finds out whether there is a model for the next message.
+  useModelReadiness();
   if (!projectId || !hasChat) {
     return <p className="p-4 text-ds-ink-muted-default">{t('setting.loading')}</p>;
   }
-  return <SessionChat key={projectId} {...{ projectId, isConfigLoaded }} />;
+  return <SessionChat key={projectId} projectId={projectId} />;
 }
 
-interface SessionChatProps {
-  projectId: string;
-  isConfigLoaded: boolean;
-}
-
-function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
+function SessionChat({ projectId }: { projectId: string }) {
   const area = useRef<HTMLDivElement>(null);
   const scrollArea = useRef<HTMLDivElement>(null);
   const bottomLayer = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLDivElement>(null);
   const hasMessages = useActiveChat(() => hasAnyMessages(projectId));
   const hasTask = useActiveTask((task) => task !== undefined);
-  const canStop = useActiveTask(
-    (task) =>
-      resolveTaskControlState(task) !== 'idle' || (task?.status === 'pending' && task.isPending),
-  );
+  const canStop = useActiveTask(canStopTask);
   // Not that of the composer: a task can also be stopped while "Pause" awaits its answer.
   const stopping = useTaskAction();
   const interrupted = useInterruptedRun(projectId);
@@ -74,7 +66,6 @@ function SessionChat({ projectId, isConfigLoaded }: SessionChatProps) {
 
   useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
-  useSharedTaskLink((link) => void replaySharedTask(projectId, link), isConfigLoaded);
 
   const { run, action, resume, cancel } = interrupted;
   return (

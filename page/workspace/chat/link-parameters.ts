@@ -3,7 +3,11 @@ import { useSearchParams } from 'react-router';
 import { useRemoveParameter } from '#page/kit/use-remove-parameter.ts';
 
 /** Passes on a parameter from the page's address, and removes it there. */
-function useAddressParameter(name: string, take: (value: string) => void, isReady = true): void {
+export function useAddressParameter(
+  name: string,
+  take: (value: string) => void,
+  isReady = true,
+): void {
   const [parameters] = useSearchParams();
   const removeParameter = useRemoveParameter();
   const value = parameters.get(name);
@@ -20,8 +24,4 @@ function useAddressParameter(name: string, take: (value: string) => void, isRead
 /** "Try in chat" on a skill replaces the composer's text with the skill's prompt. */
 export function useSkillPrompt(write: (text: string) => void): void {
   useAddressParameter('skill_prompt', write);
-}
-
-export function useSharedTaskLink(replay: (link: string) => void, isReady: boolean): void {
-  useAddressParameter('share_token', replay, isReady);
 }

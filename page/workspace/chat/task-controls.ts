@@ -22,6 +22,9 @@ import type { ApprovalScope } from './composer/approval/control-variant.ts';
 const WITH_CLOSE_BUTTON = { closeButton: true };
 
 export async function stop(task: ShownTask): Promise<void> {
+  const { tasks, endTask } = task.chat.getState();
+  // A playback needs no backend, and no words.
+  if (tasks[task.taskId]?.type) return endTask(task.taskId);
   try {
     await stopTask(task);
     toast.success(translate('chat.task-stopped-successfully'), WITH_CLOSE_BUTTON);

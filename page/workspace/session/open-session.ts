@@ -48,9 +48,7 @@ function isLoaded(projectId: string): boolean {
 /** Whether the session is shown although nothing has been said in it. */
 export function isShownEmpty(projectId: string): boolean {
   // The request of a plan that was withdrawn, for example, waits in the session's composer.
-  if (isWritten(getDraft(projectId))) return true;
-  const isReplay = getProjectStore().getProjectById(projectId)?.metadata.tags?.includes('replay');
-  return isReplay ?? false;
+  return isWritten(getDraft(projectId));
 }
 
 function findLastVisitedSession(spaceId: string): ProjectMeta | undefined {

@@ -1,28 +1,46 @@
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { playSharedTask } from '#page/run-engine/chat/playback/play-steps.ts';
+import { playSharedTask } from '#page/run-engine/chat/playback/play-shared-task.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
 import { showError } from '../show-error.ts';
+import { createSession } from '../start/start-session.ts';
 
-/** Plays back a shared task. Its link has the form "{token}__{task id}". */
-export async function replaySharedTask(projectId: string, link: string): Promise<void> {
-  const chat = getProjectStore().getActiveChatStore(projectId);
-  if (!chat || !requireModel(projectId)) return;
+/**
+ * Plays back a shared task, in a session of its own: the open one may have agents at work, which the user
+ * must be able to stop. The link has the form "{token}__{task id}".
+ */
+export async function replaySharedTask(link: string): Promise<void> {
+  if (!requireModel()) return;
   const end = link.indexOf('__');
-  const [shareToken, taskId] = end < 0 ? ['', ''] : [link.slice(0, end), link.slice(end + 2)];
+  const [shareToken, recordedId] = end < 0 ? ['', ''] : [link.slice(0, end), link.slice(end + 2)];
   try {
-    if (!taskId) throw new Error(translate('chat.replay-data-unavailable'));
+    if (!recordedId) throw new Error(translate('chat.replay-data-unavailable'));
     // Throws if the token would lead to another address.
     const info = at('/api/v1/chat/share/info/{shareToken}', { shareToken });
-    const asked = await cloudGet(info).then(
-      (answer) => answer.question,
-      // The recording tells it too, or why there is none.
-      () => '',
-    );
+    const { question: asked } = await cloudGet(info).catch((error) => {
+      if (isNotFound(error)) throw error;
+      // The recording tells it too.
+      return { question: '' };
+    });
     const [question = ''] = (asked ?? '').split('|');
-    void playSharedTask(chat, { projectId, taskId, question }, shareToken);
+    // Unnamed until the user writes in it, it isn't listed after a reload.
+    const projectId = await createSession({
+      metadata: { createdFrom: 'shared_task' },
+      setActive: false,
+    });
+    if (!projectId) return;
+    const chat = getProjectStore().getActiveChatStore(projectId);
+    // A new session comes with an unused task.
+    const taskId = chat?.getState().activeTaskId;
+    if (!chat || !taskId) return;
+    void playSharedTask(chat, { projectId, taskId, question }, { shareToken, recordedId });
+    // Only now, because an empty session is left at once.
+    getProjectStore().setActiveProject(projectId);
+    getPageTabStore().setActiveWorkspaceTab('project');
   } catch (error) {
     console.error('Failed to start shared task:', error);
     showError(error, translate('layout.failed-to-start-task'));

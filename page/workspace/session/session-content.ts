@@ -1,4 +1,5 @@
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
+import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
@@ -11,6 +12,10 @@ export function hasSessionContent(projectId: string): boolean {
 
 export function hasTaskContent({ messages, hasMessages, status }: ChatTask): boolean {
   return messages.length > 0 || hasMessages || status !== 'pending';
+}
+
+export function sessionTitle(name: string | undefined, t: Translate): string {
+  return name && name !== 'new project' ? name : t('layout.new-project');
 }
 
 /** Sessions abandoned before their first message aren't listed. */

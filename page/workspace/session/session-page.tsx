@@ -1,5 +1,6 @@
 import { AnimatePresence } from 'motion/react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from 'react-i18next';
 import {
   getPageTabStore,
   selectSessionPreview,
@@ -19,7 +20,7 @@ import { ProjectEventProvider } from '../timeline/project-events.tsx';
 import { useChatWidth } from './chat-width.ts';
 import { isSessionOpening, isShownEmpty } from './open-session.ts';
 import { PreviewColumn } from './preview-column.tsx';
-import { hasTaskContent } from './session-content.ts';
+import { hasTaskContent, sessionTitle } from './session-content.ts';
 import { SessionLinks } from './session-links.tsx';
 import { SidePanelColumn } from './side-panel-column.tsx';
 
@@ -55,6 +56,7 @@ function NewSession({ projectId }: { projectId: string | null }) {
 }
 
 function OpenSession({ projectId }: { projectId: string | null }) {
+  const { t } = useTranslation();
   const name = useProjectStore((state) => state.getProjectById(projectId)?.name);
   const tokens = useActiveTask((task) => task?.tokens);
   const mode = useRunningMode(projectId);
@@ -80,7 +82,7 @@ function OpenSession({ projectId }: { projectId: string | null }) {
           !divider.isDragging && 'transition-[width] duration-200 ease-out',
         )}
       >
-        <ChatHeader projectName={name} totalTokens={tokens} />
+        <ChatHeader projectName={name && sessionTitle(name, t)} totalTokens={tokens} />
         <ChatBox />
       </div>
       <AnimatePresence initial={false}>

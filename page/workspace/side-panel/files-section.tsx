@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useActiveTask } from '../chat/use-active-task.ts';
 import { AttachButton } from './attach-button.tsx';
 import { findOpenableFiles } from './model/files.ts';
 import { countCurrent, type SessionFileItem } from './model/session-items.ts';
@@ -23,7 +24,9 @@ export const FilesSection = memo(function FilesSection(props: FilesProps) {
   const activeTaskId = useActiveChat((chat) => chat?.activeTaskId);
   const isNext = currentRunId === undefined || currentRunId === activeTaskId;
   const paths = items.flatMap(({ file }) => file.relativePath ?? []);
-  const listed = useSessionFiles(projectId, paths);
+  // The files of a shared task aren't in the user's folder, even if others there have the same paths.
+  const isPlayback = useActiveTask((task) => task?.type === 'share');
+  const listed = useSessionFiles(isPlayback ? null : projectId, paths);
   const openable = useMemo(() => findOpenableFiles(items, listed), [items, listed]);
   return (
     <PanelSection
@@ -49,7 +52,9 @@ export const FilesSection = memo(function FilesSection(props: FilesProps) {
               trailing={
                 !found && (
                   <span className="shrink-0 text-ds-ink-subtle-default text-ds-text-meta">
-                    {t('layout.session-panel-file-unavailable')}
+                    {t(
+                      isPlayback ? 'chat.file-not-shared' : 'layout.session-panel-file-unavailable',
+                    )}
                   </span>
                 )
               }

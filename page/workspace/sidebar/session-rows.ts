@@ -2,12 +2,11 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import type { Translate } from '#page/foundation/texts/translation.ts';
 import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
 import { type NavLead, resolveSessionNavLead } from '#page/run-engine/projects/nav-lead.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { isListedSession } from '../session/session-content.ts';
+import { isListedSession, sessionTitle } from '../session/session-content.ts';
 
 export interface SessionListItem {
   id: string;
@@ -17,10 +16,6 @@ export interface SessionListItem {
   pinned: boolean;
   /** The user has ended it. */
   achieved: boolean;
-}
-
-function titleOf({ name }: ProjectMeta, t: Translate): string {
-  return name && name !== 'new project' ? name : t('layout.new-project');
 }
 
 const NO_SESSIONS: ProjectMeta[] = [];
@@ -43,7 +38,7 @@ export function useSessionRows(pinnedIds: ReadonlySet<string>): SessionListItem[
         const achieved = session.metadata?.status === 'completed';
         return {
           id: session.id,
-          title: titleOf(session, t),
+          title: sessionTitle(session.name, t),
           lead: resolveSessionNavLead(leads[session.id], achieved),
           source: activeTaskOf(getProjectStore().getActiveChatStore(session.id))?.source,
           pinned: pinnedIds.has(session.id),

@@ -1,7 +1,8 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
 import { probeLocalHealth } from '#page/foundation/requests/backend-health.ts';
-import { createProjectInSpace } from '#page/foundation/spaces/create-session.ts';
+import { createProjectInSpace, type NewSession } from '#page/foundation/spaces/create-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
+import { nameAfter } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
@@ -15,8 +16,6 @@ import { requireModel } from '../chat/composer/send-draft.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 
-const NAME_MAX = 120;
-
 /** Starts a session with what the user has written. */
 export async function startSession(mode: SessionMode): Promise<void> {
   const { text, files, isStarting } = getStartDraft();
@@ -25,28 +24,16 @@ export async function startSession(mode: SessionMode): Promise<void> {
   if (!requireModel() || isStarting) return;
   changeStartDraft({ isStarting: true });
   try {
-    // On a slow cloud, the Spaces may still be loading.
-    if (!getSpaceStore().activeSpaceId) await getSpaceStore().hydrateFromServer();
-    const space = getSpaceStore().getActiveSpace();
-    if (!space) {
-      toast.error(translate('layout.spaces-create-failed'));
-      return;
-    }
-    if (isLegacySpace(space)) {
-      toast.error(translate('layout.spaces-legacy-readonly-hint'));
-      return;
-    }
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
-    const { projectId } = await createProjectInSpace({
-      spaceId: space.id,
-      name: question.slice(0, NAME_MAX),
+    const projectId = await createSession({
+      name: nameAfter(question),
       mode,
-      workdirMode: await chooseWorkdirMode(space),
       metadata: {
         createdFrom: 'workspace_direct_chat',
         ...(thinkingEffort && { thinkingEffort }),
       },
     });
+    if (!projectId) return;
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
     await handOverDraft(projectId, question, mode);
@@ -57,6 +44,26 @@ export async function startSession(mode: SessionMode): Promise<void> {
   } finally {
     changeStartDraft({ isStarting: false });
   }
+}
+
+/** Creates a session in the current Space. If that can't have any, tells the user and returns null. */
+export async function createSession(
+  session: Omit<NewSession, 'id' | 'spaceId' | 'workdirMode'>,
+): Promise<string | null> {
+  // On a slow cloud, the Spaces may still be loading.
+  if (!getSpaceStore().activeSpaceId) await getSpaceStore().hydrateFromServer();
+  const space = getSpaceStore().getActiveSpace();
+  if (!space) {
+    toast.error(translate('layout.spaces-create-failed'));
+    return null;
+  }
+  if (isLegacySpace(space)) {
+    toast.error(translate('layout.spaces-legacy-readonly-hint'));
+    return null;
+  }
+  const workdirMode = await chooseWorkdirMode(space);
+  const { projectId } = await createProjectInSpace({ ...session, spaceId: space.id, workdirMode });
+  return projectId;
 }
 
 async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {

@@ -1,27 +1,21 @@
 import { randomUUID } from 'node:crypto';
 import { basename } from 'node:path';
 import type { ChatRunRequest, InteractionDecision, PendingInteraction } from '#api/backend.ts';
-import type {
-  ArtifactManifest,
-  Ask,
-  ChatStep,
-  RunStatus,
-  StepData,
-  StepName,
-  Subtask,
+import {
+  type ArtifactManifest,
+  type Ask,
+  type ChatStep,
+  eventTypeOfStep,
+  type RunStatus,
+  type StepData,
+  type StepName,
+  type Subtask,
 } from '#api/run-stream.ts';
 import { PASTED_PREFIX } from '#disk/folder-names.ts';
 import { fitEvent } from './fit-event.ts';
 import type { Journal, NewEvent } from './journal.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
 import type { Session } from './session.ts';
-
-/** Steps that have a different name in the journal. */
-const EVENT_TYPES: Partial<Record<StepName, string>> = {
-  artifact_manifest: 'artifact.manifest.finalized',
-  artifact_uploaded: 'artifact.uploaded',
-  error: 'run.failed',
-};
 
 export interface Answer {
   reply?: string;
@@ -92,7 +86,7 @@ export class Run {
     if (step === 'decompose_text') return;
     const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);
     this.record({
-      event_type: EVENT_TYPES[step] ?? `legacy.${step}`,
+      event_type: eventTypeOfStep(step),
       payload,
       legacy_step: step === 'error' ? null : step,
     });

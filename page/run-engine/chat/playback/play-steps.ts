@@ -6,20 +6,18 @@ import { cloudBaseUrl, cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
-import { listOf, reasonOf } from '#page/foundation/requests/service-response.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { stepTimestampMs } from '../../events/run-event.ts';
 import { asRecord, firstText } from '../../json-value.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
 import { requireEventStream } from '../stream/admission-error.ts';
-import { openRecorded, showTask } from '../task/recorded-tasks.ts';
+import { TASK_STOPPED_SUMMARY } from '../task/history-status.ts';
+import { findRecorded, openRecorded, showTask } from '../task/recorded-tasks.ts';
 import type { DurableRunStatus } from '../task/task-types.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
 import { withRecordedViews } from './recorded-views.ts';
-
-/** Seconds between the steps of a shared task. */
-const SHARED_DELAY = 0.1;
 
 /** Builds a task from the steps that the cloud has of it. Fails when it has none. */
 export async function loadFromCloud(
@@ -32,45 +30,23 @@ export async function loadFromCloud(
   const path = at('/api/v1/chat/steps/playback/{taskId}', { taskId }, { delay_time: 0 });
   const headers = token ? { Authorization: `Bearer ${token}` } : undefined;
   const player = createPlayer(chat, record);
-  await play(path, headers, taskId, player.take);
+  await play({ path, extraHeaders: headers, taskId }, player.take);
   player.end(status);
-}
-
-/** Plays a task that somebody has shared. Anybody with the link may watch, signed in or not. */
-export async function playSharedTask(
-  chat: ChatStore,
-  task: Pick<TaskRecord, 'taskId' | 'projectId' | 'question'>,
-  shareToken: string,
-): Promise<void> {
-  const record = { ...task, createdAt: Date.now(), attaches: [], answers: [], isPlayback: true };
-  const player = createPlayer(chat, record);
-  player.show();
-  chat.getState().setActiveTaskId(task.taskId);
-  const query = { delay_time: SHARED_DELAY };
-  try {
-    await play(
-      at('/api/v1/chat/share/playback/{shareToken}', { shareToken }, query),
-      undefined,
-      task.taskId,
-      (...step) => {
-        player.take(...step);
-        player.show();
-      },
-    );
-    player.end('completed');
-  } catch (error) {
-    player.fail(reasonOf(error, translate('chat.replay-data-unavailable')));
-  }
 }
 
 type TakeStep = (step: StepName, data: unknown, at: number) => void;
 
-async function play(
-  path: string,
-  extraHeaders: Record<string, string> | undefined,
-  taskId: string,
-  take: TakeStep,
-): Promise<void> {
+interface Recording {
+  path: string;
+  extraHeaders?: Record<string, string>;
+  /** The task's id where it was recorded. */
+  taskId: string;
+  signal?: AbortSignal;
+}
+
+/** Resolves when the recording ends or is aborted. */
+export async function play(recording: Recording, take: TakeStep): Promise<void> {
+  const { path, extraHeaders, taskId, signal } = recording;
   const cloud = cloudBaseUrl();
   const snapshots = listOf<StoredSnapshot>(
     await cloudGet('/api/v1/chat/snapshots', { api_task_id: taskId }),
@@ -80,6 +56,7 @@ async function play(
     url: cloud + path,
     method: 'GET',
     extraHeaders,
+    signal,
     onopen: requireEventStream,
     onmessage({ data: text }) {
       if (!text) return;
@@ -101,7 +78,7 @@ async function play(
 }
 
 /** One recording may hold several tasks, each begun by a confirmed message. */
-function createPlayer(chat: ChatStore, first: TaskRecord) {
+export function createPlayer(chat: ChatStore, first: TaskRecord) {
   let record = first;
   let task = openRecorded(chat, record);
   let lastAt = first.createdAt;
@@ -111,13 +88,17 @@ function createPlayer(chat: ChatStore, first: TaskRecord) {
     record = { ...record, ...fields };
     task = openRecorded(chat, record);
   }
+  function show(): void {
+    // The user may have deleted it.
+    if (findRecorded(task.taskId) === task) showTask(task);
+  }
   function end(status: DurableRunStatus): void {
     task.transcript.takeJournaled('attempt:ended', { status }, lastAt);
-    showTask(task);
+    show();
   }
   function fail(text: string): void {
     change({ notice: { text, isFailure: true } });
-    showTask(task);
+    show();
     // The chat leaves out a task in which nothing was asked.
     if (!record.question) getNotices().error(text);
   }
@@ -138,5 +119,10 @@ function createPlayer(chat: ChatStore, first: TaskRecord) {
     lastAt = time;
     task.transcript.takeJournaled(step, data, time);
   };
-  return { take, end, fail, show: () => showTask(task) };
+  /** As if the agents had been stopped at this point. */
+  function stop(): void {
+    take('end', TASK_STOPPED_SUMMARY, lastAt);
+    show();
+  }
+  return { take, end, stop, fail, show, taskId: () => task.taskId };
 }

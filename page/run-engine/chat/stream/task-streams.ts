@@ -5,6 +5,8 @@ export interface TaskStream {
   isOpen?: boolean;
   /** Whether it only waits for the session's next message. */
   isIdle(): boolean;
+  /** No agents are at work. */
+  isPlayback?: boolean;
   /** The model and effort that its tasks use. */
   settings?: string;
 }

@@ -121,6 +121,11 @@ export class Transcript {
     this.shown = undefined;
     if (step.step === 'to_sub_tasks') this.takePlan(step);
     if (step.step === 'ask') this.takeAnswers();
+    if (this.record.isPlayback && before.status !== 'finished') {
+      // Its clock follows the recording.
+      const elapsed = Math.max(0, step.at - (this.steps[0]?.at ?? step.at));
+      this.folded = { ...this.folded, taskTime: 0, elapsed };
+    }
   }
 
   private takePlan({ at }: RunStep): void {

@@ -15,9 +15,16 @@ export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {
   return status === 'finished' && type ? 'finished' : 'input';
 }
 
+/** What the composer's button does. Nobody works in a playback, who could be paused. */
 export function resolveTaskControlState(task: ChatTask | undefined) {
-  if (task?.status === 'pause') return 'paused';
-  return task?.status === 'running' ? 'running' : 'idle';
+  if (!task || task.type) return 'idle';
+  if (task.status === 'pause') return 'paused';
+  return task.status === 'running' ? 'running' : 'idle';
+}
+
+export function canStopTask(task: ChatTask | undefined): boolean {
+  if (task?.status === 'pending') return task.isPending;
+  return task?.status === 'running' || task?.status === 'pause';
 }
 
 /** Answering a question needs neither a model nor room left in the context. */

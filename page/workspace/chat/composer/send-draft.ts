@@ -1,4 +1,5 @@
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
+import { isPlaceholderProjectName, nameAfter } from '#page/foundation/spaces/space-names.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -9,6 +10,7 @@ import {
   hasModel,
   isBeingAnswered,
   type OutgoingMessage,
+  renameSession,
   sendMessage,
   Unsent,
 } from '#page/run-engine/control/index.ts';
@@ -74,6 +76,10 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
   try {
     const outcome = await keepUntilSent(projectId, draft, sendMessage(message));
     getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
+    // One that was opened for a shared task has no name, and without one it isn't listed.
+    const { name } = getProjectStore().getProjectById(projectId) ?? {};
+    if (isPlaceholderProjectName(name, projectId))
+      renameSession(projectId, nameAfter(message.text));
     if (outcome === 'queued') toast.success(translate('chat.message-queued'));
   } catch (error) {
     if (error instanceof Unsent) putDraftBack(projectId, { ...draft, reviewHandoffIds });

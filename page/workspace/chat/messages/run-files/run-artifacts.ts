@@ -35,6 +35,13 @@ function artifactNodeToFile(node: ArtifactNode): TaskFileEntry {
   };
 }
 
+/** The file as somebody sees it who has only what was uploaded. */
+export function toForeignFile(file: TaskFileEntry): TaskFileEntry {
+  if (file.isRemote) return file;
+  const isRemote = file.assetRef !== undefined;
+  return { ...file, path: '', localPathAvailable: false, isRemote };
+}
+
 /** Returns the file with a path that can be opened, or undefined if there is none. */
 export function resolveOpenableArtifact(
   file: TaskFileEntry,

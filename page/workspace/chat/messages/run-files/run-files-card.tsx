@@ -14,8 +14,10 @@ const FIRST_FILES = 3;
 interface Props {
   files?: TaskFileEntry[];
   onOpen(file: TaskFileEntry): void;
-  onViewChanges: () => void;
+  onViewChanges?: () => void;
   canOpenFile?: (file: TaskFileEntry) => boolean;
+  /** Says why a file can't be opened. */
+  missingLabel?: string;
   lineChangesForFile?: (file: TaskFileEntry) => LineCounts | undefined;
   totals?: LineCounts;
   scanStatus?: string;
@@ -28,6 +30,7 @@ export function RunFilesCard({
   onOpen,
   onViewChanges,
   canOpenFile = () => true,
+  missingLabel,
   lineChangesForFile,
   totals,
   scanStatus = 'complete',
@@ -52,7 +55,7 @@ export function RunFilesCard({
           </h4>
           {totals && <LineTotals {...totals} />}
         </div>
-        {files.length > 0 && (
+        {files.length > 0 && onViewChanges && (
           <Button type="button" variant="outline" size="sm" onClick={onViewChanges}>
             {t('layout.review')}
           </Button>
@@ -72,6 +75,7 @@ export function RunFilesCard({
                 file={file}
                 counts={lineChangesForFile?.(file)}
                 onOpen={canOpenFile(file) ? onOpen : undefined}
+                missingLabel={missingLabel}
               />
             </li>
           ))}
@@ -126,9 +130,10 @@ interface FileRowProps {
   file: TaskFileEntry;
   counts?: LineCounts;
   onOpen?: (file: TaskFileEntry) => void;
+  missingLabel?: string;
 }
 
-function FileRow({ file, counts, onOpen }: FileRowProps) {
+function FileRow({ file, counts, onOpen, missingLabel }: FileRowProps) {
   const { t } = useTranslation();
   const path = fileDisplayPath(file);
   const nameAt = path.lastIndexOf('/') + 1;
@@ -145,7 +150,9 @@ function FileRow({ file, counts, onOpen }: FileRowProps) {
       {counts ? (
         <LineTotals {...counts} />
       ) : (
-        <span className="shrink-0 text-ds-ink-subtle-default text-ds-text-meta">{kind}</span>
+        <span className="shrink-0 text-ds-ink-subtle-default text-ds-text-meta">
+          {(!onOpen && missingLabel) || kind}
+        </span>
       )}
     </>
   );

@@ -10,6 +10,7 @@ import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
 import { useFileOpening } from '../run-files/open-file.ts';
+import { toForeignFile } from '../run-files/run-artifacts.ts';
 import { RunFilesCard } from '../run-files/run-files-card.tsx';
 import { AgentEndMessage } from './agent-end-message.tsx';
 
@@ -41,6 +42,7 @@ export const TurnMessage = memo(function TurnMessage({
     const hasFiles = fileList?.length || isFileListTruncated || scanStatus !== 'complete';
     const files = hasFiles && (
       <OutputFiles
+        chatStore={chatStore}
         taskId={taskId}
         files={fileList}
         scanStatus={scanStatus}
@@ -94,26 +96,31 @@ function TaskNotes({ chatStore, taskId }: Pick<Props, 'chatStore' | 'taskId'>) {
   return notes && <ThinkingNotesCard notes={notes} />;
 }
 
-interface OutputFilesProps {
-  taskId: string;
+interface OutputFilesProps extends Pick<Props, 'chatStore' | 'taskId'> {
   files: ChatMessage['fileList'];
   scanStatus: string;
   isTruncated: boolean;
 }
 
-function OutputFiles({ taskId, files, scanStatus, isTruncated }: OutputFilesProps) {
+function OutputFiles(props: OutputFilesProps) {
+  const { chatStore, taskId, files, scanStatus, isTruncated } = props;
+  const { t } = useTranslation();
+  const isPlayback = useStore(chatStore, ({ tasks }) => tasks[taskId]?.type === 'share');
   const rootFolder = useSpaceStore(
     ({ spaces, activeSpaceId }) => spaces[activeSpaceId ?? '']?.rootPath,
   );
-  const { canOpenFile, openFile } = useFileOpening(rootFolder);
+  // One of the user's own files may have the same path as one of a shared task.
+  const { canOpenFile, openFile } = useFileOpening(isPlayback ? null : rootFolder);
   return (
     <RunFilesCard
-      files={files}
+      files={isPlayback ? files?.map(toForeignFile) : files}
       scanStatus={scanStatus}
       truncated={isTruncated}
       canOpenFile={canOpenFile}
       onOpen={openFile}
-      onViewChanges={() => getPageTabStore().openReviewPreview({ runId: taskId })}
+      {...(isPlayback
+        ? { missingLabel: t('chat.file-not-shared') }
+        : { onViewChanges: () => getPageTabStore().openReviewPreview({ runId: taskId }) })}
     />
   );
 }
