@@ -66,9 +66,10 @@ test("while the user's own agents work, a shared task plays in another session, 
 });
 
 test("a playback's clock follows the recording, and the session's panel its steps", async () => {
-  const { projectId, task, step, stream } = await open();
+  const { projectId, taskId, task, step, stream } = await open();
   await step('confirmed', { question: 'Compare apps' }, 0);
   await step('to_sub_tasks', { sub_tasks: [{ id: '1', content: 'List them' }] }, 60);
+  await step('assign_task', { task_id: 'task-1', assignee_id: 'a' }, 70);
   await step('create_agent', { agent_id: 'a', agent_name: 'browser_agent' }, 90);
   expect(task()).toMatchObject({ status: 'running', taskTime: 0, elapsed: 90_000 });
   expect(await findActiveRuns(new AbortController().signal)).toBe('idle');
@@ -76,12 +77,13 @@ test("a playback's clock follows the recording, and the session's panel its step
   await stream.close();
   expect(task()).toMatchObject({ status: 'finished', elapsed: 120_000 });
   const { chat, view, hasHydratedSnapshot } = getProjectEventStore(projectId).getSnapshot();
-  expect(chat.nodes.map(({ kind }) => kind)).toEqual([
-    'message',
-    'plan',
-    'activity',
-    'message',
-    'run_status',
+  expect(chat.nodes).toMatchObject([
+    { kind: 'message', legacyStep: 'confirmed' },
+    { kind: 'plan' },
+    { kind: 'activity', activityType: 'task', taskId },
+    { kind: 'activity', activityType: 'agent' },
+    { kind: 'message' },
+    { kind: 'run_status' },
   ]);
   expect([...view.runs.values()]).toMatchObject([{ status: 'completed' }]);
   // Otherwise the backend's list, which is empty, would replace it.

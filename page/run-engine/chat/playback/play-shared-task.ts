@@ -27,7 +27,7 @@ export async function playSharedTask(
 ): Promise<void> {
   const record = { ...task, createdAt: Date.now(), attaches: [], answers: [], isPlayback: true };
   const player = createPlayer(chat, record);
-  const journal = openPlaybackJournal(task.projectId);
+  const journal = openPlaybackJournal(task.projectId, recordedId);
   const controller = new AbortController();
   const { signal } = controller;
   const stream = { controller, isIdle: () => false, isPlayback: true };
