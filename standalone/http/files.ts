@@ -34,8 +34,8 @@ export async function answerWithFile(
     'X-Content-Type-Options': 'nosniff',
   });
   // A page written by an agent must not run with the service's origin.
-  if (/html|xml|xsl/i.test(contentType))
-    headers.set('Content-Security-Policy', 'sandbox allow-scripts');
+  const isPage = /html|xml|xsl/i.test(contentType);
+  if (isPage) headers.set('Content-Security-Policy', 'sandbox allow-scripts');
   const range = readRange(request.headers.get('range') ?? undefined, stats.size);
   if (range === 'unsatisfiable') {
     await file.close();

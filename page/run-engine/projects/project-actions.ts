@@ -64,7 +64,6 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         queuedMessages: project.queuedMessages ?? [],
         metadata: withRecentChoices(id, {
           status: 'active',
-          tags: [],
           // An undefined value would hide one that is merged in later.
           ...(historyId && { historyId }),
           ...(project.description === AUTO_CREATED_DESCRIPTION && { autoCreatedPlaceholder: true }),

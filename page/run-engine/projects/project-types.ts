@@ -19,7 +19,6 @@ export interface ProjectMetadata {
   /** "active", "completed" for an ended session, "archived". */
   status?: string;
   historyId?: string;
-  tags?: string[];
   /** The page created it by itself, and removes it if it stays unused. */
   autoCreatedPlaceholder?: boolean;
   /** The cloud has a record of it. */

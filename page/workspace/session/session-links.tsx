@@ -7,6 +7,7 @@ import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext, type MarkdownSurroundings } from '#page/kit/markdown/surroundings.ts';
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useFileOpening } from '../chat/messages/run-files/open-file.ts';
+import { useActiveTask } from '../chat/use-active-task.ts';
 
 interface Props {
   projectId: string | null;
@@ -19,7 +20,10 @@ export function SessionLinks({ projectId, children }: Props) {
   const surroundings = use(MarkdownContext);
   const folder = useSessionRoot(projectId);
   const { findFile } = useFileOpening(folder);
+  const isPlayback = useActiveTask((task) => task?.type === 'share');
   const links = useMemo<MarkdownSurroundings>(() => {
+    // A path in a shared task may lead to one of the user's own files.
+    if (isPlayback) return { openAddress: surroundings.openAddress };
     if (desktopApi) return { ...surroundings, folder };
     // An ordinary browser gets the files from the backend.
     const findServed = (path: string) => {
@@ -40,7 +44,7 @@ export function SessionLinks({ projectId, children }: Props) {
         return fetchAsDataUrl(file.path);
       },
     };
-  }, [desktopApi, surroundings, folder, findFile]);
+  }, [desktopApi, surroundings, folder, findFile, isPlayback]);
   return <MarkdownContext value={links}>{children}</MarkdownContext>;
 }
 

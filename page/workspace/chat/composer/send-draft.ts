@@ -78,8 +78,8 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
     getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
     // One that was opened for a shared task has no name, and without one it isn't listed.
     const { name } = getProjectStore().getProjectById(projectId) ?? {};
-    if (isPlaceholderProjectName(name, projectId))
-      renameSession(projectId, nameAfter(message.text));
+    const isUnnamed = isPlaceholderProjectName(name, projectId);
+    if (isUnnamed) renameSession(projectId, nameAfter(message.text));
     if (outcome === 'queued') toast.success(translate('chat.message-queued'));
   } catch (error) {
     if (error instanceof Unsent) putDraftBack(projectId, { ...draft, reviewHandoffIds });
