@@ -1,6 +1,6 @@
 import { FirstRun } from './first-run.ts';
 import { Home } from './home.ts';
-import { Session, sentTo } from './session.ts';
+import { AT_WORK, Session, scriptNextRun, sentTo } from './session.ts';
 import { type Addresses, expect, test, type WebApplication } from './web-application.ts';
 
 const EMAIL = 'ann@example.test';
@@ -152,7 +152,10 @@ test('a session opens from home as it was, whatever this page knew of it', async
   await session.expectToSee(/No model was used/);
 });
 
-test('a shared task is played to whoever has its link', async ({ quelix }) => {
+test('a shared task is played to whoever has its link, while their own agents work', async ({
+  quelix,
+  addresses,
+}) => {
   const { page } = quelix;
   const session = await finishTask(quelix);
 
@@ -168,6 +171,18 @@ test('a shared task is played to whoever has its link', async ({ quelix }) => {
   await quelix.logOut();
   await quelix.signUp('bob@example.test');
   await expect(page.getByRole('button', { name: 'Account' })).toBeVisible();
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'Water the roses' } },
+    ...AT_WORK,
+    { waitFor: 'skip' },
+    { step: 'end', data: { message: 'The roses are still dry.' } },
+  ]);
+  await session.begin();
+  await session.say('Water the roses');
+  await session.expectAtWork();
   await quelix.open(link.pathname + link.search);
   await session.expectToSee(/No model was used/);
+  await session.reopen('Water the roses');
+  await session.stop();
+  await session.expectToSee('The roses are still dry.');
 });
