@@ -96,12 +96,12 @@ export function sendQueuedMessages(projectId: string): () => void {
     // have ended, or the user may have begun another task.
     const [isElsewhere] = await Promise.all([isAtWorkElsewhere(projectId), refreshRuns(projectId)]);
     if (isStopped) return;
+    // The other run's task is being loaded. This may fail, so don't rely on its end to send the message.
+    if (isElsewhere) return tryLater(next);
     if (isSessionBusy(projectId, id) || isHeldBack(projectId, next)) {
       setQueuedMessageProcessing(projectId, id, false);
       return;
     }
-    // The other run's task is being loaded. This may fail, so don't rely on its end to send the message.
-    if (isElsewhere) return tryLater(next);
     const shownId = chat?.getState().activeTaskId ?? null;
     try {
       await begin(projectId, next);
