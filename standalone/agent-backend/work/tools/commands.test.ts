@@ -44,6 +44,11 @@ beforeAll(async () => {
   await symlink('notes', join(folder, 'papers'));
   await symlink('/etc', join(folder, 'shared', 'system'));
   await symlink('/etc/passwd', join(folder, 'shared', "it's"));
+  await symlink('..', join(folder, 'notes', 'up'));
+  await mkdir(join(folder, '*'));
+  await mkdir(join(folder, 'odd'));
+  await writeFile(join(folder, 'odd', '-R'), '');
+  await symlink('/etc/passwd', join(folder, 'odd', 'two\u00a0words'));
 });
 afterAll(() => rm(folder, { recursive: true }));
 
@@ -82,6 +87,12 @@ test.each([
   [`cat shared/"it's"`, false],
   ['cat shared/*', false],
   ['cat */system/passwd', false],
+  ['cat */passwd', false],
+  ['cat notes/up/"."./secret.txt', false],
+  ['grep -r tea .*', false],
+  ['grep tea odd/*', false],
+  ['cat odd/two\u00a0words', false],
+  ['diff notes shared', false],
   ['catch notes.txt', false],
 ])('%j only reads in the folder: %s', async (command, isHarmless) => {
   expect(await onlyLooks(command, folder)).toBe(isHarmless);

@@ -62,7 +62,6 @@ const LOOKING = new Map([
   ['cmp', /^-[bls]+$/],
   ['cut', /^-[bcdfs][\d\s,:-]*$/],
   ['df', /^-[Thik]+$/],
-  ['diff', /^-[Bbiquwy]+\d*$/],
   ['dir', /^-[1AFRSadhlrt]+$/],
   ['du', /^-[achks]+$|^-d\d*$/],
   ['echo', /^-[en]+$/],
@@ -77,8 +76,8 @@ const LOOKING = new Map([
   ['wc', /^-[Lclmw]+$/],
 ]);
 /** These can redirect, substitute or lead out of the folder, in some shells even within quotes. */
-const POWERFUL = /[<>`$&;\n\r\\~%^]|\.\./;
-const PLAIN = /^(?:[\p{L}\p{M}\d\s_.,:=+@/*?[\]-]|'[^']*'|"[^"]*")+$/u;
+const POWERFUL = /[<>`$&;\n\r\\~%^]/;
+const PLAIN = /^(?:[\p{L}\p{M}\d \t_.,:=+@/*?[\]-]|'[^']*'|"[^"]*")+$/u;
 const WORD = /(?:[^\s'"]|'[^']*'|"[^"]*")+/g;
 
 /** Returns whether a command only reads inside the folder. False if that isn't certain. */
@@ -99,15 +98,20 @@ export async function onlyLooks(command: string, folder: string): Promise<boolea
   return (await Promise.all(checks)).every(Boolean);
 }
 
+const PATTERN = /[*?[]/;
+
 /** Whether a word can't lead out of the folder if it is a path, not even through a link. */
 async function staysInside(root: string, word: string): Promise<boolean> {
+  // After a link, ".." leads to somewhere else. In some shells, ".*" finds it, too.
+  if (/\.\.|(^|\/)\.[*?[]/.test(word)) return false;
   const path = resolve(root, word);
   const paths = [path];
-  if (/[*?[]/.test(word)) {
+  if (PATTERN.test(word)) {
     const parent = dirname(path);
-    const entries = await readdir(parent, { withFileTypes: true }).catch(() => null);
-    // There may be several such folders.
-    if (!entries) return false;
+    const entries = await readdir(parent, { withFileTypes: true }).catch(() => []);
+    // Commands would take a file named "-R" for an option.
+    const hasOption = entries.some(({ name }) => name.startsWith('-'));
+    if (hasOption || PATTERN.test(dirname(word))) return false;
     const links = entries.filter((entry) => entry.isSymbolicLink());
     paths.push(parent, ...links.map(({ name }) => join(parent, name)));
   }
