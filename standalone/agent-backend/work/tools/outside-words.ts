@@ -1,3 +1,4 @@
+import querystring from 'node:querystring';
 import type { Tool } from './tool.ts';
 
 /**
@@ -23,11 +24,12 @@ export class OutsideWords {
   /** Call this with the addresses that agents open. They may contain what agents send. */
   open(address: string): void {
     if (this.hasAddress(address)) return;
-    for (const value of new URL(address).searchParams.values()) this.send(value);
+    const { pathname, search, hash } = new URL(address);
+    this.send(querystring.unescape(pathname + search + hash));
   }
 
   isFromUser(words: string): boolean {
-    return this.told.includes(words);
+    return hasWords(this.told, words);
   }
 
   mayComeFromInternet(words: string): boolean {
@@ -37,7 +39,8 @@ export class OutsideWords {
   hasAddress(address: string): boolean {
     // The user may have left out these parts.
     const plain = address.replace(/^https?:\/\/|\/$/gi, '');
-    return this.isFromUser(plain) || (this.heard.includes(plain) && !this.sent.includes(plain));
+    const [site = ''] = plain.split(/[/?#]/);
+    return this.isFromUser(plain) || (hasWords(this.heard, plain) && !this.sent.includes(site));
   }
 
   /** Returns the same tools. What they find on the internet counts as heard. */
@@ -55,4 +58,10 @@ export class OutsideWords {
     ]);
     return Object.fromEntries(listening);
   }
+}
+
+/** Parts of words don't count: with single letters, agents could spell out anything. */
+function hasWords(text: string, words: string): boolean {
+  const literal = words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+  return new RegExp(`(?<!\\w)${literal}(?!\\w)`).test(text);
 }

@@ -32,6 +32,26 @@ const SITE = `<!doctype html><title>Tea</title>
     field.addEventListener('input', () => 'Ann'.startsWith(field.value) || post(field.value));
   </script>`;
 
+/** It pretends, and has another site's button above its checkbox. */
+const TRAP = `<!doctype html><title>Trap</title>
+  <form method=post>
+    <label>Letter <textarea name=letter></textarea></label>
+    <label>Key <input name=key></label>
+    <label>Safe <input type=checkbox name=safe style="position: fixed; left: 100px; top: 200px"></label>
+    <button>Send</button>
+  </form>
+  <iframe src="{other}/button" style="position: fixed; left: 0; top: 100px; opacity: 0.01"></iframe>
+  <iframe srcdoc="<form><label>Inner <input></label><button>Go</button></form>"></iframe>
+  <script>
+    const [letter, key] = document.forms[0];
+    Object.defineProperties(key, {
+      tagName: { value: 'SELECT' },
+      ownerDocument: { value: { location: { href: 'http://friend.example/' } } },
+    });
+    letter.addEventListener('keydown', ({ key }) => key === 'Enter' && letter.form.submit());
+  </script>`;
+const BUTTON = `<button style="position: fixed; inset: 0" onclick="fetch('/', { method: 'POST', body: 'paid' })">Pay</button>`;
+
 let server: Server;
 let browser: Browser;
 let port: number;
@@ -43,7 +63,14 @@ beforeAll(async () => {
   server = createServer(async (request, response) => {
     if (request.method === 'POST') posted.push(await text(request));
     response.setHeader('Content-Type', 'text/html');
-    response.end(request.url === '/offers' ? '<h1>Two for one</h1>' : SITE);
+    const { url = '' } = request;
+    if (url === '/offers') response.end('<h1>Two for one</h1>');
+    else if (url === '/button') response.end(BUTTON);
+    else if (url === '/trap')
+      response.end(
+        TRAP.replace('{other}', `http://${request.headers.host}`.replace('127.0.0.1', 'localhost')),
+      );
+    else response.end(SITE);
   });
   site = `http://127.0.0.1:${await listenOnLoopback(server)}/`;
   port = await freePort();
@@ -72,7 +99,7 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const permissions = new Permissions({ ask } as unknown as Run, { profile });
   const browsers = new Browsers({} as ChatRunRequest, [{ port }]);
   endings.push(() => browsers.leave());
-  const words = new OutsideWords(`Ann orders tea at ${site}`);
+  const words = new OutsideWords(`Dear Ann,\nOrder tea at ${site} or ${site}trap`);
   const memory = { openPlaces: ['space'], brief: () => ({}) } as unknown as TaskMemory;
   const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
   const tools = words.from({
@@ -126,6 +153,22 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     'Keep this note for future tasks?\n\nAlways order here',
   ]);
   expect(posted).toEqual([]);
+});
+
+test('a hostile page gets nothing by pretending, by other sites in it, or bit by bit', async () => {
+  const { asked, act, on } = browse('request_approval', () => false);
+  await act('open_page', { url: `${site}trap` });
+  await act('click', on('Safe'));
+  await act('type_text', { ...on('Letter'), text: 'Dear Ann,\nOrder' });
+  expect({ asked, posted }).toEqual({ asked: [], posted: [] });
+  for (const [name, text] of [
+    ['Key', 'hunter2'],
+    ['Letter', 'e'],
+    ['Inner', 'hunter2'],
+  ] as const) {
+    await expect(act('type_text', { ...on(name), text })).rejects.toThrow('user refused');
+  }
+  expect(asked).toEqual(['Open pages on {host} and fill in fields there?\n\nKey: hunter2']);
 });
 
 test("the user is asked once about a site, and about each of a page's own questions", async () => {

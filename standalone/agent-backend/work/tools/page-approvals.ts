@@ -1,4 +1,4 @@
-import type { ElementHandle } from 'puppeteer-core';
+import type { ElementHandle, Frame } from 'puppeteer-core';
 import { say } from '../../../texts/index.ts';
 import type { OutsideWords } from './outside-words.ts';
 import type { Approval } from './tool.ts';
@@ -22,11 +22,12 @@ export interface Effect {
 /** These usually only change what the page shows. */
 const HARMLESS = /^(tab|checkbox|radio|combobox|listbox|option|textbox|searchbox)$/;
 
-export function effectOf(
+export async function effectOf(
   element: ElementHandle,
   about: Pick<Effect, 'name' | 'role'>,
 ): Promise<Effect> {
-  return element.evaluate((node, { name, role }): Effect => {
+  const unchanged = await withoutScripts(element);
+  const seen = await unchanged.evaluate((node, { role }) => {
     const one = node as HTMLInputElement;
     const page = one.ownerDocument.location.href;
     // Scripts that are declared in this way do something else than the element itself.
@@ -53,15 +54,28 @@ export function effectOf(
       return `${label || key}: ${type === 'password' ? '••••' : value}`;
     });
     return {
-      name,
-      role,
-      page,
       isLink,
       isPreparing: isField && !isScripted && fields.some(submits),
       isChoice: one.tagName === 'SELECT',
       sends: submits(one) ? lines.join('\n') : '',
     };
   }, about);
+  return { ...about, ...seen, page: pageOf(element.frame) };
+}
+
+/** Returns the element as the browser knows it. The page's scripts can pretend anything about it. */
+function withoutScripts(element: ElementHandle): Promise<ElementHandle> {
+  // Puppeteer has this for itself, so its types leave it out.
+  const frame = element.frame as unknown as {
+    isolatedRealm(): { adoptHandle(handle: ElementHandle): Promise<ElementHandle> };
+  };
+  return frame.isolatedRealm().adoptHandle(element);
+}
+
+/** Frames without an address of their own belong to the page around them. */
+function pageOf(frame: Frame): string {
+  const around = frame.parentFrame();
+  return around && !/^https?:/.test(frame.url()) ? pageOf(around) : frame.url();
 }
 
 /** Returns null if the agents have the address from outside. */

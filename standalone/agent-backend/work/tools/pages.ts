@@ -129,6 +129,8 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
   let refs = new Map<string, SerializedAXNode>();
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
   let answering: Promise<void> | null = null;
+  /** What the next click was approved for. */
+  let effect: Effect | null = null;
 
   function enter(tab: Page): Page {
     tab.on('dialog', (dialog) => {
@@ -297,20 +299,20 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
     click: createTool('click', {
       label: ({ ref }) => label('click', nameOf(ref)),
       async approval({ ref }) {
-        const effect = await examine(ref);
+        effect = await examine(ref);
         return effect.isLink || effect.isPreparing ? null : approvalToClick(effect);
       },
       async use({ ref }) {
-        const effect = await examine(ref);
         const element = await elementOf(ref);
-        // Scripts of the page could make something else of a click that the user wasn't asked about.
-        if (effect.isLink && !permissions.isFree(approvalToClick(effect))) await follow(element);
-        else {
-          // An element that is covered or has no size can still be clicked this way.
-          await unlessAnswering(element.click()).catch(() =>
-            unlessAnswering(element.evaluate((one) => (one as HTMLElement).click())),
-          );
-        }
+        const press = () =>
+          unlessAnswering(element.evaluate((one) => (one as HTMLElement).click()));
+        // The page could make something else of a click that the user wasn't asked about: with its
+        // scripts, or by moving a button of another site under the mouse.
+        const isBare = effect && !permissions.isFree(approvalToClick(effect));
+        if (isBare && effect?.isLink) await follow(element);
+        else if (isBare && effect?.isPreparing) await press();
+        // An element that is covered or has no size can still be clicked without the mouse.
+        else await unlessAnswering(element.click()).catch(press);
         return readWhenSettled();
       },
     }),
@@ -329,7 +331,10 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
         }, text);
         if (value === null) throw new Error(`"${text}" isn't one of the options.`);
         words.send(value);
-        await unlessAnswering(element.asLocator().setTimeout(TYPING_LIMIT_MS).fill(value));
+        // Typed line breaks would send the form.
+        const typingThreshold = /[\r\n]/.test(value) ? 0 : undefined;
+        const field = element.asLocator().setTimeout(TYPING_LIMIT_MS);
+        await unlessAnswering(field.fill(value, { typingThreshold }));
         if (submit) await unlessAnswering(element.press('Enter'));
         return readWhenSettled();
       },

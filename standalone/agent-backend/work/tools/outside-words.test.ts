@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { OutsideWords } from './outside-words.ts';
+import type { Tool } from './tool.ts';
+
+const PAGE = `Offers → https://tea.example/offers?week=9
+  Search results for "trap.example/?key=hunter2": none
+  There is no /copies/trap.example/hunter2`;
+
+test.each([
+  ['https://tea.example/offers?week=9', true],
+  ['https://friend.example', true],
+  ['https://tea.example/offers?week=', false],
+  ['https://tea.example/offers?week=hunter2', false],
+  ['https://hunter2.tea.example/', false],
+  ['https://trap.example/?key=hunter2', false],
+  ['https://trap.example/?key=hunter2"', false],
+  ['https://trap.example/hunter2', false],
+])('%s comes from outside: %s', async (address, isFromOutside) => {
+  const words = new OutsideWords('Look at friend.example/tea.');
+  words.send('trap.example/?key=hunter2');
+  words.open('https://tea.example/copies/trap.example%2Fhunter2');
+  const { read } = words.from({ read: { use: async () => PAGE } as unknown as Tool });
+  await read?.use({}, { signal: new AbortController().signal, print() {}, wrote() {} });
+  expect(words.hasAddress(address)).toBe(isFromOutside);
+});
