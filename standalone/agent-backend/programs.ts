@@ -38,6 +38,11 @@ export class Programs {
     this.end();
   }
 
+  /** Environment variables for programs that several sessions use. They end with the backend. */
+  get sharedVariables(): Record<string, string> {
+    return { [MARK]: JSON.stringify({ home: this.home }) };
+  }
+
   of(request: ChatRunRequest): ProgramsOfRun {
     const { project_id: session, run_id: run } = request;
     const origin = { home: this.home, account: accountOf(request), session, run };

@@ -56,8 +56,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const origins = environment.pageOrigins;
   const folder = join(home, 'backend');
   const ownConnectors = new OwnConnectors(join(home, 'mcp.json'));
-  const connectors = new ConnectorsByAccount();
   const agentPrograms = new Programs(home);
+  const connectors = new ConnectorsByAccount(agentPrograms.sharedVariables);
   const records = new Records(join(folder, 'records'));
   const skillOwners = records.table<SkillOwner>('skill_owners');
   const skillsOf = (account: AccountId) =>

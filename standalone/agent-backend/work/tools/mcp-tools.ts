@@ -39,8 +39,11 @@ interface ServerUse {
 export class ConnectorsByAccount {
   private readonly accounts = new Map<AccountId, Connectors>();
 
+  /** `variables` are added to the environment of the servers that run on this computer. */
+  constructor(private readonly variables: Record<string, string>) {}
+
   of(account: AccountId): Connectors {
-    const connectors = this.accounts.get(account) ?? new Connectors();
+    const connectors = this.accounts.get(account) ?? new Connectors(this.variables);
     this.accounts.set(account, connectors);
     return connectors;
   }
@@ -64,6 +67,8 @@ export class Connectors {
   private readonly started = new Map<string, { name: string; starting: Promise<Started> }>();
   /** Including those that are still starting. */
   private readonly clients = new Set<Client>();
+
+  constructor(private readonly variables: Record<string, string> = {}) {}
 
   async tools(
     servers: Record<string, McpServer>,
@@ -178,8 +183,12 @@ export class Connectors {
       const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
       // By default, servers would start without the proxy and without the variables that the user's
       // programs need.
-      const surroundings = { ...(await userVariables()), ...env } as Record<string, string>;
-      const start = { command, args: normalizeConnectorArgs(args), env: surroundings };
+      const surroundings = { ...(await userVariables()), ...env, ...this.variables };
+      const start = {
+        command,
+        args: normalizeConnectorArgs(args),
+        env: surroundings as Record<string, string>,
+      };
       const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
       return new StdioClientTransport({ ...start, ...folder, stderr: 'ignore' });
     }

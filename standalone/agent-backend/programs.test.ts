@@ -1,0 +1,38 @@
+import { existsSync } from 'node:fs';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
+import { Programs } from './programs.ts';
+import { Connectors } from './work/tools/mcp-tools.ts';
+import { runCommand } from './work/tools/shell.ts';
+
+test.runIf(process.platform === 'linux')(
+  'what a killed backend leaves running ends when the next one starts',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    const programs = new Programs(folder);
+    // Neither needs anybody to listen to it.
+    const script = 'echo $$ >> ids.txt; exec sleep 300';
+    const server = { command: 'sh', args: ['-c', script], cwd: folder };
+    const use = { pictures: folder, isOurs: () => false, onFailure() {} };
+    void new Connectors(programs.sharedVariables).tools({ server }, use);
+    await runCommand({
+      command: `setsid sh -c '${script}' > /dev/null 2>&1 &`,
+      folder,
+      programs: programs.of({ project_id: 'p', run_id: 'r' } as ChatRunRequest),
+      signal: new AbortController().signal,
+      limitMs: 60_000,
+      onOutput() {},
+    });
+    const started = async () =>
+      (await readFile(join(folder, 'ids.txt'), 'utf8')).trim().split('\n');
+    await expect.poll(started).toHaveLength(2);
+    const ids = await started();
+
+    new Programs(folder);
+    await expect.poll(() => ids.filter((id) => existsSync(`/proc/${id}/cwd`))).toEqual([]);
+  },
+);
