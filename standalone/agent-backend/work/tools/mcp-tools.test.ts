@@ -11,7 +11,7 @@ const SERVER = `
   import { McpServer } from '${SDK}';
   import { StdioServerTransport } from '${STDIO}';
   import { z } from '${ZOD}';
-  const server = new McpServer({ name: 'tea', version: '1' });
+  const server = new McpServer({ name: 'tea', title: 'Notebook', version: '1' });
   let cups = 0;
   const text = (text) => ({ content: [{ type: 'text', text }] });
   server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() } }, ({ kind }) =>
@@ -53,7 +53,7 @@ test('the tools of working servers are offered, and the servers run until the ba
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const brew = tools.my_tea__brew_tea;
   expect(await brew?.approval?.({ kind: 'green' })).toMatchObject({
-    question: expect.stringContaining('"kind": "green"'),
+    question: expect.stringMatching(/^Use my tea: brew tea\?[\s\S]*"kind": "green"/),
     isRoutine: false,
   });
   expect(await brew?.use({ kind: 'green' }, how)).toBe('green blue 1');

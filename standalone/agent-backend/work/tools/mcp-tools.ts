@@ -233,7 +233,9 @@ function connectorTool(
 ): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
-  const kit = client.getServerVersion()?.title ?? server.name;
+  // Other servers could call themselves like one that the user trusts.
+  const title = server.isOurs ? client.getServerVersion()?.title : undefined;
+  const kit = title ?? server.name;
   // Any server can claim this, so the user has to trust it first.
   const onlyReads = annotations?.readOnlyHint === true;
   return {
@@ -249,7 +251,7 @@ function connectorTool(
             title: say('Use {name}', { name: kit }),
             question: `${say('Use {name}: {action}?', { name: kit, action: method })}\n\n${JSON.stringify(input, null, 2)}`,
             target: kit,
-            key: onlyReads ? keyOfServer(server.name) : `${server.name} ${name}`,
+            key: onlyReads ? keyOfServer(server.name) : `call ${server.name} ${name}`,
             isAboutOther: onlyReads,
             changesSomething: !onlyReads,
             isRoutine: onlyReads || annotations?.destructiveHint === false,
