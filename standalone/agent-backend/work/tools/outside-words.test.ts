@@ -3,12 +3,14 @@ import { OutsideWords } from './outside-words.ts';
 import type { Tool } from './tool.ts';
 
 const PAGE = `Offers → https://tea.example/offers?week=9
+  Kräuter → https://tea.example/Kr%C3%A4uter
   Search results for "trap.example/?key=hunter2": none
   There is no /copies/trap.example/hunter2`;
 
 test.each([
   ['https://tea.example/offers?week=9', true],
-  ['https://friend.example', true],
+  ['https://tea.example/Kräuter', true],
+  ['https://www.friend.example', true],
   ['https://tea.example/offers?week=', false],
   ['https://tea.example/offers?week=hunter2', false],
   ['https://hunter2.tea.example/', false],

@@ -37,10 +37,13 @@ export class OutsideWords {
   }
 
   hasAddress(address: string): boolean {
-    // The user may have left out these parts.
-    const plain = address.replace(/^https?:\/\/|\/$/gi, '');
-    const [site = ''] = plain.split(/[/?#]/);
-    return this.isFromUser(plain) || (hasWords(this.heard, plain) && !this.sent.includes(site));
+    // Agents may write letters where a page has their codes.
+    return [address, new URL(address).href].some((written) => {
+      // The user may have left out these parts.
+      const plain = written.replace(/^https?:\/\/(www\.)?|\/$/gi, '');
+      const [site = ''] = plain.split(/[/?#]/);
+      return this.isFromUser(plain) || (hasWords(this.heard, plain) && !this.sent.includes(site));
+    });
   }
 
   /** Returns the same tools. What they find on the internet counts as heard. */
@@ -62,6 +65,8 @@ export class OutsideWords {
 
 /** Parts of words don't count: with single letters, agents could spell out anything. */
 function hasWords(text: string, words: string): boolean {
+  // Much faster than the expression, for hours of reading.
+  if (!text.includes(words)) return false;
   const literal = words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
   return new RegExp(`(?<!\\w)${literal}(?!\\w)`).test(text);
 }
