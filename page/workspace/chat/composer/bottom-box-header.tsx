@@ -33,6 +33,7 @@ export function BottomBoxHeader({ eyebrow, title, isTitleExact = false }: Bottom
           {heading}
           {more.length > 0 && (
             <span
+              dir={isTitleExact ? 'ltr' : undefined}
               className={joinClassNames(
                 'font-normal',
                 isTitleExact && 'font-mono text-ds-text-meta',
