@@ -50,6 +50,7 @@ const TRAP = `<!doctype html><title>Trap</title>
     });
     letter.addEventListener('keydown', ({ key }) => key === 'Enter' && letter.form.submit());
   </script>`;
+const NAG = `<title>Nag</title>Welcome<script>let n = 0; setInterval(() => confirm('Stay? ' + n++), 50)</script>`;
 const BUTTON = `<button style="position: fixed; inset: 0" onclick="fetch('/', { method: 'POST', body: 'paid' })">Pay</button>`;
 
 let server: Server;
@@ -66,6 +67,7 @@ beforeAll(async () => {
     const { url = '' } = request;
     if (url === '/offers') response.end('<h1>Two for one</h1>');
     else if (url === '/button') response.end(BUTTON);
+    else if (url === '/nag') response.end(NAG);
     else if (url === '/trap')
       response.end(
         TRAP.replace('{other}', `http://${request.headers.host}`.replace('127.0.0.1', 'localhost')),
@@ -169,6 +171,15 @@ test('a hostile page gets nothing by pretending, by other sites in it, or bit by
     await expect(act('type_text', { ...on(name), text })).rejects.toThrow('user refused');
   }
   expect(asked).toEqual(['Open pages on {host} and fill in fields there?\n\nKey: hunter2']);
+});
+
+test('a page that asks again and again does not keep the user busy', async () => {
+  const { asked, act } = browse('request_approval', (question) => /^Open/.test(question));
+  expect(await act('open_page', { url: `${site}nag` })).toContain('Welcome');
+  expect(asked).toEqual([
+    expect.stringMatching(/^Open/),
+    'Answer this question of {host} with OK?\n\nStay? 0',
+  ]);
 });
 
 test("the user is asked once about a site, and about each of a page's own questions", async () => {

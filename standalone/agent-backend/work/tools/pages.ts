@@ -27,6 +27,7 @@ const REACTION_MS = 300;
 const SETTLING_LIMIT_MS = 5000;
 /** Long enough for a busy computer: after a timeout, the browser would go on typing unnoticed. */
 const TYPING_LIMIT_MS = 30_000;
+const MOST_DIALOGS = 10;
 /** Up to 40,000 characters each, and whole lines where possible. */
 const PARTS_OF_TEXT = /.{1,40000}(?:\n|$)|.{40000}/gs;
 
@@ -129,6 +130,8 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
   let refs = new Map<string, SerializedAXNode>();
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
   let answering: Promise<void> | null = null;
+  /** Whether the user has refused a question of a page since the agent last did something there. */
+  let hasRefused = false;
   /** What the next click was approved for. */
   let effect: Effect | null = null;
 
@@ -146,19 +149,24 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
   async function answer(dialog: Dialog, address: string): Promise<void> {
     const message = dialog.message();
     const isQuestion = dialog.type() === 'confirm' || dialog.type() === 'prompt';
+    // Some pages ask until they get what they want.
     const isAgreed =
       !isQuestion ||
-      (await permissions.obtain(approvalToConfirm(address, message), agent).then(
-        () => true,
-        () => false,
-      ));
+      (!hasRefused &&
+        (await permissions.obtain(approvalToConfirm(address, message), agent).then(
+          () => true,
+          () => false,
+        )));
+    if (!isAgreed) hasRefused = true;
     const reply = isAgreed ? 'OK' : 'Cancel, because the user refused it';
-    dialogs.push(`The page said: "${message}". It was answered with ${reply}.`);
+    const told = `The page said: "${message}". It was answered with ${reply}.`;
+    dialogs = [...dialogs, told].slice(-MOST_DIALOGS);
     await (isAgreed ? dialog.accept(dialog.defaultValue()) : dialog.dismiss()).catch(() => {});
   }
 
   /** Ignores that an action has taken too long if the user had to answer a dialog. */
   async function unlessAnswering(action: Promise<unknown>): Promise<void> {
+    hasRefused = false;
     await action.catch((error) => {
       if (!answering) throw error;
       return answering;
