@@ -26,8 +26,8 @@ export async function effectOf(
   element: ElementHandle,
   about: Pick<Effect, 'name' | 'role'>,
 ): Promise<Effect> {
-  const unchanged = await withoutScripts(element);
-  const seen = await unchanged.evaluate((node, { role }) => {
+  const real = await withoutScripts(element);
+  const seen = await real.evaluate((node, { role }) => {
     const one = node as HTMLInputElement;
     const page = one.ownerDocument.location.href;
     // Scripts that are declared in this way do something else than the element itself.

@@ -132,8 +132,8 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
   let answering: Promise<void> | null = null;
   /** Whether the user has refused a question of a page since the agent last did something there. */
   let hasRefused = false;
-  /** What the next click was approved for. */
-  let effect: Effect | null = null;
+  /** Replaces the next click if the user wasn't asked about it. */
+  let clickUnasked: ((element: ElementHandle) => Promise<void>) | null = null;
 
   function enter(tab: Page): Page {
     tab.on('dialog', (dialog) => {
@@ -241,6 +241,11 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
     });
   }
 
+  /** Clicks without the mouse, which would meet whatever is above the element. */
+  async function press(element: ElementHandle): Promise<void> {
+    await unlessAnswering(element.evaluate((one) => (one as HTMLElement).click()));
+  }
+
   /** Opens a link like a click, but without the scripts of the page. */
   async function follow(link: ElementHandle): Promise<void> {
     const open = openedPage();
@@ -307,20 +312,19 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
     click: createTool('click', {
       label: ({ ref }) => label('click', nameOf(ref)),
       async approval({ ref }) {
-        effect = await examine(ref);
-        return effect.isLink || effect.isPreparing ? null : approvalToClick(effect);
+        const effect = await examine(ref);
+        const approval = approvalToClick(effect);
+        clickUnasked = null;
+        if (!effect.isLink && !effect.isPreparing) return approval;
+        // The page could make something else of the click: with its scripts, or by moving a button
+        // of another site under the mouse.
+        if (!permissions.isFree(approval)) clickUnasked = effect.isLink ? follow : press;
+        return null;
       },
       async use({ ref }) {
         const element = await elementOf(ref);
-        const press = () =>
-          unlessAnswering(element.evaluate((one) => (one as HTMLElement).click()));
-        // The page could make something else of a click that the user wasn't asked about: with its
-        // scripts, or by moving a button of another site under the mouse.
-        const isBare = effect && !permissions.isFree(approvalToClick(effect));
-        if (isBare && effect?.isLink) await follow(element);
-        else if (isBare && effect?.isPreparing) await press();
-        // An element that is covered or has no size can still be clicked without the mouse.
-        else await unlessAnswering(element.click()).catch(press);
+        if (clickUnasked) await clickUnasked(element);
+        else await unlessAnswering(element.click()).catch(() => press(element));
         return readWhenSettled();
       },
     }),
