@@ -57,7 +57,7 @@ export async function prepareReport(
     fonts.textContent = SYSTEM_FONTS;
     report.head.prepend(fonts);
   }
-  const [doctype = ''] = /<!doctype[^>]*>/i.exec(file.content ?? '') ?? [];
+  const doctype = report.doctype ? new XMLSerializer().serializeToString(report.doctype) : '';
   return doctype + report.documentElement.outerHTML;
 }
 

@@ -2,7 +2,7 @@ import type { ReadAsset } from '../preview/remote-assets.ts';
 import { toDataUrl } from '../preview/remote-file.ts';
 
 const LOCAL = /^(?!\/\/)(?![a-z][a-z\d+.-]*:)[^#]/i;
-const STYLE_URL = /url\(\s*(["']?)(.*?)\1\s*\)/gi;
+const STYLE_URL = /url\(\s*("[^"\n]*"|'[^'\n]*'|[^"'()\s]+)\s*\)/gi;
 
 /**
  * Puts the report's own files into the document, because its frame can't ask a server for them. What
@@ -62,14 +62,15 @@ async function embedInStyle(
   text: string,
   embedded: (reference: string) => Promise<string>,
 ): Promise<string> {
-  const references = [
-    ...new Set([...text.matchAll(STYLE_URL)].map(([, , address = '']) => address)),
-  ];
+  const found = new Set([...text.matchAll(STYLE_URL)].map(([, written = '']) => written));
   const addresses = new Map(
-    await Promise.all(references.map(async (one) => [one, await embedded(one)] as const)),
+    await Promise.all(
+      [...found].map(async (written) => {
+        const reference = written.replace(/^["']|["']$/g, '');
+        const address = await embedded(reference);
+        return [written, address === reference ? written : `"${address}"`] as const;
+      }),
+    ),
   );
-  return text.replace(STYLE_URL, (whole, _quote, reference: string) => {
-    const address = addresses.get(reference);
-    return address === reference ? whole : `url("${address}")`;
-  });
+  return text.replace(STYLE_URL, (_, written: string) => `url(${addresses.get(written)})`);
 }

@@ -3,6 +3,7 @@ import { describe, expect, test } from 'vitest';
 import { collectExternalOrigins } from './outside-origins.ts';
 import { prepareReport } from './prepare-report.ts';
 import { buildPreviewCsp } from './preview-policy.ts';
+import { embedAssets } from './report-assets.ts';
 
 describe('the user is asked about', () => {
   test.each([
@@ -77,3 +78,23 @@ test('inline scripts wait for libraries that load without blocking', async () =>
   expect(report.querySelector('#after')?.textContent).toContain('load');
   expect(report.querySelector('#data')?.textContent).toBe('{}');
 });
+
+test("a style's own files are put into it, however they are written", async () => {
+  const style = `a { background: url(a.png), url( "b (1).png" ), URL('a.png'), url(https://a.test/x) }`;
+  const report = new DOMParser().parseFromString(`<style>${style}</style>`, 'text/html');
+  await embedAssets(report, async (reference) => `data:,${reference}`);
+  expect(report.querySelector('style')?.textContent).toBe(
+    'a { background: url("data:,a.png"), url("data:,b (1).png"), url("data:,a.png"), url(https://a.test/x) }',
+  );
+});
+
+test.each(['url(', 'url(" ', 'url( \t', '<!doctype', '{{', '<a style="url('])(
+  'a long report of %j is prepared at once',
+  async (piece) => {
+    const report = `<!doctype html><style>${piece.repeat(300_000 / piece.length)}`;
+    const file = { name: 'a.html', path: 'http://a.test/?path=a.html', content: report };
+    collectExternalOrigins(report);
+    expect(await prepareReport(file, { hasConsent: false })).toContain(piece);
+  },
+  10_000,
+);

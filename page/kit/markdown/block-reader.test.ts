@@ -75,3 +75,14 @@ test('finished blocks stay as they are, unless a name that they mention gets a m
   expect(linked[0]).toBe(before[0]);
   expect(linked[1]?.html).toContain('<a href="https://example.com">');
 });
+
+test.each(['*a_', '<ol\n', '[\\['])(
+  'a long text of %j is read in seconds',
+  (piece) => {
+    const text = `a ${piece.repeat(60_000 / piece.length)}\n\nb\n\nc\n\nd`;
+    const read = createBlockReader(parser);
+    read(text);
+    expect(read(`${text}\n\n[a]: /u`).length).toBeGreaterThan(3);
+  },
+  30_000,
+);

@@ -26,7 +26,7 @@ const LONGEST_OPEN_ELEMENT = 20_000;
 
 /** Elements that may hold Markdown between blank lines. */
 const CONTAINER_TAG =
-  /<(\/?)(?:article|blockquote|center|details|div|dl|figure|ol|section|table|ul)\b[^>]*>/gi;
+  /<(\/?)(?:article|blockquote|center|details|div|dl|figure|ol|section|table|ul)\b/gi;
 
 /**
  * Reads a growing text. Finished blocks stay the same objects from call to call, and only what follows
@@ -133,7 +133,7 @@ function differingNames(one: Definitions, other: Definitions): Set<string> {
 
 function mentions(source: string, names: Set<string>): boolean {
   if (names.size === 0) return false;
-  for (const [, name = ''] of source.matchAll(/\[((?:\\.|[^[\]\\])+)\]/g)) {
+  for (const [, name = ''] of source.matchAll(/(?<!\\)\[((?:\\.|[^[\]\\])+)\]/g)) {
     if (names.has(name.toLowerCase().replace(/\s+/g, ' '))) return true;
   }
   return false;

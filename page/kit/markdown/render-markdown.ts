@@ -33,6 +33,9 @@ const LONE_DASH = /(\n[ \t>]*-)[ \t]*$/;
 /** An invisible character makes the dash a list item. */
 const ITEM_TO_COME = '$1 \u200b';
 
+/** The parser would take minutes for a long text of spaces. */
+const TOO_MANY_SPACES = / {1000,}/g;
+
 interface DrawnBlock {
   block: MarkdownBlock;
   nodes: ChildNode[];
@@ -54,7 +57,7 @@ export function createMarkdownView(
       return [{ html: buildCodeBlockHtml(code, 'html', profile, labels) }];
     }
     try {
-      return readBlocks(text.replace(LONE_DASH, ITEM_TO_COME));
+      return readBlocks(text.replace(TOO_MANY_SPACES, ' ').replace(LONE_DASH, ITEM_TO_COME));
     } catch {
       // The parser gives up on deeply nested quotes.
       return [{ html: `<p>${escapeHtml(text)}</p>` }];

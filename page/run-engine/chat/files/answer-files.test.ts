@@ -13,6 +13,7 @@ test.each<[string, string[]]>([
   ['In "C:\\out\\project_other\\b.csv", too', ['b.csv']],
   ['On https://example.test/page.html there is more', []],
   ['Next to ./project_p1/a.md and ../b.md', ['a.md']],
+  ['/a/b.md/c?x (/out/project_p1/c.md)', ['c.md']],
   ['/etc/passwd, /bin/run.sh and //host/share.pdf are none', []],
 ])('the answer %j names the files %j', (answer, names) => {
   const files = extractAnswerFiles(answer, 'p1', 'u@x.test', BACKEND);
@@ -20,6 +21,11 @@ test.each<[string, string[]]>([
   for (const { path } of files)
     expect(path).toMatch(/^http:\/\/localhost:5001\/files\/stream\?path=/);
 });
+
+test('an answer with a long text of slashes is searched at once', () => {
+  const answer = `${'-/'.repeat(150_000)} /out/a.md`;
+  expect(extractAnswerFiles(answer, 'p1', null, BACKEND)).toHaveLength(1);
+}, 10_000);
 
 const file = (more: Partial<TaskFileEntry>): TaskFileEntry => ({
   name: 'a.md',

@@ -10,8 +10,12 @@ const ANSWER_FILE_EXTENSIONS = new Set(
 
 /** Some models write "sandbox:" before an absolute path. */
 const SANDBOX = /(?<![\w+.-])sandbox:(?=[/\\]|[a-z]:[/\\])/gi;
-const FILE_PATH =
-  /(?<![A-Za-z0-9:/\\])(?:[A-Za-z]:)?[/\\][^\s`'"<>|*]+?\.[A-Za-z0-9]{1,12}(?=\.?(?:$|[\s`"'<>|*),;:\]}]))/g;
+/**
+ * Up to an extension, or to the end of what can't be a file, so that the search goes on behind it: a long
+ * text of slashes would take minutes.
+ */
+const PATH =
+  /(?<![A-Za-z0-9:/\\])(?:[A-Za-z]:)?[/\\][^\s`'"<>|*]+?(?:(\.[A-Za-z0-9]{1,12})(?=\.?(?:$|[\s`"'<>|*),;:\]}]))|(?=$|[\s`'"<>|*]))/g;
 
 /** Finds files that a final answer mentions by path. */
 export function extractAnswerFiles(
@@ -22,7 +26,8 @@ export function extractAnswerFiles(
 ): TaskFileEntry[] {
   const files = new Map<string, TaskFileEntry>();
   const plainText = text.replace(SANDBOX, '');
-  for (const { 0: match, index } of plainText.matchAll(FILE_PATH)) {
+  for (const { 0: match, 1: extension, index } of plainText.matchAll(PATH)) {
+    if (!extension) continue;
     const path = normalizePath(match);
     const name = lastSegment(path);
     const type = extensionOf(name);

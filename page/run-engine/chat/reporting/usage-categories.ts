@@ -50,7 +50,10 @@ export function classifyTaskCategory(text: string): TaskCategory {
   return firstMatch(TASK_CATEGORIES, text) ?? 'other';
 }
 
+/** In characters. What a text is about shows at its beginning, and a pasted file would take long. */
+const READ_LENGTH = 20_000;
+
 function firstMatch<Kind>(rules: [RegExp, Kind][], text: string): Kind | undefined {
-  const words = text.toLowerCase();
+  const words = text.slice(0, READ_LENGTH).toLowerCase();
   return rules.find(([pattern]) => pattern.test(words))?.[1];
 }

@@ -50,7 +50,9 @@ function taskResultText({ summaryTask, messages }: ChatTask): string {
   const summarized = collapse(summary || name);
   if (summarized) return summarized;
   const end = messages.findLast(({ step, content }) => step === 'end' && content);
-  const answer = collapse(end?.content.replace(/<summary>.*?<\/summary>/gs, ''));
+  const answer = collapse(
+    end?.content.replace(/<summary>.*?(<\/summary>|$)/gs, (text, end) => (end ? '' : text)),
+  );
   if (answer) return answer;
   return collapse(messages.findLast(({ role, content }) => role === 'agent' && content)?.content);
 }

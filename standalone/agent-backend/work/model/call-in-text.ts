@@ -1,17 +1,19 @@
 import { randomUUID } from 'node:crypto';
 import { type Answer, messageOf } from './model.ts';
 
-/** A call on its own at the end of an answer, as some small models write it. */
-const CALL =
-  /(?:<tool_call>|```(?:json)?)?\s*(\{[^{}]*"(?:name|tool)"[\s\S]*\})\s*(?:<\/tool_call>|```)?\s*$/;
+/** The beginning of a call, as some small models write it on its own at the end of an answer. */
+const CALL = /\{[^{}]*"(?:name|tool)"/;
+const OPENING = /(?:<tool_call>|```(?:json)?)$/;
+const CLOSING = /(?:<\/tool_call>|```)$/;
 
 /** Models that can't call tools properly write the call as text. This turns it into a real call. */
 export function readCallInText(answer: Answer, tools: object): Answer {
-  const [whole = '', json = ''] = CALL.exec(answer.text) ?? [];
-  if (answer.calls.length > 0 || !json) return answer;
+  const written = answer.text.trimEnd().replace(CLOSING, '').trimEnd();
+  const start = written.search(CALL);
+  if (answer.calls.length > 0 || start === -1 || !written.endsWith('}')) return answer;
   let given: Record<string, unknown>;
   try {
-    given = JSON.parse(json);
+    given = JSON.parse(written.slice(start));
   } catch {
     return answer;
   }
@@ -20,6 +22,6 @@ export function readCallInText(answer: Answer, tools: object): Answer {
   if (!Object.hasOwn(tools, name) || typeof input !== 'object' || input === null) return answer;
 
   const call = { id: `call-${randomUUID()}`, name, input };
-  const text = answer.text.slice(0, -whole.length).trim();
+  const text = written.slice(0, start).trimEnd().replace(OPENING, '').trim();
   return { ...answer, text, calls: [call], message: messageOf(text, [call]) };
 }

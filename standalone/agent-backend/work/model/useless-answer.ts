@@ -2,7 +2,8 @@ import { say } from '../../../texts/index.ts';
 import type { Answer } from './model.ts';
 
 /** How models mark calls that their service should have recognised. */
-const MARKED_CALL = /^\s*(?:<tool_call>|<function=|<[|｜](?:tool|python_tag)|\[TOOL_CALLS\])/im;
+const MARKED_CALL =
+  /^[^\S\n]*(?:<tool_call>|<function=|<[|｜](?:tool|python_tag)|\[TOOL_CALLS\])/im;
 
 interface Fault {
   /** What the model is told, so that it can do better. */

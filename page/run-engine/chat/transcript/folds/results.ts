@@ -142,8 +142,9 @@ export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
 function composeEndMessage(text: string, agents: TaskAgent[]): string {
   if (isStoppedSummary(text)) return translate('chat.task-stopped');
   // That of "details" is only the heading of something folded.
-  const summary = text.match(/(?<!<details[^>]*>\s*)<summary>(.*?)<\/summary>/s)?.[1];
-  if (summary !== undefined) return summary;
+  const [, summary = '', end] =
+    text.match(/<summary>(?<!<details[^>]*>\s*<summary>)(.*?)(<\/summary>|$)/s) ?? [];
+  if (end) return summary;
   return text.trim() ? text : formatSubtaskReports(agents);
 }
 

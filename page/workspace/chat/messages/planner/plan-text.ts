@@ -9,8 +9,8 @@ const CLOSE = '</task>';
 
 /** Parses a plan while it is streaming in, with each subtask between tags. */
 export function parseTaskTags(text: string): PlanText {
-  const tasks = [...text.matchAll(/<task>(.*?)<\/task>/gs)]
-    .map(([, content = '']) => content.trim())
+  const tasks = [...text.matchAll(/<task>(.*?)(<\/task>|$)/gs)]
+    .map(([, content = '', end]) => (end ? content.trim() : ''))
     .filter(Boolean);
   const lastOpen = text.lastIndexOf(OPEN);
   const rest = lastOpen > text.lastIndexOf(CLOSE) ? text.slice(lastOpen + OPEN.length).trim() : '';
