@@ -205,13 +205,13 @@ test("a text's own links lead to its headings and leave the route alone", async 
 });
 
 test('local images come from the host once they are seen, and can be enlarged', async () => {
-  const text = '![hills](<my hills.png>) ![gone](gone.png) ![](https://example.com/a.png)';
+  const text = '![hills](<my hills.png>) ![gone](gone.png)';
   await show(text, { contentBasePath: '/notes' });
   await settled();
   const sources = () => page.$$eval('.markdown-body img', (all) => all.map((image) => image.src));
   await expect
     .poll(sources)
-    .toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`, 'https://example.com/a.png']);
+    .toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`]);
   const read = async () => (await told()).filter((call) => call.startsWith('read'));
   expect(await read()).toEqual(['read /notes/my hills.png', 'read /notes/gone.png']);
   const [enlarged, closed] = ['[role=dialog] img[src^="data:"]', 'body:not(:has([role=dialog]))'];
@@ -232,10 +232,33 @@ test('local images come from the host once they are seen, and can be enlarged', 
   await vi.waitFor(async () => expect(await read()).toContain('read /notes/far.png'));
 
   await show(text, { contentBasePath: '/notes' }, false);
-  expect(await textOf('.markdown-body')).toBe('[hills] [gone] ');
+  expect(await textOf('.markdown-body')).toBe('[hills] [gone]');
   // Remote content has no folder of its own.
   await show(text);
   expect(await sources()).toContain(`${address}my%20hills.png`);
+});
+
+test('nothing is asked for elsewhere until the user lets it load', async () => {
+  const asked: string[] = [];
+  page.on('request', (request) => void asked.push(request.url()));
+  const isOutside = (url: string) => url.includes('evil.test');
+  const text = `![a](https://evil.test/a) ![](//evil.test/b) <img src="ht&#9;tp:\\\\evil.test/c">
+    <img src="\\\\evil.test\\d"> <video src="https://evil.test/e"></video> ![own](own.png)`;
+  for (const contentBasePath of [undefined, '/notes']) {
+    await show(text, { contentBasePath });
+    await settled();
+  }
+  expect(await textOf('.markdown-body')).toContain('[a] [image] [image]');
+  await expect.poll(async () => (await told()).join()).toContain('own.png');
+  expect(asked.filter(isOutside)).toEqual([]);
+
+  await page.click('::-p-text(Load external content)');
+  await expect.poll(() => new Set(asked.filter(isOutside)).size).toBe(5);
+  expect(await page.$('::-p-text(Load external content)')).toBeNull();
+  // More of them in the same answer wait again.
+  await show(`${text} ![f](https://evil.test/f)`);
+  await page.waitForSelector('::-p-text(Load external content)');
+  expect(asked.filter((url) => url.endsWith('/f'))).toEqual([]);
 });
 
 test('what is finished and what is selected stay while the text grows', async () => {

@@ -1,11 +1,13 @@
 import { memo, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { Button } from '../components/button.tsx';
 import { joinClassNames } from '../components/class-names.ts';
 import { handleClicks } from './clicks.ts';
 import type { MarkdownProfile } from './code-block.ts';
 import { decorate } from './decorations.ts';
 import { ImageLightbox } from './image-lightbox.tsx';
 import './markdown.css';
+import { allowOutsideMedia } from './outside-media.ts';
 import {
   createMarkdownView,
   type MarkdownView,
@@ -50,8 +52,11 @@ export const MarkDown = memo(function MarkDown({
   const container = useRef<HTMLDivElement>(null);
   const view = useRef<MarkdownView>(null);
   const [shownImage, setShownImage] = useState<string | null>(null);
+  const [holdsBack, setHoldsBack] = useState(false);
+  const [timesAllowed, setTimesAllowed] = useState(0);
 
   // A change of any of these redraws the whole text.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: so does what the user lets load.
   const options = useMemo<MarkdownViewOptions>(
     () => ({
       profile,
@@ -64,7 +69,7 @@ export const MarkDown = memo(function MarkDown({
       basePath: contentBasePath ?? folder,
       readImage,
     }),
-    [profile, t, canOpenFiles, contentBasePath, folder, readImage],
+    [profile, t, canOpenFiles, contentBasePath, folder, readImage, timesAllowed],
   );
   useLayoutEffect(() => {
     if (!container.current) return;
@@ -72,7 +77,10 @@ export const MarkDown = memo(function MarkDown({
     return () => view.current?.remove();
   }, [options]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new view has nothing drawn yet.
-  useLayoutEffect(() => view.current?.show(typed), [typed, options]);
+  useLayoutEffect(() => {
+    view.current?.show(typed);
+    setHoldsBack((view.current?.heldBack() ?? []).length > 0);
+  }, [typed, options]);
 
   const onComplete = useRef(onMarkdownRenderComplete);
   useLayoutEffect(() => {
@@ -110,14 +118,30 @@ export const MarkDown = memo(function MarkDown({
     });
   }, [t, openFile, openAddress]);
 
+  const loadButton = holdsBack && (
+    <Button
+      variant="secondary"
+      size="xs"
+      className="my-2"
+      onClick={() => {
+        allowOutsideMedia(view.current?.heldBack() ?? []);
+        setTimesAllowed((times) => times + 1);
+      }}
+    >
+      {t('folder.load-external-content')}
+    </Button>
+  );
   return (
     <>
+      {/* The end of a document may be far away. */}
+      {profile === 'document' && loadButton}
       <div
         ref={container}
         // Makes screen readers wait until the text is complete instead of reading each letter.
         aria-busy={!isWhole}
         className={joinClassNames('markdown-body', `markdown-profile-${profile}`, className)}
       />
+      {profile !== 'document' && loadButton}
       <ImageLightbox source={shownImage} onClose={() => setShownImage(null)} />
     </>
   );

@@ -2,6 +2,7 @@ import { escapeHtml } from '#api/escape-html.ts';
 import { createBlockReader, type MarkdownBlock } from './block-reader.ts';
 import { buildCodeBlockHtml, type MarkdownLabels, type MarkdownProfile } from './code-block.ts';
 import { createImageLoader } from './image-loader.ts';
+import { describeMedium, holdBackOutsideMedia } from './outside-media.ts';
 import { createMarkdownParser } from './parser.ts';
 import { patchNodes } from './patch-nodes.ts';
 import { toSafeElements } from './safe-html.ts';
@@ -19,6 +20,8 @@ export interface MarkdownViewOptions {
 export interface MarkdownView {
   /** Shows the text, and redraws only what has changed. */
   show(text: string): void;
+  /** The addresses of pictures, sound and films from elsewhere, which wait for the user. */
+  heldBack(): string[];
   remove(): void;
 }
 
@@ -39,6 +42,7 @@ const TOO_MANY_SPACES = / {1000,}/g;
 interface DrawnBlock {
   block: MarkdownBlock;
   nodes: ChildNode[];
+  heldBack: string[];
 }
 
 /** Renders Markdown into an element that nothing else may change. */
@@ -77,9 +81,10 @@ export function createMarkdownView(
 
   function draw(index: number, block: MarkdownBlock): DrawnBlock {
     const elements = toSafeElements(block.html, basePath);
+    const heldBack = holdBackOutsideMedia(elements);
     for (const image of elements.querySelectorAll<HTMLImageElement>('img[data-image-path]')) {
       if (images) images.fill(image);
-      else image.replaceWith(placeholderFor(image));
+      else image.replaceWith(describeMedium(image));
     }
     if (!canOpenFiles) {
       for (const link of elements.querySelectorAll('[data-file-path]')) {
@@ -96,7 +101,8 @@ export function createMarkdownView(
     const place = placeOf(index);
     const next = drawn.slice(index + 1).find(({ nodes }) => nodes.length > 0)?.nodes[0];
     const before = next?.parentNode === place ? next : (place === container && parts[0]) || null;
-    return { block, nodes: patchNodes(place, drawn[index]?.nodes ?? [], wanted, before) };
+    const nodes = patchNodes(place, drawn[index]?.nodes ?? [], wanted, before);
+    return { block, nodes, heldBack };
   }
 
   return {
@@ -108,6 +114,7 @@ export function createMarkdownView(
       for (const { nodes } of drawn.splice(blocks.length)) for (const node of nodes) node.remove();
       images?.watch();
     },
+    heldBack: () => drawn.flatMap((one) => one.heldBack),
     remove() {
       images?.stop();
       container.replaceChildren();
@@ -118,11 +125,4 @@ export function createMarkdownView(
 /** Whether the text is a complete web page, not just Markdown with some HTML. */
 function isWholeHtmlDocument(text: string): boolean {
   return /^\s*<(?:!doctype\s+html|html(?=[\s/>]))/i.test(text);
-}
-
-function placeholderFor({ alt }: HTMLImageElement): HTMLElement {
-  const placeholder = document.createElement('span');
-  placeholder.className = 'markdown-missing-image';
-  placeholder.textContent = `[${alt || 'image'}]`;
-  return placeholder;
 }
