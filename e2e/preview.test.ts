@@ -38,6 +38,38 @@ test('a user works on with what an agent wrote, and keeps a version of it', {
   await expect(history.getByText(/^Save progress ·/)).toBeVisible();
 });
 
+test('a report saves one file for each click in it', { tag: '@shared-window' }, async ({
+  running: quelix,
+}) => {
+  await quelix.enterAfterOthers();
+  const { page } = quelix;
+  const session = new Session(page);
+  await session.begin();
+  const script = `let tries = 0; setInterval(() => {
+    Object.assign(document.createElement("a"), { href: "data:,x", download: "x.txt" }).click();
+    document.querySelector("p").textContent = ++tries }, 50)`;
+  await session.runCommand(`echo '<!doctype html><p></p><script>${script}</script>' > tea.html`);
+  await page.getByRole('button', { name: 'tea.html Generated' }).click();
+
+  const tries = page.frameLocator('iframe[title="tea.html"]').frameLocator('iframe').locator('p');
+  const hostDialog = page.locator('html > div');
+  const expectNoQuestion = async () => {
+    const before = Number(await tries.textContent());
+    await expect.poll(async () => Number(await tries.textContent())).toBeGreaterThan(before + 20);
+    await expect(hostDialog).toHaveCount(0);
+  };
+  await expectNoQuestion();
+  await tries.click();
+  await expect(hostDialog).toHaveCount(1);
+  await page.keyboard.press('Escape');
+  await expectNoQuestion();
+
+  await tries.click();
+  await expect(hostDialog).toHaveCount(1);
+  await page.locator('iframe[title="tea.html"]').evaluate((frame) => frame.remove());
+  await expect(hostDialog).toHaveCount(0);
+});
+
 test('an answer leads to the files beside it', { tag: '@shared-window' }, async ({
   running: quelix,
 }) => {

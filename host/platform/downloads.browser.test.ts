@@ -23,6 +23,7 @@ test('a downloaded file goes where the user says, or nowhere', async () => {
   await askWhereToSave(await browser.target().createCDPSession(), {
     folder,
     layer: () => ({ chooseSavePath, ask }),
+    claim: async () => new AbortController().signal,
   });
 
   const [page] = await browser.pages();
@@ -34,7 +35,10 @@ test('a downloaded file goes where the user says, or nowhere', async () => {
       link.click();
     }, name);
     await vi.waitFor(() =>
-      expect(chooseSavePath).toHaveBeenLastCalledWith(expect.objectContaining({ fileName: name })),
+      expect(chooseSavePath).toHaveBeenLastCalledWith(
+        expect.objectContaining({ fileName: name }),
+        expect.anything(),
+      ),
     );
   }
 

@@ -11,26 +11,27 @@ interface DownloadOptions {
   folder: string;
   /** Throws while no window is open. */
   layer(): Pick<DrawnLayer, 'ask' | 'chooseSavePath'>;
+  /**
+   * Returns null if the user hasn't asked for the file: a script could ask without end, and nothing else
+   * in the window could be used. Otherwise the signal fires when the frame's document is left.
+   */
+  claim(frameId: string): Promise<AbortSignal | null>;
 }
 
 /** Asks where to save each file that a browser downloads. `control` is the browser's own session. */
 export async function askWhereToSave(
   control: CDPSession,
-  { folder, layer }: DownloadOptions,
+  { folder, layer, claim }: DownloadOptions,
 ): Promise<void> {
   const ends = new Map<string, (isComplete: boolean) => void>();
   let lastFolder: string | undefined;
   /** One question at a time. */
   let answered: Promise<unknown> = Promise.resolve();
 
-  async function choosePath(fileName: string): Promise<string | null> {
+  async function choosePath(fileName: string, left: AbortSignal): Promise<string | null> {
     lastFolder ??= (await listPlaces()).find(({ name }) => name === texts.downloads)?.path;
-    const path = await layer().chooseSavePath({
-      title: texts.saveFile,
-      action: texts.save,
-      startIn: lastFolder,
-      fileName,
-    });
+    const dialog = { title: texts.saveFile, action: texts.save, startIn: lastFolder, fileName };
+    const path = await layer().chooseSavePath(dialog, left);
     if (path) lastFolder = dirname(path);
     return path;
   }
@@ -38,12 +39,14 @@ export async function askWhereToSave(
   /** It may have finished already. */
   const cancel = (guid: string) => control.send('Browser.cancelDownload', { guid }).catch(() => {});
 
-  async function save(guid: string, fileName: string): Promise<void> {
+  async function save(frameId: string, guid: string, fileName: string): Promise<void> {
     const waiting = join(folder, guid);
     const ended = new Promise<boolean>((resolve) => ends.set(guid, resolve));
-    const choice = answered.then(() => choosePath(fileName)).catch(() => null);
-    answered = choice;
     try {
+      const left = await claim(frameId).catch(() => null);
+      if (!left) return await cancel(guid);
+      const choice = answered.then(() => choosePath(fileName, left)).catch(() => null);
+      answered = choice;
       const path = await choice;
       if (!path) return await cancel(guid);
       if (!(await ended)) throw new Error(texts.downloadInterrupted);
@@ -58,9 +61,9 @@ export async function askWhereToSave(
     }
   }
 
-  control.on('Browser.downloadWillBegin', ({ guid, suggestedFilename }) => {
+  control.on('Browser.downloadWillBegin', ({ frameId, guid, suggestedFilename }) => {
     // The window may close in the meantime.
-    save(guid, suggestedFilename).catch(() => {});
+    save(frameId, guid, suggestedFilename).catch(() => {});
   });
   control.on('Browser.downloadProgress', ({ guid, state }) => {
     if (state !== 'inProgress') ends.get(guid)?.(state === 'completed');

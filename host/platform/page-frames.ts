@@ -29,7 +29,10 @@ export type Caller = (expression: string) => Promise<unknown>;
 interface World {
   /** Whether the page's own scripts run here, in the top frame. Only they may call the host. */
   isPage: boolean;
+  frameId: string;
   layer?: DrawnLayerLink;
+  /** Fires when the frame's document is left. */
+  left: AbortController;
 }
 
 /**
@@ -73,6 +76,17 @@ export class PageFrames {
     ]);
   }
 
+  /**
+   * Whether a frame may ask the user something: the page itself always, other documents once for each
+   * click in them. The signal fires when the document is left.
+   */
+  async claimQuestion(frameId: string): Promise<AbortSignal | null> {
+    const worlds = [...this.worlds.values()].flatMap((worlds) => [...worlds.values()]);
+    const world = worlds.find((one) => one.frameId === frameId && one.layer);
+    const isAsked = world?.layer === this.pageLayer || (await world?.layer?.takeClick());
+    return (isAsked && world?.left.signal) || null;
+  }
+
   /** Evaluates in the page's own world or in its drawn layer's. */
   async evaluate(
     expression: string,
@@ -96,15 +110,28 @@ export class PageFrames {
   }
 
   /** Cross-origin frames have sessions of their own, which are watched like the first. */
-  private async watch(session: CDPSession, layerScript: string): Promise<void> {
+  private async watch(
+    session: CDPSession,
+    layerScript: string,
+    parent?: CDPSession,
+  ): Promise<void> {
     const worlds = new Map<number, World>();
     this.worlds.set(session, worlds);
-    session.on('sessiondetached', (child) => this.worlds.delete(child));
+    const leave = (contextId: number) => {
+      worlds.get(contextId)?.left.abort();
+      worlds.delete(contextId);
+    };
+    const leaveAll = () => [...worlds.keys()].forEach(leave);
+    parent?.on('sessiondetached', (child) => {
+      if (child !== session) return;
+      leaveAll();
+      this.worlds.delete(session);
+    });
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { frameId, isDefault } = context.auxData ?? {};
       const isTop = session === this.session && frameId === this.options.mainFrameId;
       const isPage = isTop && isDefault === true && context.origin === PAGE_ORIGIN;
-      const world: World = { isPage };
+      const world: World = { isPage, frameId, left: new AbortController() };
       worlds.set(context.id, world);
       if (isPage) this.pageContext = context.id;
       if (context.name !== LAYER_WORLD) return;
@@ -118,9 +145,9 @@ export class PageFrames {
       this.pageLayer = world.layer;
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) =>
-      worlds.delete(executionContextId),
+      leave(executionContextId),
     );
-    session.on('Runtime.executionContextsCleared', () => worlds.clear());
+    session.on('Runtime.executionContextsCleared', leaveAll);
 
     session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
       const world = worlds.get(executionContextId);
@@ -131,7 +158,9 @@ export class PageFrames {
     });
     session.on('sessionattached', (child: CDPSession) => {
       ignoreGone(
-        this.watch(child, layerScript).then(() => child.send('Runtime.runIfWaitingForDebugger')),
+        this.watch(child, layerScript, session).then(() =>
+          child.send('Runtime.runIfWaitingForDebugger'),
+        ),
       );
     });
     await Promise.all([

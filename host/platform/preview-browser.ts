@@ -118,8 +118,13 @@ async function prepare(
 ): Promise<Running> {
   const control = await started.browser.target().createCDPSession();
   const version = await control.send('Browser.getVersion');
+  /** Since the last download. */
+  let hasActed = false;
   const running: Running = {
     ...started,
+    onUserAct() {
+      hasActed = true;
+    },
     control,
     screens: new Screens(),
     // Some servers reject browsers that call themselves headless.
@@ -134,6 +139,11 @@ async function prepare(
       const open = window();
       if (!open) throw new Error('The window was closed');
       return open;
+    },
+    async claim() {
+      const isAsked = hasActed;
+      hasActed = false;
+      return isAsked ? new AbortController().signal : null;
     },
   });
   return running;

@@ -18,6 +18,8 @@ export interface PreviewPageOptions {
   userAgent: string;
   /** Returns the open window, if any. */
   window(): Pick<AppWindow, 'surfaces' | 'chooseFiles' | 'chooseFolder'> | null;
+  /** The user has chosen an address, or pressed something in a page. */
+  onUserAct(): void;
 }
 
 /** One page of the user's own browsing. */
@@ -35,7 +37,7 @@ export class PreviewPage {
     readonly targetId: string,
     private readonly options: PreviewPageOptions,
   ) {
-    const { control, screens, window } = options;
+    const { control, screens, window, onUserAct } = options;
     const surfaces = () => window()?.surfaces ?? null;
     this.picture = new PaintedView({
       control,
@@ -43,6 +45,7 @@ export class PreviewPage {
       targetId,
       screens,
       surfaces,
+      onPress: onUserAct,
       onTitle: (title) => {
         this.title = title;
         this.onEvent('title-changed');
@@ -94,6 +97,7 @@ export class PreviewPage {
   }
 
   async load(url: string): Promise<void> {
+    this.options.onUserAct();
     const { errorText } = await this.session.send('Page.navigate', { url });
     // Aborted: the address was a download, or the user has already gone elsewhere.
     if (!errorText || errorText === 'net::ERR_ABORTED') return;
@@ -102,6 +106,7 @@ export class PreviewPage {
 
   /** Returns false when there is nowhere to go in that direction. */
   async go(step: PreviewViewStep): Promise<boolean> {
+    this.options.onUserAct();
     if (step === 'reload') {
       await this.session.send('Page.reload');
       return true;

@@ -57,7 +57,7 @@ export interface AppWindow {
   /** Resolves to absolute paths, or null when cancelled. */
   chooseFiles(dialog: FileDialog): Promise<string[] | null>;
   chooseFolder(dialog: FolderDialog): Promise<string | null>;
-  chooseSavePath(dialog: SaveDialog): Promise<string | null>;
+  chooseSavePath(dialog: SaveDialog, cancelled?: AbortSignal): Promise<string | null>;
   /** Returns the path on disk of the `File` that the page holds under this token. */
   pathOfPageFile(token: number): Promise<string>;
   /** Closes the window without asking the page. */
@@ -192,6 +192,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
       askWhereToSave(control, {
         folder: join(options.profileFolder, 'downloads'),
         layer: () => frames.layer,
+        claim: (frameId) => frames.claimQuestion(frameId),
       }),
       answerFileInputs(session, () => ({ chooseFiles, chooseFolder })),
       place.open(session),
@@ -227,7 +228,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
     ask: (question) => frames.layer.ask(question),
     surfaces,
     chooseFolder,
-    chooseSavePath: (dialog) => frames.layer.chooseSavePath(dialog),
+    chooseSavePath: (...question) => frames.layer.chooseSavePath(...question),
     chooseFiles,
     pathOfPageFile: (token) =>
       frames.pathOfFile(`globalThis.${PAGE_RECEIVER}.takeFile(${token})`, 'page'),

@@ -68,9 +68,12 @@ export interface DrawnLayer {
   /** Resolves to null when cancelled. */
   chooseFiles(dialog: FileDialog): Promise<string[] | null>;
   /**
-   * Resolves to null when cancelled. The user has confirmed that an existing file may be replaced.
+   * Resolves to null when cancelled, also by `cancelled`. The user has confirmed that an existing file
+   * may be replaced.
    */
-  chooseSavePath(dialog: SaveDialog): Promise<string | null>;
+  chooseSavePath(dialog: SaveDialog, cancelled?: AbortSignal): Promise<string | null>;
+  /** Whether the user has clicked in the frame since this was last asked. */
+  takeClick(): Promise<boolean>;
   setMenu(layout: MenuLayout): void;
   /** Works in the page's top frame only. */
   toggleMenuBar(): void;

@@ -77,8 +77,10 @@ export function chooseSavePath(
   stage: Stage,
   host: DrawnLayerHost,
   { title, action, startIn, fileName }: SaveDialog,
+  id: string,
 ): Promise<string | null> {
   const dialog = new Dialog<string | null>(stage, 'folders', title, null);
+  dialog.box.id = id;
   const name = element('input', { id: 'name', spellcheck: 'false' });
   name.value = fileName;
 

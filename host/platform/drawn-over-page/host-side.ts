@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { CDPSession } from 'puppeteer-core';
 import { texts } from '#host/texts/index.ts';
 import type { DrawnLayer, DrawnLayerHost } from './contract.ts';
@@ -59,7 +60,13 @@ export function connectDrawnLayer(world: LayerWorld, host: DrawnLayerHost): Draw
     ask: (question) => call('ask', question) as Promise<number>,
     chooseFolder: (dialog) => call('chooseFolder', dialog) as Promise<string | null>,
     chooseFiles: (dialog) => call('chooseFiles', dialog) as Promise<string[] | null>,
-    chooseSavePath: (dialog) => call('chooseSavePath', dialog) as Promise<string | null>,
+    async chooseSavePath(dialog, cancelled) {
+      if (cancelled?.aborted) return null;
+      const id = randomUUID();
+      cancelled?.addEventListener('abort', () => send('dismiss', id), { once: true });
+      return (await call('chooseSavePath', dialog, id)) as string | null;
+    },
+    takeClick: () => call('takeClick') as Promise<boolean>,
     callSurface: (name, ...parameters) => call(`surfaces.${name}`, ...parameters) as Promise<never>,
     receive(payload) {
       const { id, name, parameters } = JSON.parse(payload) as LayerRequest;

@@ -65,6 +65,12 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
     } else if (layout && !stage.isModal) menus.openBar(layout.menus);
   }
 
+  let hasClicked = false;
+  // Scripts can only make clicks that aren't trusted.
+  const noteClick = ({ isTrusted }: Event) => {
+    hasClicked ||= isTrusted;
+  };
+  window.addEventListener('click', noteClick, { capture: true });
   watchLinks(inFrame, host.openLink);
   refuseStrayDrops();
   if (!inFrame) hideOwnAddresses();
@@ -94,7 +100,13 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
     ask: (question) => beforeDialog(() => ask(stage, host.platform, question)),
     chooseFolder: (dialog) => beforeDialog(() => chooseFolder(stage, host, dialog)),
     chooseFiles: (dialog) => beforeDialog(() => chooseFiles(stage, host, dialog)),
-    chooseSavePath: (dialog) => beforeDialog(() => chooseSavePath(stage, host, dialog)),
+    chooseSavePath: (dialog, id) => beforeDialog(() => chooseSavePath(stage, host, dialog, id)),
+    dismiss: (id) => stage.dismiss(id),
+    async takeClick() {
+      const isNew = hasClicked;
+      hasClicked = false;
+      return isNew;
+    },
   };
 
   function beforeDialog<Answer>(open: () => Answer): Answer {

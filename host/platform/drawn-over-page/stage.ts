@@ -47,6 +47,12 @@ export class Stage {
     this.host?.remove();
   }
 
+  /** Closes the dialog with this id without an answer. */
+  dismiss(id: string): void {
+    const dialog = this.shown.find((part) => part.id === id);
+    if (dialog instanceof HTMLDialogElement) dialog.close();
+  }
+
   /** Passes a key press to the topmost part and hides it from the page. */
   takeKey(event: KeyboardEvent): void {
     event.stopImmediatePropagation();

@@ -3,7 +3,7 @@
  * function that the browser provides; the host answers by evaluating expressions.
  */
 import type { HostTexts } from '#host/texts/index.ts';
-import type { DrawnLayer, DrawnLayerHost, MenuLayout } from './contract.ts';
+import type { DrawnLayer, DrawnLayerHost, MenuLayout, SaveDialog } from './contract.ts';
 import type { SurfaceCalls } from './views/surface-contract.ts';
 
 /** The function that takes those requests, in the script's own world. */
@@ -20,10 +20,13 @@ export interface LayerRequest {
   parameters: unknown[];
 }
 
-export interface LayerEndpoint extends Omit<DrawnLayer, 'setMenu'> {
+export interface LayerEndpoint extends Omit<DrawnLayer, 'setMenu' | 'chooseSavePath'> {
   /** Shortcuts and menus are inactive until then; links are handled from the start. */
   start(options: { platform: NodeJS.Platform; menu: MenuLayout; texts: HostTexts }): void;
   /** `value` is the answer, or the error's message. */
   settle(id: number, ok: boolean, value: unknown): void;
+  chooseSavePath(dialog: SaveDialog, id: string): Promise<string | null>;
+  /** Cancels the dialog with this id, if it is still open. */
+  dismiss(id: string): void;
   surfaces: SurfaceCalls;
 }

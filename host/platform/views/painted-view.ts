@@ -29,6 +29,8 @@ interface PaintedViewOptions {
   /** Returns the open window's surfaces, if any. */
   surfaces(): WindowSurfaces | null;
   onTitle?(title: string): void;
+  /** The user has pressed a key or a button of the mouse there. */
+  onPress?(): void;
 }
 
 /**
@@ -181,7 +183,8 @@ export class PaintedView {
   }
 
   private pass(input: Exclude<SurfaceInput, { pasted: string }>): void {
-    const { session } = this.options;
+    const { session, onPress } = this.options;
+    if ('key' in input || ('mouse' in input && input.mouse.type === 'mousePressed')) onPress?.();
     if ('mouse' in input) this.onMouse(input.mouse);
     else if ('key' in input) ignoreGone(session.send('Input.dispatchKeyEvent', input.key));
     else if ('text' in input) ignoreGone(session.send('Input.insertText', input));
