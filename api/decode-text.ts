@@ -5,9 +5,16 @@
 export function decodeText(bytes: Uint8Array, options: TextDecoderOptions = {}): string {
   const decode = (encoding: string) =>
     new TextDecoder(encoding, options).decode(bytes, { stream: true });
-  if (bytes[0] === 0xff && bytes[1] === 0xfe) return decode('utf-16le');
+  const utf16 = findUtf16(bytes);
+  if (utf16) return decode(utf16);
   const text = decode('utf-8');
   // Where only a few characters are damaged, others are whole.
   const isOther = text.includes('\uFFFD') && !/[^\0-\x7F\uFFFD]/.test(text);
   return isOther ? decode('windows-1252') : text;
+}
+
+/** Texts in UTF-16 begin with a mark that says which byte of a character comes first. */
+export function findUtf16([first, second]: Uint8Array): 'utf-16le' | 'utf-16be' | null {
+  if (first === 0xff && second === 0xfe) return 'utf-16le';
+  return first === 0xfe && second === 0xff ? 'utf-16be' : null;
 }

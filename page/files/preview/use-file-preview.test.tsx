@@ -15,9 +15,10 @@ function Viewer() {
 
 test('a file that has changed meanwhile is shown anew when the user returns to the window', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  let onDisk = { content: 'Sencha', modifiedAt: 1 };
+  let onDisk: { content: string; modifiedAt: number } | null = { content: 'Sencha', modifiedAt: 1 };
   let reading = Promise.resolve();
   const invoke = vi.fn(async (operation: string) => {
+    if (!onDisk) throw new Error('There is no such file');
     const { content, modifiedAt } = onDisk;
     if (operation === 'get-preview-metadata') return { size: 6, modifiedAt };
     await reading;
@@ -43,6 +44,13 @@ test('a file that has changed meanwhile is shown anew when the user returns to t
   onDisk = { content: 'Oolong', modifiedAt: 2 };
   await comeBack();
   await vi.waitFor(() => expect(preview?.selectedFile?.content).toBe('Oolong'));
+
+  onDisk = null;
+  await comeBack();
+  await vi.waitFor(() => expect(preview?.selectedFile?.preview?.kind).toBe('blocked'));
+  onDisk = { content: 'Oolong', modifiedAt: 2 };
+  await comeBack();
+  await vi.waitFor(() => expect(preview?.selectedFile?.preview).toBeUndefined());
 
   // It changes once more while it is read. That neither ends the reading nor is missed.
   let endReading = () => {};

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import type { DesktopIpc } from '#bridge/contract.ts';
 import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
@@ -48,9 +49,9 @@ export function useFilePreview() {
           await previewRootsDeclared();
           return loadFilePreview(found, { desktopIpc, signal: load.signal });
         })
-        .catch((error) => {
+        .catch(async (error) => {
           if (!load.signal.aborted) console.error('Failed to load file preview:', error);
-          return unreadable(file);
+          return unreadable(file, await modificationTime(file, desktopIpc));
         });
       if (load.signal.aborted) return;
       inProgress.current = null;
@@ -64,14 +65,12 @@ export function useFilePreview() {
   const written = useActiveChat((chat) => taskFilesSignature(chat?.tasks[chat.activeTaskId ?? '']));
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the agents have written may be this file.
   useEffect(() => {
-    if (loading || !desktopIpc || !selectedFile?.modifiedAt || isRemoteFile(selectedFile)) return;
+    if (loading || !desktopIpc || !selectedFile || isRemoteFile(selectedFile)) return;
     let isShown = true;
     const showChange = async () => {
-      const found = await desktopIpc
-        .invoke('get-preview-metadata', selectedFile.path)
-        .catch(() => selectedFile);
+      const modifiedAt = await modificationTime(selectedFile, desktopIpc);
       // A file that is loading is checked again as soon as it is there.
-      if (!isShown || inProgress.current || found.modifiedAt === selectedFile.modifiedAt) return;
+      if (!isShown || inProgress.current || modifiedAt === selectedFile.modifiedAt) return;
       void showFile(selectedFile);
     };
     const timer = setTimeout(showChange, loadedAt.current + SHORTEST_VIEW_MS - Date.now());
@@ -87,9 +86,21 @@ export function useFilePreview() {
   return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
 }
 
+/** Undefined for a file that is gone, or on another computer. */
+async function modificationTime(
+  file: PreviewFile,
+  desktopIpc: DesktopIpc | undefined,
+): Promise<number | undefined> {
+  if (isRemoteFile(file)) return undefined;
+  const metadata = await desktopIpc
+    ?.invoke('get-preview-metadata', file.path)
+    .catch(() => undefined);
+  return metadata?.modifiedAt;
+}
+
 /** Perhaps it is gone. An empty viewer would look like an empty file. */
-function unreadable(file: PreviewFile): LoadedFile {
+function unreadable(file: PreviewFile, modifiedAt: number | undefined): LoadedFile {
   const limit = PreviewLimits.defaultBytes;
   const preview = { kind: 'blocked', reason: 'metadata-unavailable', size: null, limit } as const;
-  return { ...file, modifiedAt: undefined, preview };
+  return { ...file, modifiedAt, preview };
 }

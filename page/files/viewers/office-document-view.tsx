@@ -1,5 +1,6 @@
 import createSanitizer from 'dompurify';
 import { useMemo } from 'react';
+import { getFileType } from '../file-kinds.ts';
 import { fencedDocument } from '../html-report/fenced-frame.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 
@@ -11,11 +12,18 @@ const LOOK = `
   body { box-sizing: border-box; max-width: 56rem; margin: 0 auto; padding: 2.5rem; background: white; color: #1f2328; font: 15px/1.6 system-ui, sans-serif; overflow-wrap: anywhere }
   img { max-width: 100%; height: auto }
   table { border-collapse: collapse; margin: 1em 0 }
-  td, th { border: 1px solid #d1d9e0; padding: .3em .6em; text-align: start; vertical-align: top }`;
+  td, th { border: 1px solid #d1d9e0; padding: .3em .6em; text-align: start; vertical-align: top; overflow-wrap: break-word }`;
+
+/** Columns are as wide as what they hold, up to a line of text. The frame scrolls sideways. */
+const SHEET_LOOK = `
+  body { max-width: none }
+  table { width: max-content }
+  td, th { max-width: 24rem }`;
 
 /** Shows a document that the host has converted to HTML. */
 export function OfficeDocumentView({ file }: { file: LoadedFile }) {
   const { content = '', name } = file;
+  const look = getFileType(file) === 'xlsx' ? LOOK + SHEET_LOOK : LOOK;
   const frame = useMemo(() => {
     const html = createSanitizer(window).sanitize(content, {
       ALLOWED_TAGS:
@@ -25,9 +33,9 @@ export function OfficeDocumentView({ file }: { file: LoadedFile }) {
       ALLOWED_ATTR:
         'href src alt title width height target rel colspan rowspan class id style'.split(' '),
     });
-    const head = `<!doctype html><meta charset="utf-8"><base target="_blank"><style>${LOOK}</style>`;
+    const head = `<!doctype html><meta charset="utf-8"><base target="_blank"><style>${look}</style>`;
     return fencedDocument(head + html, { sandbox: SANDBOX, policy: POLICY });
-  }, [content]);
+  }, [content, look]);
   return (
     <iframe
       title={name}

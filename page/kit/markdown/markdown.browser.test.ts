@@ -209,9 +209,7 @@ test('local images come from the host once they are seen, and can be enlarged', 
   await show(text, { contentBasePath: '/notes' });
   await settled();
   const sources = () => page.$$eval('.markdown-body img', (all) => all.map((image) => image.src));
-  await expect
-    .poll(sources)
-    .toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`]);
+  await expect.poll(sources).toEqual(['data:image/png;base64,aGlsbHM=', `${address}gone.png`]);
   const read = async () => (await told()).filter((call) => call.startsWith('read'));
   expect(await read()).toEqual(['read /notes/my hills.png', 'read /notes/gone.png']);
   const [enlarged, closed] = ['[role=dialog] img[src^="data:"]', 'body:not(:has([role=dialog]))'];

@@ -1,7 +1,7 @@
 import { chmod, mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, relative, resolve, sep } from 'node:path';
-import { decodeText } from '#api/decode-text.ts';
+import { decodeText, findUtf16 } from '#api/decode-text.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
@@ -230,8 +230,7 @@ async function readText(path: string): Promise<string | null> {
 /** Returns null if the file isn't text. */
 function decode(bytes: Buffer): string | null {
   // Only texts in UTF-16 have zeros, and a mark before them.
-  const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
-  if (!isUtf16 && bytes.includes(0)) return null;
+  if (!findUtf16(bytes) && bytes.includes(0)) return null;
   const text = decodeText(bytes, { ignoreBOM: true });
   return text.includes('\0') ? null : text;
 }
