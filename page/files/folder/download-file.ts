@@ -18,9 +18,8 @@ export function openServedFile(file: LoadedFile): void {
 
 /** Saves a served file as a whole, however little of it is shown. */
 export async function downloadFile({ path, name, preview }: LoadedFile): Promise<void> {
-  const isLarge = preview?.kind === 'blocked' || preview?.kind === 'truncated-text';
-  // Too much to hold in memory: the browser saves it by itself.
-  if (isLarge && opensBeside(path)) {
+  // It may be too much to hold in memory. The browser saves by itself what it can't show.
+  if (preview?.kind === 'blocked' && opensBeside(path)) {
     openAddress(path);
     return;
   }

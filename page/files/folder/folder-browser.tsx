@@ -67,6 +67,11 @@ function Browser({ place }: { place: FolderPlace }) {
     void showFile(file);
   }, [files, wanted, showFile]);
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another task begins without the last one's file.
+  useEffect(() => {
+    if (!wanted) void showFile(null);
+  }, [taskId]);
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new listing can contain a change.
   useEffect(() => {
     if (!files || !selectedFile) return;

@@ -1,4 +1,4 @@
-import { type ChangeEvent, useState } from 'react';
+import { type ChangeEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { normalizeBrowserUrl } from '#page/foundation/tabs/browser-address.ts';
@@ -7,12 +7,16 @@ import type { BrowserTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { previewViews } from '#page/foundation/tabs/preview-views.ts';
 
 /** The address of a browser tab: the page's own, or what the user is typing. */
-export function useAddressField({ id, url, webviewId }: BrowserTab) {
+export function useAddressField({ id, url, webviewId, navigation }: BrowserTab) {
   const { t } = useTranslation();
   const { desktopApi } = useHost();
   const [typed, setTyped] = useState<string | null>(null);
   const [error, setError] = useState('');
   const text = typed ?? url;
+  // What went wrong with the last page says nothing about the next one.
+  useEffect(() => {
+    if (navigation.isLoading) setError('');
+  }, [navigation.isLoading]);
 
   function readAddress(): string | null {
     const address = normalizeBrowserUrl(text);

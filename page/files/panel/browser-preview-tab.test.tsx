@@ -97,6 +97,10 @@ test("an address is opened in the tab's page, or in a new one", async () => {
   await submit();
   expect(load).toHaveBeenCalledWith('https://b.test/');
   expect(container.textContent).toContain('Too many pages');
+
+  const navigation = { ...tabOf().navigation, isLoading: true };
+  await act(async () => getPageTabStore().updateBrowserPreviewTab(tabOf().id, { navigation }));
+  expect(container.textContent).not.toContain('Too many pages');
 });
 
 test('the button beside the field opens what is typed in it', async () => {

@@ -22,6 +22,7 @@ const FILES: Record<string, string | Buffer> = {
 let server: Server;
 let origin: string;
 let servesRanges = true;
+let tellsSize = true;
 let sentBytes = 0;
 
 beforeAll(async () => {
@@ -39,7 +40,8 @@ beforeAll(async () => {
     const part = body.subarray(Number(first), Number(last) + 1);
     sentBytes += part.length;
     response.writeHead(206, {
-      'Content-Range': `bytes ${first}-${Number(first) + part.length - 1}/${body.length}`,
+      'Content-Range': `bytes ${first}-${Number(first) + part.length - 1}/${tellsSize ? body.length : '*'}`,
+      'Content-Length': part.length,
     });
     return response.end(part);
   });
@@ -51,6 +53,7 @@ afterAll(() => {
 });
 beforeEach(() => {
   servesRanges = true;
+  tellsSize = true;
   sentBytes = 0;
 });
 
@@ -87,6 +90,24 @@ describe.each([true, false])('a served file, in parts: %s', (inParts) => {
     });
     expect(table.preview).toHaveProperty('rows.length', csvRows);
     expect(sentBytes).toBeLessThanOrEqual(textBytes + csvScanBytes + 2);
+  });
+});
+
+test('a file that is cut is not taken for a whole one when its server hides the size', async () => {
+  tellsSize = false;
+  const { textBytes, csvScanBytes } = PreviewLimits;
+  const listed = (name: string, size: number) =>
+    loadFilePreview({ ...previewFileAt(origin + name), size }, {});
+  expect((await listed('/long.log', textBytes + 5)).preview).toMatchObject({
+    bytesRead: textBytes,
+    totalBytes: textBytes + 5,
+  });
+  // It has grown since it was listed.
+  expect((await listed('/long.log', 5)).preview).toMatchObject({ totalBytes: null });
+  expect((await listed('/small.md', 9)).preview).toBeUndefined();
+  expect((await listed('/table.csv', csvScanBytes + 5)).preview).toMatchObject({
+    totalBytes: csvScanBytes + 5,
+    truncated: true,
   });
 });
 

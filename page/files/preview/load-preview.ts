@@ -24,8 +24,8 @@ interface Source {
   metadata(): Promise<PreviewMetadata>;
   /** The address for players, pictures and PDF frames. */
   address(modifiedAt: number | undefined): string;
-  readStart(limit: number): Promise<FileStart>;
-  readTable(): Promise<CsvPreview>;
+  readStart(limit: number, size: number | null): Promise<FileStart>;
+  readTable(size: number | null): Promise<CsvPreview>;
   /** Documents come as HTML. Absent where nothing converts them. */
   convert?(type: string): Promise<string>;
 }
@@ -82,7 +82,7 @@ export async function loadFilePreview(
 
   const { mode, limit } = choice;
   if (mode === 'bounded-csv') {
-    const preview = await source.readTable();
+    const preview = await source.readTable(size);
     signal?.throwIfAborted();
     return { ...loaded, preview };
   }
@@ -95,13 +95,11 @@ export async function loadFilePreview(
     signal?.throwIfAborted();
     return content === undefined ? blocked(limit) : { ...loaded, content };
   }
-  const { text, bytesRead, totalBytes: foundTotal } = await source.readStart(limit);
+  const { text, bytesRead, totalBytes } = await source.readStart(limit, size);
   signal?.throwIfAborted();
   // Text files don't contain this character, so the file is binary.
   if (text.includes('\0')) return blocked(limit);
-  // It may have grown since it was listed.
-  const totalBytes = foundTotal ?? size;
-  const isWhole = mode === 'full' && (totalBytes === null || totalBytes <= bytesRead);
+  const isWhole = mode === 'full' && totalBytes === bytesRead;
   return {
     ...loaded,
     content: text,
@@ -120,13 +118,10 @@ function sourceOf(file: PreviewFile, { desktopIpc, signal }: LoadOptions): Sourc
     return {
       metadata: () => remoteMetadata(file, signal),
       address: () => path,
-      readStart: (limit) => readStart(path, limit, signal),
-      async readTable() {
-        const { text, ...range } = await readStart(path, PreviewLimits.csvScanBytes, signal);
-        return parseCsvPreview(text, {
-          ...range,
-          totalBytes: range.totalBytes ?? file.size ?? null,
-        });
+      readStart: (limit, size) => readStart(path, limit, size, signal),
+      async readTable(size) {
+        const { text, ...range } = await readStart(path, PreviewLimits.csvScanBytes, size, signal);
+        return parseCsvPreview(text, range);
       },
     };
   }

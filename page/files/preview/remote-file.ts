@@ -31,10 +31,15 @@ export async function probeFileMetadata(
   };
 }
 
-/** Reads no more than the first `limit` bytes, even from a server that sends all of them. */
+/**
+ * Reads no more than the first `limit` bytes, even from a server that sends all of them.
+ *
+ * @param size The file's size as far as it is known, because servers may hide it.
+ */
 export async function readStart(
   address: string,
   limit: number,
+  size: number | null,
   signal?: AbortSignal,
 ): Promise<FileStart> {
   const response = await fetch(address, {
@@ -42,9 +47,9 @@ export async function readStart(
     credentials: 'same-origin',
     signal,
   });
-  const totalBytes = totalSize(response);
+  const servedSize = totalSize(response);
   // No part of an empty file can be sent.
-  if (response.status === 416 && totalBytes === 0) return { text: '', bytesRead: 0, totalBytes };
+  if (response.status === 416 && servedSize === 0) return { text: '', bytesRead: 0, totalBytes: 0 };
   if (!response.ok) throw new Error(`Failed to preview file: HTTP ${response.status}`);
 
   const reader = response.body?.getReader();
@@ -59,6 +64,9 @@ export async function readStart(
   }
   void reader?.cancel();
   const bytes = new Uint8Array(await new Blob(pieces).arrayBuffer());
+  // It may have grown since its size was known, or been compressed on the way.
+  const possible = [size, servedSize].find((total) => total !== null && total >= bytesRead);
+  const totalBytes = bytesRead < limit ? bytesRead : (possible ?? null);
   return { text: decodeText(bytes), bytesRead, totalBytes };
 }
 
@@ -97,9 +105,10 @@ function factsOf({ headers }: Response): PreviewMetadata {
   };
 }
 
-function totalSize({ headers }: Response): number | null {
+function totalSize({ headers, status }: Response): number | null {
   const [, total] = /\/(\d+)$/.exec(headers.get('content-range') ?? '') ?? [];
-  return toSize(total ?? headers.get('content-length'));
+  // The length of a part says nothing about the rest.
+  return toSize(total ?? (status === 206 ? null : headers.get('content-length')));
 }
 
 function toSize(text: string | null): number | null {
