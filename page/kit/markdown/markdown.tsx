@@ -122,7 +122,7 @@ export const MarkDown = memo(function MarkDown({
     <Button
       variant="secondary"
       size="xs"
-      className="my-2"
+      className="my-2 w-fit"
       onClick={() => {
         allowOutsideMedia(view.current?.heldBack() ?? []);
         setTimesAllowed((times) => times + 1);
