@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
@@ -58,6 +58,13 @@ async function lookAtFiles(page: Page, backend: string): Promise<void> {
   await page.getByRole('button', { name: 'Source' }).click();
   await expect(page.getByText('Nothing ran')).toBeVisible();
   await file('broken.docx').click();
+  await expect(page.getByText('Preview not loaded')).toBeVisible();
+
+  await file('table.csv').click();
+  await expect(page.getByRole('cell', { name: 'green' })).toBeVisible();
+  await rm(join(folder, 'table.csv'));
+  // As if the user had deleted it elsewhere and came back.
+  await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
   await expect(page.getByText('Preview not loaded')).toBeVisible();
 }
 

@@ -68,6 +68,13 @@ test('a report saves one file for each click in it', { tag: '@shared-window' }, 
   await expect(hostDialog).toHaveCount(1);
   await page.locator('iframe[title="tea.html"]').evaluate((frame) => frame.remove());
   await expect(hostDialog).toHaveCount(0);
+
+  // The application itself saves whatever it makes.
+  await page.evaluate(() => {
+    Object.assign(document.createElement('a'), { href: 'data:,x', download: 'x.txt' }).click();
+  });
+  await expect(hostDialog).toHaveCount(1);
+  await page.keyboard.press('Escape');
 });
 
 test('an answer leads to the files beside it', { tag: '@shared-window' }, async ({
