@@ -18,15 +18,6 @@ export interface GitRequests {
     body: User & GitOperation;
     answer: GitOperationResult;
   };
-  'GET /projects/{projectId}/git/changes': { query: GitChangesQuery; answer: GitChanges };
-  'GET /projects/{projectId}/git/changes/content': {
-    query: GitChangeQuery;
-    answer: GitChangeContent;
-  };
-  'GET /projects/{projectId}/git/changes/blob': {
-    query: GitChangeQuery & { side: 'before' | 'after' };
-    answer: Bytes;
-  };
   'GET /runs/{runId}/git/changes': { query: GitChangesQuery; answer: GitChanges };
   'GET /runs/{runId}/git/changes/content': { query: GitChangeQuery; answer: GitChangeContent };
   'GET /runs/{runId}/git/changes/blob': {
@@ -127,6 +118,8 @@ export interface GitChangedFile {
   after_size?: number | null;
   added_lines?: number | null;
   removed_lines?: number | null;
+  /** There is no copy of what the file was before. */
+  before_unavailable?: boolean;
 }
 
 /** Only a run that can't be reviewed says whether it can. */

@@ -1,9 +1,9 @@
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { withEditorTexts } from './code-editor/editor-texts.ts';
 
+export type { LineCounts } from '#api/line-counts.ts';
 export { listFiles } from './folder/list-files.ts';
 export { fetchAsDataUrl } from './preview/remote-file.ts';
-export type { LineCounts } from './review/line-counts.ts';
 export { LineTotals } from './review/line-totals.tsx';
 export { useSaveEntry } from './versions/save-entry.ts';
 export type { WorkspaceSavePoint } from './versions/space-save-point.ts';

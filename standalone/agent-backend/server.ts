@@ -14,6 +14,8 @@ import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
 import { installRoutes } from './bundles/install-routes.ts';
 import { Proposals } from './bundles/proposals.ts';
 import { publishRoutes } from './bundles/publish-routes.ts';
+import { changeRoutes } from './changes/routes.ts';
+import { WatchedFolders } from './changes/watched-folders.ts';
 import { checkRoutes } from './check-settings.ts';
 import type { Environment } from './environment.ts';
 import { connectorRoutes } from './library/mcp-servers.ts';
@@ -76,6 +78,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records);
   const uploads = new Uploads(join(folder, 'uploads'));
+  const watchedFolders = new WatchedFolders(join(folder, 'copies'));
   const journalFeed = new JournalFeed(runs, environment.serverUrl, forgetSession);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs: BrowserPrograms = {
@@ -111,6 +114,8 @@ export function createBackend(environment: Environment, browserLauncher: string)
           (browsers) => ownedBy(accountOf(request), browsers),
           () => [],
         ),
+      changesOf: ({ run_id }, workFolder) =>
+        watchedFolders.begin(run_id, workFolder, runs.changesOf(run_id)),
       logOf: (runId) => runs.workLogOf(runId),
       picturesOf: (request) => runs.picturesOf(request.project_id, accountOf(request)),
       sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),
@@ -234,6 +239,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     }),
     ...pluginRoutes({ configurations, records, assets }),
     ...fileRoutes(workspaces, runs, followUps, uploads),
+    ...changeRoutes(runs),
     ...versionRoutes(versions, (spaceId) => {
       const { git } = configurations.draft(spaceId).document.spec;
       if (!git.enabled) configurations.follow(spaceId, { git: { ...git, enabled: true } });

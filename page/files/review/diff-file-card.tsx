@@ -1,13 +1,13 @@
 import { Info } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import type { ReviewSelection } from '#page/foundation/tabs/preview-tabs.ts';
 import { formatFileSize } from '#page/foundation/texts/formats.ts';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { withEditorTexts } from '../code-editor/editor-texts.ts';
-import { countLineChanges, type LineCounts } from './line-counts.ts';
 import { LineTotals } from './line-totals.tsx';
 import { PreviewSkeleton } from './panes.tsx';
 import { RenderedDiff } from './rendered-diff.tsx';

@@ -86,6 +86,7 @@ async function loadImage(
 ): Promise<string | null> {
   if (sides) return drawingUrl(side === 'before' ? sides.original : sides.modified);
   if (file.status === (side === 'before' ? 'added' : 'deleted')) return null;
+  if (side === 'before' && file.beforeUnavailable) return null;
   if (file.loadPreview) return URL.createObjectURL(await file.loadPreview(side));
   const { original, modified } = getReviewFileSides(file);
   const path = side === 'before' ? original : modified;

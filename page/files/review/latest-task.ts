@@ -17,10 +17,12 @@ function findLatestTaskId(tasks: Tasks): string {
   );
 }
 
-/** The local files that a run has listed. */
-export function useTaskFilePaths(runId: string): string[] {
-  return usePreviewedTasks(
-    (tasks) => collectTaskFilePaths(collectVisibleTaskFiles(tasks[runId])),
-    shallow,
-  );
+/** The local files that a run has listed, or only those of them that are older. */
+export function useTaskFilePaths(runId: string, which: 'all' | 'edited' = 'all'): string[] {
+  return usePreviewedTasks((tasks) => {
+    const files = collectVisibleTaskFiles(tasks[runId]);
+    return collectTaskFilePaths(
+      files.filter(({ artifactChange }) => which === 'all' || artifactChange === 'changed'),
+    );
+  }, shallow);
 }

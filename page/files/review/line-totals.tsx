@@ -1,5 +1,5 @@
+import type { LineCounts } from '#api/line-counts.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
-import type { LineCounts } from './line-counts.ts';
 
 export function LineTotals({ added, removed }: LineCounts) {
   return (

@@ -51,19 +51,25 @@ function getOverlaySourcePath({ path, metadata }: Overlay): string | null {
   return withSlashes(`${root.trim().replace(/[\\/]+$/, '')}/${path.replace(/^[\\/]+/, '')}`);
 }
 
+interface TaskFiles {
+  taskFilePaths: string[];
+  editedFilePaths: string[];
+  spaceRoot: string | null;
+}
+
 /** Finds a run's changes by the backup copies beside its files. */
 export async function findBackupChanges(
   { reviewListBackups }: Backups,
-  paths: string[],
-  spaceRoot: string | null,
+  { taskFilePaths, editedFilePaths, spaceRoot }: TaskFiles,
 ): Promise<ReviewFile[]> {
-  if (paths.length === 0) return [];
-  const records = await reviewListBackups(paths);
+  if (taskFilePaths.length === 0) return [];
+  const records = await reviewListBackups(taskFilePaths);
+  const edited = new Set(editedFilePaths);
   return records.map(({ path, exists, size, backups: [before] }) =>
     toReviewFile({
       id: `file:${withSlashes(path)}`,
       path: toRootRelativePath(path, spaceRoot),
-      status: !exists ? 'deleted' : before ? 'modified' : 'added',
+      status: !exists ? 'deleted' : before || edited.has(path) ? 'modified' : 'added',
       absPath: path,
       before,
       afterSize: exists ? size : null,

@@ -1,11 +1,7 @@
+import { REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import {
-  getReviewFileSides,
-  REVIEW_TEXT_LIMIT_BYTES,
-  type ReviewFile,
-  type ReviewSides,
-} from './review-file.ts';
+import { getReviewFileSides, type ReviewFile, type ReviewSides } from './review-file.ts';
 
 /** Why a file's texts can't be compared. */
 export type SidesProblem = 'binary' | 'too_large' | 'no_before_content';

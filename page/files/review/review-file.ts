@@ -1,7 +1,12 @@
 import type { GitChangedFile } from '#api/git.ts';
+import type { LineCounts } from '#api/line-counts.ts';
+import {
+  isReviewImagePath,
+  REVIEW_IMAGE_LIMIT_BYTES,
+  REVIEW_TEXT_LIMIT_BYTES,
+} from '#api/reviewed-files.ts';
 import { extensionOf } from '#page/foundation/file-names.ts';
 import type { ReviewIdentity } from '#page/foundation/tabs/preview-tabs.ts';
-import type { LineCounts } from './line-counts.ts';
 
 /** The texts of a file before and after a run. */
 export interface ReviewSides {
@@ -30,16 +35,6 @@ export interface ReviewFile {
   lineCounts?: LineCounts;
   loadContent?: () => Promise<ReviewSides>;
   loadPreview?: (side: 'before' | 'after') => Promise<Blob>;
-}
-
-export const REVIEW_TEXT_LIMIT_BYTES = 2_000_000;
-const REVIEW_IMAGE_LIMIT_BYTES = 20_000_000;
-
-const IMAGE_TYPES = ['avif', 'bmp', 'gif', 'ico', 'jpeg', 'jpg', 'png', 'webp'];
-
-/** SVG isn't included, because it is text. */
-export function isReviewImagePath(path: string): boolean {
-  return IMAGE_TYPES.includes(extensionOf(path));
 }
 
 /** Whether a file is too large for its changes to be shown. */

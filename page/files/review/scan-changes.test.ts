@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { Overlay } from '#api/cloud.ts';
 import type { FileBackups } from '#bridge/records.ts';
+import { authStore } from '#page/foundation/account/auth-store.ts';
 import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { startServices } from '#page/testing/services.ts';
 import {
@@ -12,11 +13,11 @@ import {
   git,
   prepareTrialSpace,
   run,
-  turnOn,
   USER,
   write,
 } from '../../../standalone/agent-backend/versions/trial-space.ts';
 import { readLocalSides } from './read-sides.ts';
+import type { ReviewFile } from './review-file.ts';
 import { type ReviewPlace, scanChanges } from './scan-changes.ts';
 
 prepareTrialSpace();
@@ -30,6 +31,7 @@ const place: ReviewPlace = {
   user: USER,
   hasOverlays: false,
   taskFilePaths: [],
+  editedFilePaths: [],
 };
 
 /** The local files of a computer, by path. */
@@ -55,7 +57,8 @@ function hostWith(files: Record<string, string>) {
   };
 }
 
-test('shows exactly the files, lines and texts that Git finds between the commits', async () => {
+test('shows exactly the files, lines and texts that Git finds', async () => {
+  authStore.setState(USER);
   setConnectionConfig({ backendEndpoint: 'http://localhost:5001' });
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
     const { pathname, search } = new URL(address);
@@ -65,25 +68,29 @@ test('shows exactly the files, lines and texts that Git finds between the commit
   git('init', '-b', 'main');
   git('add', '.');
   git('commit', '-m', 'First');
-  await turnOn(false);
   const lookAgain = vi.fn(() => true);
-  await run('r1', async () => {
-    await rm(join(folder, 'gone.txt'));
-    const { files: atFirst } = await scanChanges(place, {}, undefined, lookAgain);
-    await write({
-      'old.txt': '\uFEFFone\n2\n',
-      'new folder/ä "b".md': '# New\n',
-      'picture.png': Buffer.from([137, 80, 0, 1]),
-    });
-    // An agent has written since, and the user looks at another file.
-    void atFirst[0]?.loadContent?.();
-    await expect.poll(() => lookAgain.mock.calls).toHaveLength(1);
-  });
+  let atFirst: ReviewFile[] = [];
+  await run(
+    'r1',
+    () => rm(join(folder, 'gone.txt')),
+    async () => {
+      atFirst = (await scanChanges(place, {}, undefined, lookAgain)).files;
+      await write({
+        'old.txt': '\uFEFFone\n2\n',
+        'new folder/ä "b".md': '# New\n',
+        'picture.png': Buffer.from([137, 80, 0, 1]),
+      });
+    },
+  );
+  // An agent has written since, and the user looks at another file.
+  void atFirst[0]?.loadContent?.();
+  await expect.poll(() => lookAgain.mock.calls).toHaveLength(1);
+  git('add', '.');
 
   const { files, totals, reviewIdentity } = await scanChanges(place, {}, undefined);
-  const { baseCommit = '', targetCommit = '' } = reviewIdentity ?? {};
+  const { baseCommit = '' } = reviewIdentity ?? {};
   const diff = (...options: string[]) =>
-    git('diff', '--no-renames', '-z', ...options, baseCommit, targetCommit).split('\0');
+    git('diff', '--cached', '--no-renames', '-z', ...options).split('\0');
   const letters = { added: 'A', modified: 'M', deleted: 'D' };
   const statuses = files.map(({ status, path }) => `${letters[status]} ${path}`);
   const found = diff('--name-status');
@@ -94,7 +101,7 @@ test('shows exactly the files, lines and texts that Git finds between the commit
   const sum = (column: number) => counts.reduce((all, line) => all + (line[column] || 0), 0);
   expect(totals).toEqual({ added: sum(0), removed: sum(1) });
 
-  const textAt = (commit: string, path: string, isThere: boolean) =>
+  const textIn = (commit: string, path: string, isThere: boolean) =>
     isThere ? git('show', `${commit}:${path}`) : '';
   for (const { path, status, binary, loadContent, loadPreview } of files) {
     if (binary) {
@@ -103,8 +110,8 @@ test('shows exactly the files, lines and texts that Git finds between the commit
       await expect(loadContent?.()).rejects.toMatchObject({ problem: 'binary' });
     } else {
       expect(await loadContent?.()).toEqual({
-        original: textAt(baseCommit, path, status !== 'added'),
-        modified: textAt(targetCommit, path, status !== 'deleted'),
+        original: textIn('HEAD', path, status !== 'added'),
+        modified: textIn('', path, status !== 'deleted'),
       });
     }
   }
@@ -121,17 +128,21 @@ test('without versions, the backup copies beside the files show what a run has c
   startServices();
   const host = hostWith({
     '/space/new.txt': 'new',
+    '/space/edited.txt': 'new',
     '/space/a/changed.txt': '3',
     '/space/a/changed.txt.20260102_030405.bak': '1',
     '/space/a/changed.txt.20260102_030406.bak': '2',
     '/elsewhere/huge.txt': 'x'.repeat(2_000_001),
   });
-  const taskFilePaths = ['new.txt', 'a/changed.txt', 'gone.txt'].map((path) => `/space/${path}`);
-  taskFilePaths.push('/elsewhere/huge.txt');
-  const { files } = await scanChanges({ ...place, taskFilePaths }, host, undefined);
+  const names = ['new.txt', 'edited.txt', 'a/changed.txt', 'gone.txt'];
+  const taskFilePaths = [...names.map((name) => `/space/${name}`), '/elsewhere/huge.txt'];
+  const editedFilePaths = ['/space/edited.txt'];
+  const listed = { ...place, taskFilePaths, editedFilePaths };
+  const { files } = await scanChanges(listed, host, undefined);
   expect(files).toMatchObject([
     { path: '/elsewhere/huge.txt', status: 'added', tooLarge: true },
     { path: 'a/changed.txt', status: 'modified', beforeUnavailable: false },
+    { path: 'edited.txt', status: 'modified', beforeUnavailable: true },
     { path: 'gone.txt', status: 'deleted', bakPath: null, afterSize: null },
     { path: 'new.txt', status: 'added', beforeSize: null, afterSize: 3 },
   ]);

@@ -1,4 +1,5 @@
 import type { GitChanges } from '#api/git.ts';
+import type { LineCounts } from '#api/line-counts.ts';
 import type { User } from '#api/user.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
@@ -10,7 +11,6 @@ import {
 } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import type { ReviewIdentity } from '#page/foundation/tabs/preview-tabs.ts';
-import type { LineCounts } from './line-counts.ts';
 import { findBackupChanges, findOverlayChanges } from './local-changes.ts';
 import { SidesError } from './read-sides.ts';
 import { type ReviewFile, sameReviewIdentity, sizeFlags } from './review-file.ts';
@@ -26,6 +26,8 @@ export interface ReviewPlace {
   hasOverlays: boolean;
   /** The local files that the run's task has listed. */
   taskFilePaths: string[];
+  /** Those of them that the run didn't create. */
+  editedFilePaths: string[];
 }
 
 export interface ReviewScanResult {
@@ -100,8 +102,12 @@ async function scanGit(
     return {
       ...gitFile(runId, file),
       ...(versions && {
-        loadContent: async () =>
-          textsOf(await load(fetchRunChangeContent(runId, spaceId, user, versions))),
+        loadContent: async () => {
+          if (file.status === 'deleted' && file.before_unavailable) {
+            throw new SidesError('no_before_content');
+          }
+          return textsOf(await load(fetchRunChangeContent(runId, spaceId, user, versions)));
+        },
         ...(file.binary && {
           loadPreview: (side: 'before' | 'after') =>
             load(fetchRunChangeBlob(runId, spaceId, user, { ...versions, side })),
@@ -131,6 +137,7 @@ function gitFile(runId: string, file: GitFile): ReviewFile {
     bakPath: null,
     ...sizes,
     ...sizeFlags({ path, ...sizes }),
+    beforeUnavailable: file.before_unavailable,
     lineCounts: added == null || removed == null ? undefined : { added, removed },
   };
 }
@@ -142,15 +149,16 @@ function textsOf({ before, after }: Awaited<ReturnType<typeof fetchRunChangeCont
 }
 
 async function scanLocalFiles(
-  { spaceId, projectId, spaceRoot, runId, hasOverlays, taskFilePaths }: ReviewPlace,
+  place: ReviewPlace,
   desktopApi: Host['desktopApi'],
 ): Promise<ReviewScanResult> {
   if (!desktopApi) return { ...NO_CHANGES, desktopOnly: true };
+  const { spaceId, projectId, runId, hasOverlays } = place;
   // The host shows nothing of other folders.
   await previewRootsDeclared();
   const files =
     hasOverlays && spaceId && projectId
       ? await findOverlayChanges(desktopApi, { spaceId, projectId, runId })
-      : await findBackupChanges(desktopApi, taskFilePaths, spaceRoot);
+      : await findBackupChanges(desktopApi, place);
   return { ...NO_CHANGES, files };
 }

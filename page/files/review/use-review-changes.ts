@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { useCurrentUser } from '#page/foundation/account/current-user.ts';
 import { useHost } from '#page/foundation/host.tsx';
@@ -16,7 +17,6 @@ import {
 import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { useSessionFolder } from '../session-folder.ts';
 import { useTaskFilePaths } from './latest-task.ts';
-import { countLineChanges, type LineCounts } from './line-counts.ts';
 import { readLocalSides } from './read-sides.ts';
 import type { ReviewFile } from './review-file.ts';
 import {
@@ -120,6 +120,7 @@ function useReviewPlace(runId: string): ReviewPlace | undefined {
   const spaceId = project?.spaceId ?? activeSpaceId;
   const space = useSpaceStore((state) => state.spaces[spaceId ?? '']);
   const taskFilePaths = useTaskFilePaths(runId);
+  const editedFilePaths = useTaskFilePaths(runId, 'edited');
   const folder = useSessionFolder();
   useEffect(() => (folder ? holdPreviewRoot(folder) : undefined), [folder]);
 
@@ -133,8 +134,27 @@ function useReviewPlace(runId: string): ReviewPlace | undefined {
   const isFolderKnown = folder !== undefined;
   return useMemo(() => {
     if (!isFolderKnown) return undefined;
-    return { runId, projectId, spaceId, spaceRoot, user, hasOverlays, taskFilePaths };
-  }, [isFolderKnown, runId, projectId, spaceId, spaceRoot, user, hasOverlays, taskFilePaths]);
+    return {
+      runId,
+      projectId,
+      spaceId,
+      spaceRoot,
+      user,
+      hasOverlays,
+      taskFilePaths,
+      editedFilePaths,
+    };
+  }, [
+    isFolderKnown,
+    runId,
+    projectId,
+    spaceId,
+    spaceRoot,
+    user,
+    hasOverlays,
+    taskFilePaths,
+    editedFilePaths,
+  ]);
 }
 
 /** Counts the changed lines of local files. For others the backend has done so. */

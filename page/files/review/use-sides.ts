@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
+import { isReviewImagePath } from '#api/reviewed-files.ts';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { readLocalSides, SidesError, type SidesProblem } from './read-sides.ts';
-import { isReviewImagePath, type ReviewFile, type ReviewSides } from './review-file.ts';
+import type { ReviewFile, ReviewSides } from './review-file.ts';
 
 export interface LoadedSides {
   /** Undefined while they are loaded; null for what has no text. */

@@ -162,6 +162,11 @@ export class RunStore {
     return join(this.folder, `${runId}.work.jsonl`);
   }
 
+  /** The folder for what a run has changed, with copies of the files. */
+  changesOf(runId: string): string {
+    return join(this.folder, `${runId}.changes`);
+  }
+
   /** The pictures that tools have shown to a session's agents. */
   picturesOf(projectId: string, account: AccountId): string {
     return join(this.folder, 'pictures', accountFolderName(account), safeId(projectId));
@@ -197,6 +202,7 @@ export class RunStore {
       this.journals.delete(run_id);
       rmSync(this.journalOf(run_id), { force: true });
       rmSync(this.workLogOf(run_id), { force: true });
+      rmSync(this.changesOf(run_id), { recursive: true, force: true });
       this.manifests.remove(run_id);
       this.table.remove(run_id);
     }

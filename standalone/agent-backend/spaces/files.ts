@@ -6,7 +6,7 @@ import { Refused, requiredFile, requiredText } from '../../http/routes.ts';
 import type { BackendRoutes } from '../account.ts';
 import type { FollowUps } from '../runs/follow-ups.ts';
 import type { RunStore } from '../runs/run-store.ts';
-import { readFolder } from '../work/changed-files.ts';
+import { readFolder } from '../work/users-files.ts';
 import type { Uploads } from './uploads.ts';
 import { userOf, type Workspaces } from './workspaces.ts';
 

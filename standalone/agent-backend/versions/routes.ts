@@ -1,18 +1,13 @@
-import type { GitChangeQuery } from '#api/git.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { BackendRoutes } from '../account.ts';
 import { userOf } from '../spaces/workspaces.ts';
-import { readBytes, readContents, type Span } from './changes.ts';
 import { GitFailed, GitMissing } from './git.ts';
 import { Unusable } from './repository.ts';
-import type { ChangesOf } from './run-versions.ts';
 import type { Versions } from './versions.ts';
 
 const MOST_ARGUMENTS = 200;
 const USUAL_COMMITS = 50;
-
-type Asked = { [Key in keyof GitChangeQuery]?: string };
 
 /** `onTurnedOn` is called when a Space's versions are turned on. */
 export function versionRoutes(
@@ -20,10 +15,6 @@ export function versionRoutes(
   onTurnedOn: (spaceId: string) => void,
 ): BackendRoutes {
   const { spaces, runs, operations } = versions;
-  const ofRun = ({ runId }: { runId: string }, query: Asked) =>
-    runs.changesOfRun(runId, askedBy(query));
-  const ofProject = ({ projectId }: { projectId: string }, query: Asked) =>
-    runs.changesOfProject(projectId, askedBy(query));
 
   return withReasons({
     'GET /spaces/{spaceId}/git/status': ({ parameters, query }) =>
@@ -55,19 +46,6 @@ export function versionRoutes(
         { id: parameters.spaceId, user: userOf(body) },
         { ...body, ...commandIn(body) },
       ),
-
-    'GET /runs/{runId}/git/changes': async ({ parameters, query }) =>
-      runs.list(await ofRun(parameters, query)),
-    'GET /runs/{runId}/git/changes/content': async ({ parameters, query }) =>
-      readContents(asSeen(await ofRun(parameters, query), query), requiredText(query, 'path')),
-    'GET /runs/{runId}/git/changes/blob': async ({ parameters, query }) =>
-      answerWithBytes(asSeen(await ofRun(parameters, query), query), query),
-    'GET /projects/{projectId}/git/changes': async ({ parameters, query }) =>
-      runs.list(await ofProject(parameters, query)),
-    'GET /projects/{projectId}/git/changes/content': async ({ parameters, query }) =>
-      readContents(asSeen(await ofProject(parameters, query), query), requiredText(query, 'path')),
-    'GET /projects/{projectId}/git/changes/blob': async ({ parameters, query }) =>
-      answerWithBytes(asSeen(await ofProject(parameters, query), query), query),
   });
 }
 
@@ -97,10 +75,6 @@ export async function withReason(act: () => unknown): Promise<unknown> {
   }
 }
 
-function askedBy(query: Asked): ChangesOf {
-  return { user: userOf(query), spaceId: query.space_id };
-}
-
 function commandIn(body: { operation_request_id?: string; argv?: unknown }) {
   const operation_request_id = requiredText(body, 'operation_request_id');
   const { argv } = body;
@@ -111,25 +85,4 @@ function commandIn(body: { operation_request_id?: string; argv?: unknown }) {
     argv.every((argument) => typeof argument === 'string' && !argument.includes('\0'));
   if (!isCommand) throw new Refused(422, 'argv must be a list of texts');
   return { operation_request_id, argv: argv as string[] };
-}
-
-/** The page asks for the commits that it has listed, so that the contents match its list. */
-function asSeen(span: Span | null, { base_commit, target_commit }: Asked): Span {
-  if (!span) throw new Refused(404, say('No versions were kept of this task'));
-  if ((base_commit ?? span.base) === span.base && (target_commit ?? span.target) === span.target) {
-    return span;
-  }
-  throw new Refused(409, say('The files changed since this list of changes was made'));
-}
-
-async function answerWithBytes(span: Span, query: Asked & { side?: string }): Promise<Response> {
-  const { side } = query;
-  if (side !== 'before' && side !== 'after') throw new Refused(422, 'side is missing');
-  const bytes = await readBytes(span, requiredText(query, 'path'), side);
-  return new Response(new Uint8Array(bytes), {
-    headers: {
-      'Content-Type': 'application/octet-stream',
-      'X-Content-Type-Options': 'nosniff',
-    },
-  });
 }

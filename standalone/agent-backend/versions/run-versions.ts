@@ -1,12 +1,9 @@
 import type { ChatRunRequest } from '#api/backend.ts';
-import type { GitChanges } from '#api/git.ts';
-import type { User } from '#api/user.ts';
 import { safeId } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { ChangeQueue } from './change-queue.ts';
-import { listChanges, type Span } from './changes.ts';
 import { git } from './git.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
 import type { SpaceVersions } from './space-versions.ts';
@@ -30,11 +27,6 @@ interface KeptRun {
   target: string | null;
 }
 
-export interface ChangesOf {
-  user: User;
-  spaceId?: string;
-}
-
 const PROJECTS = 'refs/heads/quelix/project/';
 const RUNS = 'refs/quelix/archive/runs/';
 
@@ -45,7 +37,6 @@ const RUNS = 'refs/quelix/archive/runs/';
 export class RunVersions {
   private readonly runs;
   private readonly atWork = new Set<string>();
-  private listed: { key: string; changes: Promise<GitChanges> } | undefined;
 
   constructor(
     records: Records,
@@ -103,42 +94,6 @@ export class RunVersions {
     this.runs.removeWhere(({ space_id }) => space_id === spaceId);
   }
 
-  /** Returns null if no versions were kept of the run. */
-  changesOfRun(runId: string, asked: ChangesOf): Promise<Span | null> {
-    return this.spanOf((run) => run.run_id === runId, asked);
-  }
-
-  /** Covers everything from the session's first run to its last. */
-  changesOfProject(projectId: string, asked: ChangesOf): Promise<Span | null> {
-    return this.spanOf((run) => run.project_id === projectId, asked);
-  }
-
-  list(span: Span | null): Promise<GitChanges> | GitChanges {
-    // Most folders have no versions. An error status would show up in the browser's console.
-    if (!span) return { available: false };
-    const { folder, base, target } = span;
-    if (base === target) {
-      return {
-        base_commit: base,
-        target_commit: target,
-        files: [],
-        totals: { added: 0, removed: 0 },
-        truncated: false,
-      };
-    }
-    // The chat asks for the totals, and then the review for the same changes. Commits never change,
-    // so the list stays valid.
-    const key = `${folder}:${base}:${target}`;
-    if (this.listed?.key !== key) {
-      const changes = listChanges(span);
-      this.listed = { key, changes };
-      changes.catch(() => {
-        this.listed = undefined;
-      });
-    }
-    return this.listed.changes;
-  }
-
   /** Returns the session that one of our references belongs to. */
   projectOf = (reference: string): string | undefined => {
     if (reference.startsWith(RUNS)) {
@@ -148,24 +103,6 @@ export class RunVersions {
     return this.runs.all().find((run) => projectReference(run.project_id) === reference)
       ?.project_id;
   };
-
-  private async spanOf(belongs: (run: KeptRun) => boolean, asked: ChangesOf): Promise<Span | null> {
-    const runs: (KeptRun & { target: string })[] = [];
-    for (const { run_id, email, space_id } of this.runs.all().filter(belongs)) {
-      if (email !== asked.user.email || (asked.spaceId && asked.spaceId !== space_id)) continue;
-      const run = await this.queue.run(run_id, async () =>
-        // The page can ask before the run's last version has been stored.
-        this.atWork.has(run_id) ? this.keepFiles(run_id) : this.runs.get(run_id),
-      );
-      if (run?.target) runs.push({ ...run, target: run.target });
-    }
-    const last = runs.at(-1);
-    if (!last) return null;
-    const first = runs.find((run) => run.folder === last.folder && run.base !== run.target) ?? last;
-    const end =
-      runs.findLast((run) => run.folder === last.folder && run.base !== run.target) ?? last;
-    return { folder: last.folder, base: first.base, target: end.target };
-  }
 
   /** Stores the current state of the files. Reuses the last commit if nothing has changed. */
   private async keepFiles(runId: string): Promise<KeptRun> {

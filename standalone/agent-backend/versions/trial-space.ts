@@ -6,6 +6,11 @@ import { Hono } from 'hono';
 import { afterEach, beforeEach, vi } from 'vitest';
 import { Records } from '#disk/records.ts';
 import { addRoutes, Refused } from '../../http/routes.ts';
+import { findAccount } from '../account.ts';
+import { changeRoutes } from '../changes/routes.ts';
+import { WatchedFolders } from '../changes/watched-folders.ts';
+import { RunStore } from '../runs/run-store.ts';
+import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { versionRoutes } from './routes.ts';
 import { Versions } from './versions.ts';
 
@@ -17,6 +22,8 @@ export let folder: string;
 export let records: Records;
 export let versions: Versions;
 export let app: Hono;
+let runs: RunStore;
+let watched: WatchedFolders;
 
 /** Gives each test a Space with its own folder, and a backend that keeps its versions. */
 export function prepareTrialSpace(): void {
@@ -42,12 +49,10 @@ export function start(): void {
   versions = new Versions(records, {
     rootOf: (id, { email }) => (id === 's1' && email === USER.email ? folder : null),
   });
+  runs = new RunStore(records, join(place, 'runs'));
+  watched = new WatchedFolders(join(place, 'copies'));
   app = new Hono();
-  addRoutes(
-    app,
-    () => null,
-    versionRoutes(versions, () => {}),
-  );
+  addRoutes(app, findAccount, { ...versionRoutes(versions, () => {}), ...changeRoutes(runs) });
   app.onError((error, context) => {
     if (!(error instanceof Refused)) throw error;
     return context.json({ detail: error.detail }, error.status as 400);
@@ -68,9 +73,14 @@ export async function write(files: Record<string, string | Buffer>): Promise<voi
   }
 }
 
-export async function get(path: string, query: Record<string, string> = {}) {
+export async function get(
+  path: string,
+  query: Record<string, string> = {},
+  account = USER.user_id,
+) {
   const search = new URLSearchParams({ email: USER.email, ...query });
-  const response = await app.request(`${path}?${search}`);
+  const headers = { 'X-User-ID': String(account) };
+  const response = await app.request(`${path}?${search}`, { headers });
   return { status: response.status, body: await response.json() };
 }
 
@@ -99,9 +109,17 @@ export function aRun(run_id: string, question = 'Write the report') {
   return { ...USER, run_id, project_id: 'p1', space_id: 's1', question };
 }
 
-export async function run(run_id: string, work: () => Promise<void>): Promise<void> {
-  await versions.beforeRun(aRun(run_id), folder);
-  await work();
+/** Carries out a run with these calls. */
+export async function run(run_id: string, ...calls: (() => Promise<void>)[]): Promise<void> {
+  const request = plainRequest({ ...aRun(run_id), task_id: run_id });
+  runs.begin(request);
+  await versions.beforeRun(request, folder);
+  const changes = watched.begin(run_id, folder, runs.changesOf(run_id));
+  for (const call of calls) {
+    await changes.during(call);
+    await changes.manifest();
+  }
+  changes.end();
   await versions.afterRun({ run_id });
 }
 

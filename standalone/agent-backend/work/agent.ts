@@ -1,3 +1,4 @@
+import type { RunChanges } from '../changes/run-changes.ts';
 import type { Appearance } from './appearance.ts';
 import type { Conversation } from './conversation.ts';
 import type { Model } from './model/model.ts';
@@ -18,6 +19,7 @@ export interface Agent {
   lead: Conversation;
   appearance: Appearance;
   permissions: Permissions;
+  changes: RunChanges;
   /** How many pictures its model accepts at once, if that is fewer than usual. */
   mostPictures?: number;
   /** Receives the incomplete arguments of a call while the model is writing them. */

@@ -1,8 +1,8 @@
 import { homedir, platform } from 'node:os';
 import { relative, sep } from 'node:path';
 import type { SkillSummary } from '#api/skills.ts';
-import { readFolder } from './changed-files.ts';
 import { isPicture } from './pictures.ts';
+import { readFolder } from './users-files.ts';
 
 const MOST_FILES = 100;
 

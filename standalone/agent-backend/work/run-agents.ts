@@ -79,6 +79,7 @@ interface RunAgentsParts {
 
 /** The agents of one run, and everything that they share. */
 class RunAgents {
+  readonly changes;
   private readonly run;
   private readonly folder;
   private readonly model;
@@ -94,6 +95,7 @@ class RunAgents {
   constructor({ run, place, folder, model, profile }: RunAgentsParts, poolBrowsers: PoolBrowser[]) {
     this.run = run;
     this.folder = folder;
+    this.changes = place.changesOf(run.request, folder);
     this.model = model;
     this.profile = profile;
     this.log = new WorkLog(place.logOf(run.id));
@@ -122,6 +124,7 @@ class RunAgents {
   }
 
   async close(): Promise<void> {
+    this.changes.end();
     await this.toolbox.close();
     this.sessionLog.close();
     if (this.run.isInterrupted) this.log.close();
@@ -129,7 +132,7 @@ class RunAgents {
   }
 
   private async workAlone(carryOut: CarryOut) {
-    const { run, folder, model, permissions, lead } = this;
+    const { run, folder, model, permissions, changes, lead } = this;
     const { question } = run.request;
     const name = 'single_agent';
     const id = `${run.id}:${name}`;
@@ -163,13 +166,14 @@ class RunAgents {
       lead,
       appearance: new Appearance(run, { id, name, folder }, () => todos.current),
       permissions,
+      changes,
     });
     todos.finish();
     return { answer, isDirect: false };
   }
 
   private async workAsTeam(carryOut: CarryOut) {
-    const { run, folder, model, permissions, lead } = this;
+    const { run, folder, model, permissions, changes, lead } = this;
     const { question } = run.request;
     const name = 'coordinator_agent';
     for (const { name: agent_name, tools } of this.members()) {
@@ -211,6 +215,7 @@ class RunAgents {
         team.hasPlan ? '' : null,
       ),
       permissions,
+      changes,
       onCall: (tool, json) => team.showPlan(tool, json),
     });
     return { answer, isDirect: !team.hasPlan };
@@ -246,6 +251,7 @@ class RunAgents {
       lead: this.lead,
       appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () => id),
       permissions: this.permissions,
+      changes: this.changes,
     };
   }
 

@@ -3,7 +3,6 @@ import { say } from '../../texts/index.ts';
 import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
-import { type FolderState, findChanges, readFolder } from './changed-files.ts';
 import { IN_CIRCLES } from './conversation.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
 import { countPictures, INTERRUPTED } from './messages.ts';
@@ -38,7 +37,6 @@ export function createWork(place: Workplace): Work {
     run.step('confirmed', { question });
     const folder = await place.folderOf(run.request);
     await mkdir(folder, { recursive: true });
-    const before = await filesBefore(run, folder);
     const agents = await prepareAgents(run, place, folder);
     if (!agents) return;
     try {
@@ -47,25 +45,17 @@ export function createWork(place: Workplace): Work {
         run.step('wait_confirm', { question, content: answer });
         return;
       }
-      run.step('artifact_manifest', await findChanges(folder, before));
+      run.step('artifact_manifest', await agents.changes.manifest());
       run.step('end', { message: answer });
     } catch (error) {
       // Files created before the task ended are still listed for the user.
       const isListed = !(error instanceof Stopped) || error.why === 'skipped';
-      if (isListed) run.step('artifact_manifest', await findChanges(folder, before));
+      if (isListed) run.step('artifact_manifest', await agents.changes.manifest());
       throw error;
     } finally {
       await agents.close();
     }
   };
-}
-
-async function filesBefore(run: Run, folder: string): Promise<FolderState> {
-  const files = await readFolder(folder);
-  const { latest_attempt, created_at } = run.stored;
-  if (latest_attempt?.attempt_number === 1) return files;
-  // Newer files were created by the run's earlier attempts.
-  return new Map([...files].filter(([, { modifiedAt }]) => modifiedAt < created_at * 1000));
 }
 
 async function carryOutTask(run: Run, agent: Agent): Promise<string> {
@@ -158,7 +148,7 @@ async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
 
 /** Returns the result for the model, even if the call fails. */
 async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolResult> {
-  const { tools, conversation, appearance, permissions } = agent;
+  const { tools, conversation, appearance, permissions, changes } = agent;
   if (conversation.repetitionsOf(call) >= REPETITIONS.refused) return IN_CIRCLES;
   try {
     const tool = tools[call.name];
@@ -172,9 +162,16 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     await run.mayGoOn();
     const label = tool.label?.(input);
     if (approval?.changesSomething) noteChange(agent, call, label?.input);
-    if (!tool.canBeginAgain) conversation.add({ begun: call.id });
+    const use = () => {
+      run.signal.throwIfAborted();
+      if (!tool.canBeginAgain) conversation.add({ begun: call.id });
+      return appearance.use(label, (how) => tool.use(input, how));
+    };
+    const target = approval?.writesFile ? approval.target : undefined;
     // A loading page or a remote server may not react when the run is stopped.
-    return await run.unlessStopped(appearance.use(label, (how) => tool.use(input, how)));
+    return await run.unlessStopped(
+      approval?.changesSomething ? changes.during(use, target) : use(),
+    );
   } catch (error) {
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;

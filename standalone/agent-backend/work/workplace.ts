@@ -1,5 +1,6 @@
 import type { ChatRunRequest, McpServer, PoolBrowser } from '#api/backend.ts';
 import type { SkillSummary } from '#api/skills.ts';
+import type { RunChanges } from '../changes/run-changes.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
 import type { ProfileAtWork } from '../profiles/profile-at-work.ts';
@@ -24,6 +25,8 @@ export interface Workplace {
   services: OutsideServices;
   /** The browsers that the user has connected, in addition to the run's own views. */
   poolBrowsers(request: ChatRunRequest): Promise<PoolBrowser[]>;
+  /** Finds out what the run changes in this folder. */
+  changesOf(request: ChatRunRequest, folder: string): RunChanges;
   /** Returns the file that lets a run continue after an interruption. */
   logOf(runId: string): string;
   /** Returns the folder for pictures that tools have shown to the session's agents. */

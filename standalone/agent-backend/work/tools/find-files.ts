@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { decodeText } from '#api/decode-text.ts';
-import { NOT_THE_USERS } from '../changed-files.ts';
+import { NOT_THE_USERS } from '../users-files.ts';
 
 const LIMIT_MS = 60_000;
 const LARGEST_LIST = 64 * 1024 * 1024;

@@ -1,8 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
-import { basename, join, relative, sep } from 'node:path';
-import type { Artifact, ArtifactManifest } from '#api/run-stream.ts';
+import { join } from 'node:path';
 
 const MOST_FILES = 10_000;
 /** Installed packages. Like hidden files, they aren't the user's own work. */
@@ -34,26 +32,4 @@ export async function readFolder(folder: string, mostFiles = MOST_FILES): Promis
     }
   }
   return state;
-}
-
-/** Lists the files that were created or changed in the folder since `before`. */
-export async function findChanges(folder: string, before: FolderState): Promise<ArtifactManifest> {
-  const now = await readFolder(folder);
-  const artifacts: Artifact[] = [];
-  for (const [path, { size, modifiedAt }] of now) {
-    const old = before.get(path);
-    if (old?.size === size && old.modifiedAt === modifiedAt) continue;
-    artifacts.push({
-      artifact_id: `art-${randomUUID()}`,
-      path,
-      filename: basename(path),
-      relativePath: relative(folder, path).replaceAll(sep, '/'),
-      changeType: old ? 'modified' : 'generated',
-      size,
-      modifiedAt,
-      uploadPolicy: 'agent_generated',
-      localPathAvailable: true,
-    });
-  }
-  return { artifacts, scan_status: 'complete', truncated: now.size >= MOST_FILES };
 }

@@ -1,0 +1,158 @@
+import { execFileSync } from 'node:child_process';
+import { mkdir, mkdtemp, readdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { GitChangedFile } from '#api/git.ts';
+import { Review } from './review.ts';
+import type { RunChanges } from './run-changes.ts';
+import { WatchedFolders } from './watched-folders.ts';
+
+let place: string;
+let folder: string;
+let watched: WatchedFolders;
+
+beforeEach(async () => {
+  place = await mkdtemp(join(tmpdir(), 'quelix-changes-'));
+  folder = join(place, 'Räume');
+  await mkdir(folder);
+  watched = new WatchedFolders(join(place, 'copies'));
+});
+afterEach(() => rm(place, { recursive: true, maxRetries: 10 }));
+
+const at = (name: string) => join(folder, name);
+const begin = (run = 'r1') => watched.begin(run, folder, join(place, run));
+
+async function write(files: Record<string, string | Buffer>): Promise<void> {
+  for (const [name, content] of Object.entries(files)) {
+    await mkdir(dirname(at(name)), { recursive: true });
+    await writeFile(at(name), content);
+  }
+}
+
+/** The changes as the user sees them once the run has ended. */
+async function review(run: RunChanges, id = 'r1') {
+  const { artifacts } = await run.manifest();
+  run.end();
+  const found = Review.open(join(place, id));
+  const list = await found?.list();
+  if (!found || !list || list.available === false) throw new Error('There is no review');
+  // The card below the answer lists the same files, except for deleted ones.
+  const remaining = list.files.filter(({ status }) => status !== 'deleted');
+  expect(artifacts.map(({ relativePath }) => relativePath).sort()).toEqual(
+    remaining.map(({ path }) => path),
+  );
+  const describe = ({ path, status, added_lines: added, removed_lines: removed }: GitChangedFile) =>
+    `${path} ${status} +${added} -${removed}`;
+  return { ...list, found, summary: list.files.map(describe) };
+}
+
+test("only what the run's own calls change is reviewed", async () => {
+  await write({
+    'edited.txt': 'one\ntwo\nthree\nfour\nfive\n',
+    'renamed.txt': 'same\n',
+    'gone.txt': 'gone\n',
+    'users.txt': 'before\n',
+    'left.txt': 'same\n',
+  });
+  execFileSync('git', ['init', '--quiet', folder]);
+  await write({ '.gitignore': 'ignored\n' });
+  const run = begin();
+  await run.during(async () => {
+    await write({ 'edited.txt': 'ONE\ntwo\nthree\nfour\nfive\n', 'made/new.txt': 'a\n' });
+    await write({ ignored: 'x\n', 'nested/.git/config': 'x', 'nested/in.txt': 'x\n', draft: 'x' });
+    await write({ 'node_modules/x.js': 'x', 'cache/CACHEDIR.TAG': 'x', 'cache/x': 'x' });
+    await rename(at('renamed.txt'), at('other name.txt'));
+    await rm(at('gone.txt'));
+    await write({ 'left.txt': 'same\n' });
+  });
+  // The user does this while the model thinks.
+  await write({
+    'users.txt': 'after\n',
+    'mine.txt': 'mine\n',
+    'edited.txt': 'ONE\ntwo\nthree\nfour\nFIVE\n',
+  });
+  await run.during(async () => {
+    await write({ 'edited.txt': 'ONE\ntwo\nthree\n4\nFIVE\n' });
+    await rm(at('draft'));
+  });
+  const { found, summary } = await review(run);
+  expect(summary).toEqual([
+    'edited.txt modified +2 -2',
+    'gone.txt deleted +0 -1',
+    'ignored added +1 -0',
+    'made/new.txt added +1 -0',
+    'nested/in.txt added +1 -0',
+    'other name.txt added +1 -0',
+    'renamed.txt deleted +0 -1',
+  ]);
+  expect(await found.contents('edited.txt')).toMatchObject({
+    before: { content: 'one\ntwo\nthree\nfour\nFIVE\n' },
+    after: { content: 'ONE\ntwo\nthree\n4\nFIVE\n' },
+  });
+});
+
+test('a file that another session writes during a command is only in its own review', async () => {
+  const [run, other] = [begin(), begin('r2')];
+  await run.during(async () => {
+    await write({ 'mine.txt': '1\n' });
+    await other.during(() => write({ 'other.txt': '2\n' }), at('other.txt'));
+    await other.manifest();
+  });
+  expect((await review(run)).summary).toEqual(['mine.txt added +1 -0']);
+  expect((await review(other, 'r2')).summary).toEqual(['other.txt added +1 -0']);
+});
+
+test('files that cannot be shown are listed with their sizes', async () => {
+  await write({ 'large.txt': 'x'.repeat(2_000_001), 'table.xlsx': 'PK\0\0' });
+  const run = begin();
+  const picture = Buffer.from([137, 80, 0, 1]);
+  const odd = 'neue\n\t"Datei" :(top)*.txt';
+  const second = new Date('2026-01-01T12:00:00Z');
+  await run.during(async () => {
+    await write({ 'large.txt': 'y'.repeat(2_000_002), 'table.xlsx': 'PK\0\x01', [odd]: 'ü\n' });
+    await write({ 'image.png': picture });
+    await utimes(at('table.xlsx'), second, second);
+  });
+  const { files, found } = await review(run);
+  const nothing = { added_lines: null, removed_lines: null };
+  expect(files).toMatchObject([
+    { path: 'image.png', binary: true, before_size: null, after_size: 4, ...nothing },
+    { path: 'large.txt', before_size: 2_000_001, after_size: 2_000_002, ...nothing },
+    { path: odd, binary: false, after_size: 3 },
+    { path: 'table.xlsx', binary: true, status: 'modified', ...nothing },
+  ]);
+  expect(await found.contents('large.txt')).toMatchObject({ before: { too_large: true } });
+  expect(await found.bytes('image.png', 'after')).toEqual(picture);
+});
+
+test('more than 500 changed files are listed only in part, but all are counted', async () => {
+  const run = begin();
+  const files = Array.from({ length: 501 }, (_, index) => [`${index}.txt`, 'x\n']);
+  await run.during(() => write(Object.fromEntries(files)));
+  await run.manifest();
+  const list = await Review.open(join(place, 'r1'))?.list();
+  expect(list).toMatchObject({ truncated: true, totals: { added: 501, removed: 0 } });
+  expect(list).toHaveProperty('files.length', 500);
+});
+
+test('what a command did before the program was killed is still in the review', async () => {
+  await write({ 'old.txt': '1\n', 'changed.txt': '1\n', 'twice.txt': '1\n' });
+  const killed = begin();
+  await killed.during(() => write({ 'twice.txt': '2\n' }), at('twice.txt'));
+  await killed.manifest();
+  // Never ends, as far as this run knows.
+  void killed.during(() => new Promise(() => {}));
+  await expect.poll(() => readdir(join(place, 'r1'))).toContain('changes.jsonl');
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  await write({ 'changed.txt': '2\n', 'new.txt': '2\n', 'twice.txt': '3\n' });
+
+  watched = new WatchedFolders(join(place, 'copies'));
+  const { files, summary } = await review(begin());
+  expect(summary).toEqual([
+    'changed.txt modified +null -null',
+    'new.txt added +1 -0',
+    'twice.txt modified +1 -1',
+  ]);
+  expect(files[0]).toMatchObject({ before_unavailable: true });
+});

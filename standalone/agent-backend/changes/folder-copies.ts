@@ -1,0 +1,202 @@
+import { randomUUID } from 'node:crypto';
+import {
+  closeSync,
+  mkdirSync,
+  openSync,
+  readFile,
+  readlink,
+  readSync,
+  rmSync,
+  type Stats,
+  writeSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import {
+  isReviewImagePath,
+  REVIEW_IMAGE_LIMIT_BYTES,
+  REVIEW_TEXT_LIMIT_BYTES,
+} from '#api/reviewed-files.ts';
+import { Turns } from '../turns.ts';
+import { digestOf } from './kept-changes.ts';
+import { listFiles, statsOf } from './list-files.ts';
+
+/** For all copies together. */
+const MOST_BYTES = 500_000_000;
+/** Only pictures are larger than texts. Many of them would need much memory. */
+const AT_ONCE = { texts: 32, pictures: 4 };
+/** As much as Git looks at to decide whether a file is text. */
+const LOOKED_AT = 8000;
+
+export interface FileState {
+  size: number;
+  modifiedAt: number;
+  createdAt: number;
+  /** Includes changes that keep the other times, such as renaming. */
+  changedAt: number;
+  isLink: boolean;
+  /** Null until the file has been read, and if it is too large for that. */
+  digest: string | null;
+  isText: boolean;
+  /** Where the copy begins. Null if there is none. */
+  place: number | null;
+  /** The run that has written exactly this file. */
+  writer?: string;
+}
+
+/** A folder's files at one moment, by path. */
+export interface FolderState {
+  files: ReadonlyMap<string, FileState>;
+  /** There are more files than these. */
+  isCut: boolean;
+}
+
+/**
+ * Keeps copies of a folder's texts and pictures, so that it is known what they were before somebody
+ * changes them. Copies only what has changed since the last look.
+ */
+export class FolderCopies {
+  private state: FolderState = { files: new Map(), isCut: false };
+  private size = 0;
+  private copying: Promise<unknown> = Promise.resolve();
+  private readonly turns = new Turns();
+
+  /** The file that contains them, open. */
+  private copies: number | null = null;
+
+  /** `place` is the folder for the copies. */
+  constructor(
+    private readonly folder: string,
+    private readonly place: string,
+  ) {}
+
+  get isFull(): boolean {
+    return this.size > MOST_BYTES / 2;
+  }
+
+  /** Resolves when all files that were seen are copied. */
+  get copied(): Promise<unknown> {
+    return this.copying;
+  }
+
+  /**
+   * Looks at all files, or only at this one, which the run `writer` may have written. `read` resolves
+   * when those that have changed are copied.
+   */
+  look(only?: string, writer?: string): Promise<{ state: FolderState; read: Promise<unknown> }> {
+    return this.turns.run(this.folder, async () => {
+      const { files: known, isCut } = this.state;
+      const changed: [string, FileState][] = [];
+      const update = (path: string, stats: Stats): [string, FileState] => {
+        const before = known.get(path);
+        const isKnown = before !== undefined && isUnchanged(before, stats);
+        const now = isKnown ? before : stateOf(stats);
+        if (!isKnown && path === only) now.writer = writer;
+        if (!isKnown || (path === only && now.digest === null)) changed.push([path, now]);
+        return [path, now];
+      };
+      if (only === undefined) {
+        const found = await listFiles(this.folder);
+        const files = new Map([...found.files].map(([path, stats]) => update(path, stats)));
+        this.state = { files, isCut: found.isCut };
+      } else {
+        const files = new Map(known);
+        const stats = await statsOf(join(this.folder, only));
+        if (stats?.isFile()) files.set(...update(only, stats));
+        else files.delete(only);
+        this.state = { files, isCut };
+      }
+      const read = this.copy(changed);
+      this.copying = Promise.all([this.copying, read]);
+      return { state: this.state, read };
+    });
+  }
+
+  /** Returns null if the file has no copy and isn't the same any more. */
+  async read(path: string, state: FileState): Promise<Buffer | null> {
+    if (state.place === null || this.copies === null) return this.readFile(path, state);
+    const bytes = Buffer.alloc(state.size);
+    readSync(this.copies, bytes, 0, bytes.length, state.place);
+    return bytes;
+  }
+
+  close(): void {
+    if (this.copies !== null) closeSync(this.copies);
+  }
+
+  /** Begins with the smallest, because there may not be room for all. */
+  private async copy(files: [string, FileState][]): Promise<void> {
+    files.sort(([, one], [, other]) => one.size - other.size);
+    const small = files.findLastIndex(([, { size }]) => size <= REVIEW_TEXT_LIMIT_BYTES) + 1;
+    await this.copyAll(files.slice(0, small), AT_ONCE.texts);
+    await this.copyAll(files.slice(small), AT_ONCE.pictures);
+  }
+
+  private async copyAll(files: [string, FileState][], atOnce: number): Promise<void> {
+    const rest = files.values();
+    const copyRest = async () => {
+      for (const [path, state] of rest) {
+        const bytes = await this.readFile(path, state);
+        if (!bytes) continue;
+        const isText = !bytes.subarray(0, LOOKED_AT).includes(0);
+        const place = isText || isReviewImagePath(path) ? this.keep(bytes) : null;
+        Object.assign(state, { digest: digestOf(bytes), isText, place });
+      }
+    };
+    await Promise.all(Array.from({ length: atOnce }, copyRest));
+  }
+
+  /** Returns null if there is no room, for example because the disk is full. */
+  private keep(bytes: Buffer): number | null {
+    const place = this.size;
+    if (place + bytes.length > MOST_BYTES) return null;
+    try {
+      this.copies ??= this.open();
+      writeSync(this.copies, bytes, 0, bytes.length, place);
+    } catch {
+      return null;
+    }
+    this.size += bytes.length;
+    return place;
+  }
+
+  private open(): number {
+    mkdirSync(this.place, { recursive: true, mode: 0o700 });
+    const path = join(this.place, randomUUID());
+    const copies = openSync(path, 'wx+', 0o600);
+    // The file stays usable, and takes no more room once this program has ended in whatever way.
+    rmSync(path);
+    return copies;
+  }
+
+  /** Returns null if the file is too large to be shown, or isn't the same any more. */
+  private async readFile(path: string, state: FileState): Promise<Buffer | null> {
+    const limit = isReviewImagePath(path) ? REVIEW_IMAGE_LIMIT_BYTES : REVIEW_TEXT_LIMIT_BYTES;
+    if (state.size > limit) return null;
+    const place = join(this.folder, path);
+    const bytes = await new Promise<Buffer | null>((resolve) => {
+      const done = (error: Error | null, found: Buffer) => resolve(error ? null : found);
+      if (state.isLink) readlink(place, 'buffer', done);
+      else readFile(place, done);
+    });
+    const stats = await statsOf(place);
+    return stats && isUnchanged(state, stats) ? bytes : null;
+  }
+}
+
+function stateOf(stats: Stats): FileState {
+  return {
+    size: stats.size,
+    modifiedAt: stats.mtimeMs,
+    createdAt: stats.birthtimeMs,
+    changedAt: stats.ctimeMs,
+    isLink: stats.isSymbolicLink(),
+    digest: null,
+    isText: false,
+    place: null,
+  };
+}
+
+/** Some programs keep a file's size and time when they change it. */
+function isUnchanged(state: FileState, { size, mtimeMs, ctimeMs }: Stats): boolean {
+  return state.size === size && state.modifiedAt === mtimeMs && state.changedAt === ctimeMs;
+}

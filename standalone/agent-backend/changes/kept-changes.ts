@@ -1,0 +1,115 @@
+import { createHash } from 'node:crypto';
+import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { appendLine, readWholeLines } from '#disk/append-line.ts';
+
+/** A file before or after a run's work. */
+export interface KeptFile {
+  /** Null if it is unknown. */
+  size: number | null;
+  modifiedAt: number;
+  /** Null if nobody has read it. */
+  digest: string | null;
+  isText: boolean;
+  hasCopy: boolean;
+}
+
+/** Null where there is no such file. */
+export interface KeptChange {
+  path: string;
+  before: KeptFile | null;
+  after: KeptFile | null;
+}
+
+type Line = KeptChange | { atWorkSince: number | null };
+
+/** For the copies of one run. */
+const MOST_BYTES = 500_000_000;
+
+/** What a run has changed, with copies of what the review shows, in a folder of its own. */
+export class KeptChanges {
+  private size = 0;
+
+  constructor(private readonly folder: string) {}
+
+  /** Call this before anything is added. */
+  create(): void {
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+  }
+
+  /** False if the session was deleted. */
+  get isWanted(): boolean {
+    return existsSync(this.folder);
+  }
+
+  /** Returns null if nothing was kept of the run. */
+  read(): { changes: Map<string, KeptChange>; atWorkSince: number | null } | null {
+    if (!existsSync(this.list)) return null;
+    const changes = new Map<string, KeptChange>();
+    let atWorkSince: number | null = null;
+    for (const json of readWholeLines(this.list)) {
+      const line = readLine(json);
+      if (!line) continue;
+      if ('atWorkSince' in line) atWorkSince = line.atWorkSince;
+      else changes.set(line.path, line);
+    }
+    return { changes, atWorkSince };
+  }
+
+  /** Later changes replace earlier ones of the same file. */
+  add(...lines: Line[]): void {
+    if (lines.length === 0) return;
+    const descriptor = openSync(this.list, 'a', 0o600);
+    try {
+      appendLine(descriptor, lines.map((line) => JSON.stringify(line)).join('\n'));
+    } finally {
+      closeSync(descriptor);
+    }
+  }
+
+  /** Keeps a copy if it is given and there is room for it. */
+  async keepFile(file: Omit<KeptFile, 'hasCopy'>, bytes: Buffer | null): Promise<KeptFile> {
+    if (!bytes || this.size + bytes.length > MOST_BYTES) return { ...file, hasCopy: false };
+    const digest = digestOf(bytes);
+    this.size += bytes.length;
+    const hasCopy = await writeFile(join(this.folder, digest), bytes, { mode: 0o600 }).then(
+      () => true,
+      // For example because the disk is full.
+      () => false,
+    );
+    return { ...file, digest, hasCopy };
+  }
+
+  /** Returns null without a copy. */
+  async readCopy(file: KeptFile | null): Promise<Buffer | null> {
+    return file?.hasCopy && file.digest ? readFile(join(this.folder, file.digest)) : null;
+  }
+
+  private get list(): string {
+    return join(this.folder, 'changes.jsonl');
+  }
+}
+
+/** A power cut can damage lines. */
+function readLine(json: string): Line | null {
+  try {
+    return JSON.parse(json);
+  } catch {
+    return null;
+  }
+}
+
+export function digestOf(bytes: Buffer): string {
+  return createHash('sha256').update(bytes).digest('hex');
+}
+
+/** Whether nothing has changed between the two. */
+export function isSame(
+  one: Omit<KeptFile, 'hasCopy' | 'isText'> | null,
+  other: Omit<KeptFile, 'hasCopy' | 'isText'> | null,
+): boolean {
+  if (!one || !other) return one === other;
+  if (one.digest && other.digest) return one.digest === other.digest;
+  return one.size === other.size && one.modifiedAt === other.modifiedAt;
+}

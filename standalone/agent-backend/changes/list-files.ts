@@ -1,0 +1,66 @@
+import { lstat, readdir, type Stats } from 'node:fs';
+import { join } from 'node:path';
+import { NOT_THE_USERS } from '../work/users-files.ts';
+
+/** Beyond this, each listing would take noticeable time. */
+const MOST_FILES = 50_000;
+const FOLDERS_AT_ONCE = 100;
+/** The insides of repositories, and what tools and systems leave behind. */
+const SKIPPED = new Set([...NOT_THE_USERS, '.venv', '.git', '.DS_Store', 'Thumbs.db']);
+/** Tools mark folders with it whose files they can create again. */
+const CACHE_MARK = 'CACHEDIR.TAG';
+
+interface Listing {
+  /** By path, with slashes. */
+  files: Map<string, Stats>;
+  /** There are more files than these. */
+  isCut: boolean;
+}
+
+/** Lists a folder's files and links. Those near the top come first. */
+export async function listFiles(folder: string): Promise<Listing> {
+  const files: Listing['files'] = new Map();
+  const folders = [''];
+  while (folders.length > 0) {
+    if (files.size >= MOST_FILES) return { files, isCut: true };
+    const next = folders.splice(0, FOLDERS_AT_ONCE);
+    await Promise.all(next.map((parent) => listFolder(folder, parent, { files, folders })));
+  }
+  return { files, isCut: false };
+}
+
+/** With callbacks, Node.js does this several times as fast as with promises. */
+function listFolder(
+  root: string,
+  parent: string,
+  found: { files: Listing['files']; folders: string[] },
+): Promise<void> {
+  return new Promise((resolve) => {
+    readdir(join(root, parent), { withFileTypes: true }, (error, entries) => {
+      // A running program may delete its files in the meantime.
+      if (error || (parent && entries.some(({ name }) => name === CACHE_MARK))) return resolve();
+      let waiting = 1;
+      const done = () => {
+        waiting -= 1;
+        if (waiting === 0) resolve();
+      };
+      for (const entry of entries) {
+        if (SKIPPED.has(entry.name)) continue;
+        const path = parent + entry.name;
+        if (entry.isDirectory()) found.folders.push(`${path}/`);
+        if (!entry.isFile() && !entry.isSymbolicLink()) continue;
+        waiting += 1;
+        lstat(`${root}/${path}`, (missing, stats) => {
+          if (!missing) found.files.set(path, stats);
+          done();
+        });
+      }
+      done();
+    });
+  });
+}
+
+/** Returns null if there is no such file. Doesn't follow links. */
+export function statsOf(path: string): Promise<Stats | null> {
+  return new Promise((resolve) => lstat(path, (error, stats) => resolve(error ? null : stats)));
+}

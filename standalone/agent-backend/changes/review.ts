@@ -1,0 +1,109 @@
+import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
+import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
+import { isReviewImagePath, REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
+import { digestOf, isSame, type KeptChange, KeptChanges, type KeptFile } from './kept-changes.ts';
+
+const MOST_FILES = 500;
+
+/** What a run has changed, as the user reviews it. */
+export class Review {
+  /** Each stays the same until that side of a file changes. */
+  readonly base: string;
+  readonly target: string;
+
+  private constructor(
+    private readonly kept: KeptChanges,
+    private readonly changes: KeptChange[],
+  ) {
+    const identify = (side: 'before' | 'after') =>
+      digestOf(Buffer.from(JSON.stringify(changes.map((change) => [change.path, change[side]]))));
+    this.base = identify('before');
+    this.target = identify('after');
+  }
+
+  /** Returns null if nothing was kept of the run. */
+  static open(folder: string): Review | null {
+    const kept = new KeptChanges(folder);
+    const known = kept.read();
+    if (!known) return null;
+    const changes = [...known.changes.values()].filter(
+      ({ before, after }) => !isSame(before, after),
+    );
+    return new Review(
+      kept,
+      changes.sort((one, other) => (one.path < other.path ? -1 : 1)),
+    );
+  }
+
+  async list(): Promise<GitChanges> {
+    const files: GitChangedFile[] = [];
+    const totals = { added: 0, removed: 0 };
+    for (const change of this.changes) {
+      const lines = await this.countLines(change);
+      totals.added += lines?.added ?? 0;
+      totals.removed += lines?.removed ?? 0;
+      if (files.length < MOST_FILES) files.push(describe(change, lines));
+    }
+    return {
+      base_commit: this.base,
+      target_commit: this.target,
+      files,
+      totals,
+      truncated: this.changes.length > MOST_FILES,
+    };
+  }
+
+  /** Returns null if the file hasn't changed. */
+  async contents(path: string): Promise<GitChangeContent | null> {
+    const change = this.find(path);
+    if (!change) return null;
+    const show = async (file: KeptFile | null) => ({
+      content: await this.readText(file),
+      too_large: (file?.size ?? 0) > REVIEW_TEXT_LIMIT_BYTES,
+      binary: file !== null && isBinary(path, file),
+    });
+    const [before, after] = await Promise.all([show(change.before), show(change.after)]);
+    return { before, after };
+  }
+
+  /** Returns null if there is no copy. */
+  async bytes(path: string, side: 'before' | 'after'): Promise<Buffer | null> {
+    return this.kept.readCopy(this.find(path)?.[side] ?? null);
+  }
+
+  private find(path: string): KeptChange | undefined {
+    return this.changes.find((change) => change.path === path);
+  }
+
+  /** Returns null unless both sides are known texts. */
+  private async countLines({ path, before, after }: KeptChange): Promise<LineCounts | null> {
+    if (isReviewImagePath(path)) return null;
+    const [old, now] = await Promise.all(
+      [before, after].map((file) => (file ? this.readText(file) : '')),
+    );
+    return old == null || now == null ? null : countLineChanges(old, now);
+  }
+
+  private async readText(file: KeptFile | null): Promise<string | null> {
+    const bytes = file?.isText ? await this.kept.readCopy(file) : null;
+    return bytes?.toString() ?? null;
+  }
+}
+
+function describe(change: KeptChange, lines: LineCounts | null): GitChangedFile {
+  const { path, before, after } = change;
+  return {
+    path,
+    status: !before ? 'added' : after ? 'modified' : 'deleted',
+    binary: [before, after].some((file) => file !== null && isBinary(path, file)),
+    before_size: before?.size ?? null,
+    after_size: after?.size ?? null,
+    added_lines: lines?.added ?? null,
+    removed_lines: lines?.removed ?? null,
+    ...(before && !before.hasCopy && { before_unavailable: true }),
+  };
+}
+
+function isBinary(path: string, { digest, isText }: KeptFile): boolean {
+  return isReviewImagePath(path) || (digest !== null && !isText);
+}

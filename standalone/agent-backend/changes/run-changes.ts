@@ -1,0 +1,223 @@
+import { randomUUID } from 'node:crypto';
+import { basename, join, relative, sep } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { isReviewImagePath } from '#api/reviewed-files.ts';
+import type { ArtifactManifest } from '#api/run-stream.ts';
+import { isInside } from '#disk/inside.ts';
+import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
+import { isSame, type KeptChange, type KeptChanges, type KeptFile } from './kept-changes.ts';
+import { statsOf } from './list-files.ts';
+
+/** How long a first command waits for the copies. Other files are copied while it runs. */
+const COPYING_MS = 2000;
+/** A call that was stopped may take a moment to end. */
+const ENDING_MS = 2000;
+
+const UNKNOWN: KeptFile = {
+  ...{ size: null, modifiedAt: 0, digest: null },
+  ...{ isText: false, hasCopy: false },
+};
+
+interface Place {
+  runId: string;
+  folder: string;
+  copies: FolderCopies;
+  kept: KeptChanges;
+}
+
+interface Call {
+  before: FolderState;
+  began: number;
+  /** The only file that it can have changed. */
+  only: string | undefined;
+}
+
+/**
+ * Finds out what a run changes in its folder. Only what changes during its calls counts, and not
+ * what others do in between. Failures cost the review, but never the work.
+ */
+export class RunChanges {
+  private readonly changes: Map<string, KeptChange>;
+  /** When the last call that has changed a file had ended. */
+  private readonly changedAt = new Map<string, number>();
+  private readonly calls = new Set<Promise<unknown>>();
+  private keeping: Promise<unknown>;
+  private isCut = false;
+
+  constructor(
+    private readonly place: Place,
+    /** Call this when the run has ended. */
+    readonly end: () => void,
+  ) {
+    const { kept, copies } = place;
+    const { changes = new Map(), atWorkSince = null } = kept.read() ?? {};
+    this.changes = changes;
+    // The folder is copied while the model still thinks.
+    this.keeping = attempt(async () => {
+      kept.create();
+      kept.add({ atWorkSince });
+      const { state, read } = await copies.look();
+      if (atWorkSince === null) return;
+      await read;
+      await this.keepLost(state, atWorkSince);
+      kept.add({ atWorkSince: null });
+    });
+  }
+
+  /** Carries out a call. `target` is the only file that it changes, if that is known. */
+  async during<Result>(act: () => Promise<Result>, target?: string): Promise<Result> {
+    const { runId, folder, copies, kept } = this.place;
+    if (target !== undefined && !isInside(folder, target)) return act();
+    const only = target && relative(folder, target).replaceAll(sep, '/');
+    const before = await attempt(() => this.lookBefore(only));
+    if (!before) return act();
+    const call = { before, only, began: Date.now() };
+    if (this.calls.size === 0) await attempt(() => kept.add({ atWorkSince: call.began }));
+    const work = act();
+    this.calls.add(work);
+    try {
+      return await work;
+    } finally {
+      this.calls.delete(work);
+      const looking = copies.look(only, runId);
+      const earlier = this.keeping;
+      this.keeping = attempt(async () => {
+        const { state, read } = await looking;
+        const ended = Date.now();
+        await Promise.all([earlier, read]);
+        if (kept.isWanted) await this.keepDifference(call, state, ended);
+      });
+      // What changes from now on is somebody else's.
+      await looking.catch(() => {});
+    }
+  }
+
+  /** Returns the files that the run has created or changed, except for those that are gone. */
+  async manifest(): Promise<ArtifactManifest> {
+    await Promise.race([Promise.allSettled(this.calls), patience(ENDING_MS)]);
+    await this.keeping;
+    const { folder } = this.place;
+    const artifacts = [...this.changes.values()].flatMap(({ path, before, after }) => {
+      if (!after || isSame(before, after)) return [];
+      return {
+        artifact_id: `art-${randomUUID()}`,
+        path: join(folder, path),
+        filename: basename(path),
+        relativePath: path,
+        changeType: before ? 'modified' : 'generated',
+        size: after.size ?? 0,
+        modifiedAt: after.modifiedAt,
+        uploadPolicy: 'agent_generated',
+        localPathAvailable: true,
+      };
+    });
+    return { artifacts, scan_status: 'complete', truncated: this.isCut };
+  }
+
+  private async lookBefore(only: string | undefined): Promise<FolderState> {
+    const { copies } = this.place;
+    const { state, read } = await copies.look(only);
+    await (only === undefined ? Promise.race([copies.copied, patience(COPYING_MS)]) : read);
+    return state;
+  }
+
+  private async keepDifference(call: Call, after: FolderState, ended: number): Promise<void> {
+    const { before, only } = call;
+    const { runId, kept } = this.place;
+    const isCut = before.isCut || after.isCut;
+    this.isCut ||= isCut;
+    const paths = only === undefined ? [...before.files.keys(), ...after.files.keys()] : [only];
+    const found: KeptChange[] = [];
+    for (const path of new Set(paths)) {
+      const old = before.files.get(path) ?? null;
+      const now = after.files.get(path) ?? null;
+      if (old === now || isSame(old, now)) continue;
+      if (now?.writer && now.writer !== runId) continue;
+      // In a list that is cut, a file can be missing though it exists.
+      const wasThere = isCut && !old && now && now.changedAt < call.began;
+      const isThere = isCut && !now && (await statsOf(join(this.place.folder, path)));
+      if (wasThere || isThere) continue;
+      found.push(await this.changeOf(path, [old, now], call.began));
+      this.changedAt.set(path, ended);
+    }
+    this.put(found);
+    if (this.calls.size === 0) kept.add({ atWorkSince: null });
+  }
+
+  private async changeOf(
+    path: string,
+    [old, now]: [FileState | null, FileState | null],
+    began: number,
+  ): Promise<KeptChange> {
+    const known = this.changes.get(path);
+    const isOwn = known && (began < (this.changedAt.get(path) ?? 0) || isSame(known.after, old));
+    const before = isOwn
+      ? known.before
+      : await this.withoutOthers(known, await this.keepFile(path, old));
+    return { path, before, after: await this.keepFile(path, now) };
+  }
+
+  private put(changes: KeptChange[]): void {
+    for (const change of changes) this.changes.set(change.path, change);
+    this.place.kept.add(...changes);
+  }
+
+  /**
+   * Returns the original of a file that the run changes again after somebody else did. Their part is
+   * added to it, and so isn't shown as the run's.
+   */
+  private async withoutOthers(
+    known: KeptChange | undefined,
+    found: KeptFile | null,
+  ): Promise<KeptFile | null> {
+    if (!known?.after || !found) return found;
+    if (!known.before) return null;
+    const { kept } = this.place;
+    const [original, left, changed] = await Promise.all(
+      [known.before, known.after, found].map(async (file) =>
+        // Keeps every byte, whatever the text's encoding is.
+        file.isText ? (await kept.readCopy(file))?.toString('latin1') : undefined,
+      ),
+    );
+    if (original === undefined || left === undefined || changed === undefined) return found;
+    const { applyPatch, structuredPatch } = await import('diff');
+    const merged = applyPatch(
+      original,
+      structuredPatch('', '', left, changed, '', '', { context: 1 }),
+    );
+    // They have changed the same lines.
+    if (merged === false) return known.before;
+    return kept.keepFile({ ...found, size: merged.length }, Buffer.from(merged, 'latin1'));
+  }
+
+  private async keepFile(path: string, state: FileState | null): Promise<KeptFile | null> {
+    if (!state) return null;
+    const { size, modifiedAt, digest, isText } = state;
+    const isShown = digest !== null && (isText || isReviewImagePath(path));
+    const bytes = isShown ? await this.place.copies.read(path, state) : null;
+    return this.place.kept.keepFile({ size, modifiedAt, digest, isText }, bytes);
+  }
+
+  /** The program was killed during a call. What has changed since then counts as the call's. */
+  private async keepLost({ files }: FolderState, since: number): Promise<void> {
+    const found: KeptChange[] = [];
+    for (const [path, now] of files) {
+      const known = this.changes.get(path);
+      if (now.changedAt < since || (known && isSame(known.after, now))) continue;
+      const original = now.createdAt < since ? UNKNOWN : null;
+      const before = known ? known.before : original;
+      found.push({ path, before, after: await this.keepFile(path, now) });
+    }
+    this.put(found);
+  }
+}
+
+const patience = (ms: number) => wait(ms, undefined, { ref: false });
+
+async function attempt<Result>(work: () => Promise<Result> | Result): Promise<Result | undefined> {
+  try {
+    return await work();
+  } catch (error) {
+    console.error("A task's changes can't be kept completely:", error);
+  }
+}

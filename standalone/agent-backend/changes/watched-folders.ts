@@ -1,0 +1,45 @@
+import { realpathSync } from 'node:fs';
+import { FolderCopies } from './folder-copies.ts';
+import { KeptChanges } from './kept-changes.ts';
+import { RunChanges } from './run-changes.ts';
+
+/** Copies stay for the next task, which then only has to copy what has changed. */
+const IDLE_MS = 10 * 60_000;
+
+interface Watched {
+  copies: FolderCopies;
+  runs: number;
+  closing?: NodeJS.Timeout;
+}
+
+/** The folders in which agents are at work, or were a short while ago. */
+export class WatchedFolders {
+  private readonly folders = new Map<string, Watched>();
+
+  /** `place` is the folder for their copies. */
+  constructor(private readonly place: string) {}
+
+  /** `kept` is the folder for what the run changes. */
+  begin(runId: string, given: string, kept: string): RunChanges {
+    const folder = realpathSync(given);
+    const watched = this.folders.get(folder) ?? this.watch(folder);
+    const { copies } = watched;
+    watched.runs += 1;
+    clearTimeout(watched.closing);
+    return new RunChanges({ runId, folder, copies, kept: new KeptChanges(kept) }, () => {
+      watched.runs -= 1;
+      if (watched.runs > 0) return;
+      const forget = () => {
+        this.folders.delete(folder);
+        copies.close();
+      };
+      watched.closing = setTimeout(forget, copies.isFull ? 0 : IDLE_MS).unref();
+    });
+  }
+
+  private watch(folder: string): Watched {
+    const watched = { copies: new FolderCopies(folder, this.place), runs: 0 };
+    this.folders.set(folder, watched);
+    return watched;
+  }
+}
