@@ -8,7 +8,7 @@ export interface GitRequests {
     body: User & { allow_init: boolean; quelix_owned_space: boolean };
     answer: object;
   };
-  'POST /spaces/{spaceId}/git/save-point': { body: User & SavePoint; answer: { paths: string[] } };
+  'POST /spaces/{spaceId}/git/save-point': { body: User & SavePoint; answer: SavedFiles };
   'GET /spaces/{spaceId}/git/history': { query: User & { limit?: number }; answer: GitHistory };
   'POST /spaces/{spaceId}/git/operations:preview': {
     body: User & { operation_request_id: string; argv: string[] };
@@ -41,6 +41,12 @@ export interface SavePoint {
   expected_repo_state_digest: string | null;
   actor_id: string;
   message: string;
+}
+
+export interface SavedFiles {
+  paths: string[];
+  /** Changed files that can't be read. */
+  left_out?: string[];
 }
 
 export interface GitBranch {

@@ -45,6 +45,12 @@ test('saves the changes of the latest status, once', async () => {
   expect(notices.mock.calls).toEqual([['Saved 2 change(s).']]);
 });
 
+test('names the files that could not be saved', async () => {
+  startServices({ [STATUS]: CHANGED, [SAVE]: { paths: [], left_out: ['a', 'b'] } });
+  await savePointOf().getState().save();
+  expect(notices.mock.calls).toEqual([['Skipped unreadable files: a, b']]);
+});
+
 test.each([
   [
     'nothing has changed',

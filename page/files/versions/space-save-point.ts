@@ -11,6 +11,9 @@ import {
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 
+/** Of files that couldn't be saved. */
+const MOST_NAMES = 5;
+
 interface VersionedSpace {
   id: string;
   /** Quelix made its folder. */
@@ -101,12 +104,19 @@ export function createWorkspaceSavePoint(space: VersionedSpace, user: User): Wor
         }
         const digest = status.diagnostics.repo_state?.digest;
         if (!digest) throw new Error('The state of the repository is unknown');
-        const { paths } = await createSavePoint(space.id, user, {
+        const { paths, left_out: leftOut = [] } = await createSavePoint(space.id, user, {
           operationRequestId: `user-save-${uniqueId()}`,
           expectedRepoStateDigest: digest,
           actorId: actorIdOf(user),
         });
-        toast.success(translate('layout.workspace-save-point-saved', { count: paths.length }));
+        if (paths.length > 0) {
+          toast.success(translate('layout.workspace-save-point-saved', { count: paths.length }));
+        }
+        if (leftOut.length > 0) {
+          const shown = leftOut.slice(0, MOST_NAMES).join(', ');
+          const files = leftOut.length > MOST_NAMES ? `${shown}, …` : shown;
+          toast.warning(translate('layout.workspace-save-point-left-out', { files }));
+        }
         await loadStatus();
       } catch (error) {
         console.warn('[WorkspaceSavePoint] Failed to save progress:', error);

@@ -1,4 +1,4 @@
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { chmod, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import {
@@ -84,6 +84,26 @@ test('changed files are listed up to a limit, but all of them are saved', async 
   expect(body.pending_managed_paths_truncated).toBe(true);
   expect((await save()).body.paths).toHaveLength(1001);
 });
+
+test.skipIf(process.platform !== 'linux')(
+  'a file that cannot be read is named, and keeps no other from being saved',
+  async () => {
+    await turnOn();
+    await write({ 'a.txt': '1', 'locked.txt': '1' });
+    await save();
+    await write({ 'a.txt': '2', 'locked.txt': '2' });
+    await chmod(join(folder, 'locked.txt'), 0);
+    await writeFile(Buffer.concat([Buffer.from(`${folder}/caf`), Buffer.from([0xe9])]), '');
+    // Nothing is locked for the administrator.
+    const locked = process.getuid?.() === 0 ? [] : ['locked.txt'];
+    const { body } = await save('r2');
+    expect(body.left_out.sort()).toEqual(['caf\uFFFD', ...locked]);
+    expect(body.paths).toContain('a.txt');
+    await run('r1', () => write({ 'a.txt': '3' }));
+    expect(git('show', 'refs/quelix/archive/runs/r1/integration:a.txt')).toBe('3');
+    expect((await save('r3')).body.paths).toContain('a.txt');
+  },
+);
 
 test("the history tells save points from checkpoints, and names each version's session", async () => {
   await turnOn();

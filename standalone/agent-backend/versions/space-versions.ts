@@ -1,4 +1,4 @@
-import type { GitHistory, GitStatus, SavePoint } from '#api/git.ts';
+import type { GitHistory, GitStatus, SavedFiles, SavePoint } from '#api/git.ts';
 import type { User } from '#api/user.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
@@ -16,7 +16,7 @@ import {
   settingOf,
   Unusable,
 } from './repository.ts';
-import { commitTree, type Person, stage, treeWith } from './write-commits.ts';
+import { commitTree, type Person, stage, storable, treeWith } from './write-commits.ts';
 
 export interface UsersSpace {
   id: string;
@@ -106,8 +106,8 @@ export class SpaceVersions {
     this.pushes.removeWhere((push) => push.space === keyOf(space));
   }
 
-  /** Commits all changed files in the folder to the current branch. */
-  save(space: UsersSpace, request: SavePoint): Promise<{ paths: string[] }> {
+  /** Commits all changed files in the folder to the current branch, except for unreadable ones. */
+  save(space: UsersSpace, request: SavePoint): Promise<SavedFiles> {
     const message = request.message.trim() || 'Save progress';
     return this.queue.once(keyOf(space), request.operation_request_id, message, async () => {
       const repository = await this.repositoryOf(space);
@@ -117,17 +117,23 @@ export class SpaceVersions {
       refuseOtherState(digest, request.expected_repo_state_digest);
       if (pending.length === 0) throw new Refused(409, say('No files have changed'));
 
+      const paths = await storable(repository.folder, pending);
+      const saved = new Set(paths);
+      const unreadable = pending.filter((path) => !saved.has(path));
+      const answer = { paths, ...(unreadable.length > 0 && { left_out: unreadable }) };
+      if (paths.length === 0) return answer;
+
       const parent = await headOf(repository);
-      const tree = await treeWith(repository, pending);
+      const tree = await treeWith(repository, paths);
       const author = authorOf(repository, space.user);
       const commit = await commitTree(repository, { tree, parent, message, author });
       // Staging comes first, because it fails if another Git process is using the index.
-      await stage(repository.folder, pending);
+      await stage(repository.folder, paths);
       const [subject] = message.split('\n');
       const log = ['-m', `commit: ${subject}`];
       await git(repository.folder, ['update-ref', ...log, 'HEAD', commit, parent ?? '']);
       this.savePoints.put(commit, true);
-      return { paths: pending };
+      return answer;
     });
   }
 

@@ -44,11 +44,9 @@ export async function storeFiles(repository: Repository): Promise<string> {
     if (newFiles.length > MOST_NEW_FILES) {
       throw new Error(`There are ${newFiles.length} new files in the folder`);
     }
-    const kept = await Promise.all(newFiles.map((path) => isWorthKeeping(join(folder, path))));
-    await stage(folder, [...parts(changed), ...newFiles.filter((_, at) => kept[at])], {
-      env,
-      patience: PATIENCE,
-    });
+    const small = await Promise.all(newFiles.map((path) => isSmall(join(folder, path))));
+    const files = [...parts(changed), ...newFiles.filter((_, at) => small[at])];
+    await stage(folder, await storable(folder, files), { env, patience: PATIENCE });
     return (await git(folder, ['write-tree'], { env })).trim();
   });
 }
@@ -133,16 +131,27 @@ async function copyIndex(from: string, to: string): Promise<void> {
   }
 }
 
-async function isWorthKeeping(path: string): Promise<boolean> {
-  // The slash means that this is a nested repository.
-  if (path.endsWith('/')) return false;
+async function isSmall(path: string): Promise<boolean> {
   const found = await lstat(path).catch(() => null);
-  if (found === null || found.size > LARGEST_FILE) return false;
-  // Git fails completely if it can't read one of the files.
-  const isReadable = () =>
-    access(path, constants.R_OK).then(
-      () => true,
-      () => false,
-    );
-  return found.isSymbolicLink() || isReadable();
+  return found !== null && found.size <= LARGEST_FILE;
+}
+
+/** Leaves out files that can't be read, because Git would then store none at all. */
+export async function storable(folder: string, paths: string[]): Promise<string[]> {
+  const isStorable = await Promise.all(
+    paths.map(async (path) => {
+      // The slash means that this is a nested repository.
+      if (path.endsWith('/')) return false;
+      const place = join(folder, path);
+      const found = await lstat(place).catch(() => null);
+      // A name in another encoding was damaged on its way here, so its file only seems to be deleted.
+      if (!found) return !path.includes('\uFFFD');
+      if (found.isSymbolicLink()) return true;
+      return access(place, constants.R_OK).then(
+        () => true,
+        () => false,
+      );
+    }),
+  );
+  return paths.filter((_, at) => isStorable[at]);
 }
