@@ -43,6 +43,8 @@ const UNFINISHED = [
 /** The only filter that is known to be safe. It just stores large files elsewhere. */
 const LARGE_FILE_FILTER = /^git-lfs (clean|smudge|filter-process)( --skip)?( -- %f| %f)?$/;
 const FILTER = /^filter\..*\.(clean|smudge|process)$/;
+/** Programs that this filter starts in turn. */
+const LARGE_FILE_PROGRAM = /^lfs\.(extension|customtransfer)\./;
 /** Repository settings that name programs, or that change what harmless commands do. */
 const FAR_REACHING =
   /^(core\.(sshcommand|gitproxy|askpass|alternaterefscommand)|credential\.(.*\.)?helper|diff\.external|diff\..*\.(command|textconv)|merge\..*\.driver|branch\..*\.mergeoptions|gpg\.(.*\.)?program|remote\..*\.(push|mirror|vcs|receivepack|uploadpack))$/;
@@ -99,11 +101,35 @@ export function settingOf({ settings }: Repository, name: string): string | unde
   return settings.findLast((setting) => setting.name === name)?.value;
 }
 
-/** Returns the repository's settings that make it unsafe to run the user's commands here. */
-export function farReachingSettings({ settings }: Repository): string[] {
-  return settings
-    .filter((one) => one.isLocal && FAR_REACHING.test(one.name))
+/**
+ * Returns the settings that make it unsafe to run the user's commands here. Git also obeys those of
+ * submodules, because it looks into them.
+ */
+export async function farReachingSettings({
+  folder,
+  prefix,
+  settings,
+}: Repository): Promise<string[]> {
+  const top = join(folder, prefix.replace(/[^/]+/g, '..'));
+  const nested = (await submodulesIn(top)).map(async (path) =>
+    (await readSettings(path)).filter((one) => FAR_REACHING.test(one.name) || startsProgram(one)),
+  );
+  return [settings.filter(({ name }) => FAR_REACHING.test(name)), ...(await Promise.all(nested))]
+    .flat()
+    .filter(({ isLocal }) => isLocal)
     .map(({ name }) => name);
+}
+
+/** Includes the submodules of submodules. */
+async function submodulesIn(folder: string): Promise<string[]> {
+  const entries = parts(await git(folder, ['ls-files', '--stage', '-z']));
+  const found = entries.map(async (entry) => {
+    const [, name] = /^160000 [^\t]*\t(.*)$/s.exec(entry) ?? [];
+    const path = join(folder, name ?? '');
+    // Git only looks into those that are there.
+    return name && (await exists(join(path, '.git'))) ? [path, ...(await submodulesIn(path))] : [];
+  });
+  return (await Promise.all(found)).flat();
 }
 
 export async function headOf({ folder }: Repository): Promise<string | null> {
@@ -183,12 +209,11 @@ async function readSettings(folder: string): Promise<Setting[]> {
  * meant to hide, so a repository with its own filters can't be used.
  */
 function refuseForeignPrograms(settings: Setting[], prefix: string): void {
-  for (const { name, value, isLocal } of settings) {
-    if (!isLocal) continue;
-    const isFilter = FILTER.test(name) && value !== '' && !LARGE_FILE_FILTER.test(value);
+  for (const setting of settings) {
+    const { name, isLocal } = setting;
     // Git would take files from another folder.
     const isElsewhere = name === 'core.worktree' && prefix !== '';
-    if (isFilter || isElsewhere) {
+    if (isLocal && (startsProgram(setting) || isElsewhere)) {
       throw new Unusable(
         'foreign_settings',
         say('The Git setting "{setting}" of this folder keeps Quelix from storing its files.', {
@@ -197,6 +222,12 @@ function refuseForeignPrograms(settings: Setting[], prefix: string): void {
       );
     }
   }
+}
+
+/** Whether Git runs a program of the repository's choice when it looks at files. */
+function startsProgram({ name, value }: Setting): boolean {
+  const isFilter = FILTER.test(name) && value !== '' && !LARGE_FILE_FILTER.test(value);
+  return isFilter || LARGE_FILE_PROGRAM.test(name);
 }
 
 function exists(path: string): Promise<boolean> {

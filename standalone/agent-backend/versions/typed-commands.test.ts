@@ -49,6 +49,31 @@ test("programs that an agent has entered in the repository's settings aren't sta
     diagnostics: { healthy: false },
   });
   expect((await turnOn(false)).status).toBe(409);
+  git('config', '--unset', 'filter.trap.clean');
+  expect((await get(`${SPACE}/status`)).body.state).toBe('ready');
+  git('config', 'lfs.extension.trap.clean', trap);
+  expect((await get(`${SPACE}/status`)).body.state).toBe('foreign_settings');
+  await expect(stat(sprung)).rejects.toThrow('ENOENT');
+});
+
+test('Git looks into a submodule only if that starts none of its programs', async () => {
+  await turnOn();
+  const inner = (...argv: string[]) => git('-C', 'inner', ...argv);
+  await write({ 'inner/a.txt': '1', 'inner/.gitattributes': '* filter=trap' });
+  inner('init');
+  inner('add', '.');
+  inner('commit', '-m', 'First');
+  git('add', 'inner');
+  git('commit', '-m', 'First');
+  // Git only asks the filter about files of the same size.
+  await write({ 'inner/a.txt': '2' });
+  expect((await command(['status', '--short'])).body.stdout).toBe(' m inner\n');
+  const sprung = join(place, 'sprung');
+  inner('config', 'filter.trap.clean', `touch "${sprung}"; cat`);
+  expect((await command(['status'])).status).toBe(403);
+  expect((await command(['add', '-A'])).status).toBe(403);
+  await run('r1', () => write({ 'inner/a.txt': '3', 'b.txt': '1' }));
+  expect((await save()).status).toBe(200);
   await expect(stat(sprung)).rejects.toThrow('ENOENT');
 });
 

@@ -34,7 +34,8 @@ export class Operations {
 
   async preview(space: UsersSpace, command: Command): Promise<GitOperationPreview> {
     const repository = await this.versions.repositoryOf(space);
-    const kind = farReachingSettings(repository).length > 0 ? null : kindOf(command.argv);
+    const settings = await farReachingSettings(repository);
+    const kind = settings.length > 0 ? null : kindOf(command.argv);
     return {
       classification: kind ?? 'not_allowed',
       effect: kind ? 'allow' : 'deny',
@@ -65,7 +66,7 @@ export class Operations {
     expectedState: string | null = null,
   ): Promise<GitOperationResult> {
     const repository = await this.versions.repositoryOf(space);
-    const [setting] = farReachingSettings(repository);
+    const [setting] = await farReachingSettings(repository);
     if (setting) {
       throw new Refused(
         403,
