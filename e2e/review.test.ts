@@ -1,7 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
 import { Session, sentTo } from './session.ts';
-import { turnOnVersions } from './space-menu.ts';
 
 test('a user reviews what a run changed, and sends comments once', {
   tag: '@shared-window',
@@ -11,7 +10,6 @@ test('a user reviews what a run changed, and sends comments once', {
   const session = new Session(page);
   await session.begin();
   await session.runCommand('seq 1 60 > numbers.txt; echo tea > old.txt');
-  await turnOnVersions(page);
   await session.say(
     'Run `sed -i s/^30$/thirty/ numbers.txt; rm old.txt; mkdir new; echo a | tee new/a.md new/b.md`',
   );

@@ -59,8 +59,7 @@ export class FolderCopies {
   private size = 0;
   private copying: Promise<unknown> = Promise.resolve();
   private readonly turns = new Turns();
-
-  /** The file that contains them, open. */
+  /** The open file that contains them. */
   private copies: number | null = null;
 
   /** `place` is the folder for the copies. */
@@ -69,7 +68,8 @@ export class FolderCopies {
     private readonly place: string,
   ) {}
 
-  get isFull(): boolean {
+  /** Whether old copies may soon leave no room for new ones. */
+  get isFilling(): boolean {
     return this.size > MOST_BYTES / 2;
   }
 

@@ -33,7 +33,7 @@ export class WatchedFolders {
         this.folders.delete(folder);
         copies.close();
       };
-      watched.closing = setTimeout(forget, copies.isFull ? 0 : IDLE_MS).unref();
+      watched.closing = setTimeout(forget, copies.isFilling ? 0 : IDLE_MS).unref();
     });
   }
 

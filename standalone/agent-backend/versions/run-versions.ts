@@ -18,7 +18,6 @@ interface KeptRun {
   run_id: string;
   project_id: string;
   space_id: string;
-  email: string;
   question: string;
   folder: string;
   started_at: number;
@@ -66,7 +65,7 @@ export class RunVersions {
       await git(folder, ['update-ref', baseReference(run_id), base]);
       if (!this.runs.get(run_id)) {
         const started_at = Date.now();
-        const kept = { run_id, project_id, space_id, email, question, folder, started_at };
+        const kept = { run_id, project_id, space_id, question, folder, started_at };
         this.runs.put(run_id, { ...kept, base, target: null });
       }
       this.atWork.add(run_id);

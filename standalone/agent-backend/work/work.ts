@@ -162,7 +162,7 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     await run.mayGoOn();
     const label = tool.label?.(input);
     if (approval?.changesSomething) noteChange(agent, call, label?.input);
-    const use = () => {
+    const use = async () => {
       run.signal.throwIfAborted();
       if (!tool.canBeginAgain) conversation.add({ begun: call.id });
       return appearance.use(label, (how) => tool.use(input, how));
