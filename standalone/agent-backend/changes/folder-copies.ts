@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import {
   closeSync,
-  mkdirSync,
   openSync,
   readFile,
   readlink,
@@ -16,6 +15,7 @@ import {
   REVIEW_IMAGE_LIMIT_BYTES,
   REVIEW_TEXT_LIMIT_BYTES,
 } from '#api/reviewed-files.ts';
+import { isInside } from '#disk/inside.ts';
 import { Turns } from '../turns.ts';
 import { digestOf } from './kept-changes.ts';
 import { listFiles, statsOf } from './list-files.ts';
@@ -95,7 +95,8 @@ export class FolderCopies {
         return [path, now];
       };
       if (only === undefined) {
-        const found = await listFiles(this.folder);
+        // The user's home folder is the one that also contains the copies.
+        const found = await listFiles(this.folder, isInside(this.folder, this.place));
         const files = new Map([...found.files].map(([path, stats]) => update(path, stats)));
         this.state = { files, isCut: found.isCut };
       } else {
@@ -160,7 +161,6 @@ export class FolderCopies {
   }
 
   private open(): number {
-    mkdirSync(this.place, { recursive: true, mode: 0o700 });
     const path = join(this.place, randomUUID());
     const copies = openSync(path, 'wx+', 0o600);
     // The file stays usable, and takes no more room once this program has ended in whatever way.

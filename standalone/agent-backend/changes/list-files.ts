@@ -10,6 +10,9 @@ const SKIPPED = new Set([...NOT_THE_USERS, '.venv', '.git', '.DS_Store', 'Thumbs
 /** Tools mark folders with it whose files they can create again. */
 const CACHE_MARK = 'CACHEDIR.TAG';
 
+/** Where programs keep their data in a user's home folder. */
+const DATA_FOLDER = /^(\.[^/]*|Library|AppData)$/;
+
 interface Listing {
   /** By path, with slashes. */
   files: Map<string, Stats>;
@@ -17,14 +20,17 @@ interface Listing {
   isCut: boolean;
 }
 
-/** Lists a folder's files and links. Those near the top come first. */
-export async function listFiles(folder: string): Promise<Listing> {
+/**
+ * Lists a folder's files and links. Those near the top come first. Without the data of programs in a
+ * home folder, because these change it all the time.
+ */
+export async function listFiles(folder: string, isHome: boolean): Promise<Listing> {
   const files: Listing['files'] = new Map();
   const folders = [''];
   while (folders.length > 0) {
     if (files.size >= MOST_FILES) return { files, isCut: true };
     const next = folders.splice(0, FOLDERS_AT_ONCE);
-    await Promise.all(next.map((parent) => listFolder(folder, parent, { files, folders })));
+    await Promise.all(next.map((parent) => listFolder(folder, parent, { files, folders, isHome })));
   }
   return { files, isCut: false };
 }
@@ -33,7 +39,7 @@ export async function listFiles(folder: string): Promise<Listing> {
 function listFolder(
   root: string,
   parent: string,
-  found: { files: Listing['files']; folders: string[] },
+  found: { files: Listing['files']; folders: string[]; isHome: boolean },
 ): Promise<void> {
   return new Promise((resolve) => {
     readdir(join(root, parent), { withFileTypes: true }, (error, entries) => {
@@ -47,7 +53,8 @@ function listFolder(
       for (const entry of entries) {
         if (SKIPPED.has(entry.name)) continue;
         const path = parent + entry.name;
-        if (entry.isDirectory()) found.folders.push(`${path}/`);
+        const isData = found.isHome && DATA_FOLDER.test(path);
+        if (entry.isDirectory() && !isData) found.folders.push(`${path}/`);
         if (!entry.isFile() && !entry.isSymbolicLink()) continue;
         waiting += 1;
         lstat(`${root}/${path}`, (missing, stats) => {

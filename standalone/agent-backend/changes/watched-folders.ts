@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs';
+import { mkdirSync, realpathSync } from 'node:fs';
 import { FolderCopies } from './folder-copies.ts';
 import { KeptChanges } from './kept-changes.ts';
 import { RunChanges } from './run-changes.ts';
@@ -16,8 +16,13 @@ interface Watched {
 export class WatchedFolders {
   private readonly folders = new Map<string, Watched>();
 
+  private readonly place;
+
   /** `place` is the folder for their copies. */
-  constructor(private readonly place: string) {}
+  constructor(place: string) {
+    mkdirSync(place, { recursive: true, mode: 0o700 });
+    this.place = realpathSync(place);
+  }
 
   /** `kept` is the folder for what the run changes. */
   begin(runId: string, given: string, kept: string): RunChanges {
