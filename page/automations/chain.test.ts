@@ -34,14 +34,34 @@ afterEach(() => {
 
 type Chain = Awaited<ReturnType<typeof openChain>>;
 
+function open(): Promise<Chain> {
+  vi.setSystemTime(START);
+  const advance = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+  return openChain({ code, workMs: 25 * SECOND, advance });
+}
+
 function createAutomation(
   { ask }: Chain,
   place: { space_id: string; project_id: string },
+  trigger_type: CloudTrigger['trigger_type'] = 'schedule',
 ): Promise<CloudTrigger> {
   return ask('POST', '/trigger/', {
-    ...{ name: 'News', description: '', trigger_type: 'schedule', task_prompt: 'Read the news' },
+    ...{ name: 'News', description: '', trigger_type, task_prompt: 'Read the news' },
     ...{ ...place, custom_cron_expression: '* * * * *' },
   });
+}
+
+async function openWithWebhook() {
+  const chain = await open();
+  chain.openWindow();
+  const place = { space_id: SPACES[0], project_id: 'p' };
+  const automation = await createAutomation(chain, place, 'webhook');
+  await chain.wait(SECOND);
+  const call = async (body: object) => {
+    await chain.ask('POST', automation.webhook_url?.replace('/v1', '') ?? '', body);
+    await chain.wait(2 * SECOND);
+  };
+  return { chain, automation, call };
 }
 
 /** Each gets a number that selects a window, or says how many messages are affected. */
@@ -80,12 +100,7 @@ const course = fc.array(
 test('whatever happens on the way, each execution starts one run and reports one end', async () => {
   await fc.assert(
     fc.asyncProperty(course, async (steps) => {
-      vi.setSystemTime(START);
-      const chain = await openChain({
-        code,
-        workMs: 25 * SECOND,
-        advance: (ms) => vi.advanceTimersByTimeAsync(ms),
-      });
+      const chain = await open();
       chain.openWindow();
       const kept: CloudTrigger[] = [];
       for (const space_id of SPACES) {
@@ -146,4 +161,36 @@ test('whatever happens on the way, each execution starts one run and reports one
     // Shrinking would take longer than it helps.
     { ...KNOWN_INPUTS, numRuns: 20, endOnFailure: true },
   );
+});
+
+test('a call takes place or is listed as missed when the browser has no room for it', async () => {
+  const { chain, automation, call } = await openWithWebhook();
+  chain.limitStorage(2000);
+  await call({ note: 'x'.repeat(3000) });
+  await call({ note: 'short' });
+  await chain.wait(2 * MINUTE);
+  const executions = await chain.executions([automation.id]);
+  expect(executions.map(({ status }) => status)).toEqual(['completed', 'missed']);
+  expect(chain.backend.begun).toHaveLength(1);
+  chain.close();
+});
+
+test('the runs that wait are deleted with their automation', async () => {
+  const { chain, automation, call } = await openWithWebhook();
+  for (const order of [1, 2, 3]) await call({ order });
+  await chain.windows[0]?.page.deleteAutomation(automation.id);
+  await chain.wait(2 * MINUTE);
+  expect(chain.backend.begun).toHaveLength(1);
+  chain.close();
+});
+
+test('an execution that the cloud announces without an id is carried out by one of the windows', async () => {
+  const { chain, automation } = await openWithWebhook();
+  chain.openWindow();
+  await chain.wait(SECOND);
+  const event = { trigger_id: automation.id, trigger_type: 'webhook', project_id: 'p' };
+  chain.announce({ type: 'execution_created', ...event, task_prompt: 'Read the news' });
+  await chain.wait(2 * MINUTE);
+  expect(chain.backend.begun).toHaveLength(1);
+  chain.close();
 });

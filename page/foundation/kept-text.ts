@@ -26,11 +26,16 @@ export function readKeptList(key: string): unknown[] {
   }
 }
 
-/** For unimportant choices: if storing fails, the previous one stays. */
-export function keepText(key: string, text: string): void {
+/**
+ * Null removes the text. Returns false if the browser has no room for it, in which case the previous one
+ * stays.
+ */
+export function keepText(key: string, text: string | null): boolean {
   try {
-    localStorage.setItem(key, text);
+    if (text === null) localStorage.removeItem(key);
+    else localStorage.setItem(key, text);
+    return true;
   } catch {
-    // The screen itself remembers it until the page is closed.
+    return false;
   }
 }

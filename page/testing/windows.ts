@@ -58,6 +58,7 @@ export async function buildForWindows(entry: string): Promise<string> {
 /** One browser without a screen: its windows share storage, locks and messages, as those of one user do. */
 export function openBrowser(code: string, surroundings: Surroundings) {
   const items = new Map<string, string>();
+  let room = Number.POSITIVE_INFINITY;
   const locks = new Locks();
   const channels = new Set<Channel>();
   const databases = new indexedDatabase.IDBFactory();
@@ -163,7 +164,10 @@ export function openBrowser(code: string, surroundings: Surroundings) {
       clearInterval: (timer: never) => clearInterval(timer),
       localStorage: withKeysOf(items, {
         getItem: (key: string) => items.get(key) ?? null,
-        setItem: (key: string, value: string) => void (isOpen && items.set(key, value)),
+        setItem(key: string, value: string) {
+          if (value.length - (items.get(key)?.length ?? 0) > room) throw new Error('No room');
+          if (isOpen) items.set(key, value);
+        },
         removeItem: (key: string) => void (isOpen && items.delete(key)),
       }),
       sessionStorage: { getItem: () => null, setItem() {}, removeItem() {} },
@@ -215,7 +219,13 @@ export function openBrowser(code: string, surroundings: Surroundings) {
     };
   }
 
-  return { openWindow };
+  return {
+    openWindow,
+    /** From now on, each text in the storage can grow by at most this many characters. */
+    limitStorage(characters: number): void {
+      room = characters;
+    },
+  };
 }
 
 /** Node keeps every signal that follows others for good, which browsers don't. */

@@ -2,8 +2,7 @@ import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { DeletionDialog } from '#page/kit/components/deletion-dialog.tsx';
-import { hideTrigger } from '../trigger-queries.ts';
-import { deleteTrigger } from '../triggers-api.ts';
+import { deleteAutomation } from '../runs/delete-automation.ts';
 
 interface DeleteTriggerDialogProps {
   /** Null: closed. */
@@ -23,9 +22,7 @@ export function DeleteTriggerDialog({ trigger, onClose, onDeleted }: DeleteTrigg
       busyText={t('triggers.deleting')}
       cancelText={t('triggers.cancel')}
       remove={async () => {
-        if (!trigger) return;
-        await answerInTime(deleteTrigger(trigger.id));
-        hideTrigger(trigger.id);
+        if (trigger) await answerInTime(deleteAutomation(trigger.id));
       }}
       successText={t('triggers.deleted')}
       failureText={t('triggers.failed-to-delete')}

@@ -6,6 +6,7 @@ import { openExecutionSocket } from './execution-socket.ts';
 import { triggerNameOf } from './trigger-name.ts';
 import { executeTask, executeUnfinished } from './trigger-task-executor.ts';
 import { changeTriggerTask, findTriggerTask } from './trigger-task-store.ts';
+import { isUnnamed, nameExecution } from './unnamed-executions.ts';
 
 /** Runs the tasks that the user's automations start. Returns a function that stops it. */
 export function subscribeToExecutions(token: string): () => void {
@@ -29,12 +30,18 @@ export function subscribeToExecutions(token: string): () => void {
   }
 
   function takeExecution({ type, ...event }: { type: string } & CreatedExecution): void {
+    if (event.execution_id) accept(event);
+    else void nameExecution(event.trigger_id, (execution_id) => accept({ ...event, execution_id }));
+  }
+
+  function accept(event: CreatedExecution): void {
     const { execution_id: executionId, trigger_id: triggerId } = event;
-    if (!executionId) return;
-    const isNew = !findTriggerTask(executionId);
-    // Stored first, because the cloud doesn't repeat an execution that was acknowledged.
-    if (isNew) changeTriggerTask(executionId, { triggerId, event });
-    socket.send({ type: 'ack', execution_id: executionId });
+    // The cloud never repeats an execution that was acknowledged. It lists the others as missed.
+    if (!findTriggerTask(executionId) && !changeTriggerTask(executionId, { triggerId, event })) {
+      console.error('[ExecutionSubscription] No room to keep the execution', executionId);
+      return;
+    }
+    if (!isUnnamed(executionId)) socket.send({ type: 'ack', execution_id: executionId });
     void executeTask(event);
     void refreshTrigger(triggerId);
   }

@@ -10,6 +10,7 @@ import {
   forgetTriggerTasks,
   listTriggerTasks,
 } from './trigger-task-store.ts';
+import { isUnnamed } from './unnamed-executions.ts';
 import { watchUnseenEnds } from './unseen-ends.ts';
 
 const FINAL: ExecutionChange['status'][] = ['completed', 'failed', 'cancelled'];
@@ -38,7 +39,7 @@ function cancelOnSignOut(userId: number): void {
   for (const { executionId, event, chatTaskId, isSettled } of listTriggerTasks(userId)) {
     // The backend keeps a queued task until the user returns. All others end with the sign-out.
     const isQueued = !event && !chatTaskId;
-    if (!isSettled && !isQueued) void unsentChanges.put(executionId, { status: 'cancelled' });
+    if (!isSettled && !isQueued) tellCloud(executionId, { status: 'cancelled' });
   }
 }
 
@@ -54,5 +55,9 @@ function reportExecution(report: RunReport<'executionChanged'>): void {
     // It may have waited in its session for a long time.
     ...(isEnd ? { end: change, isSettled: true, event: undefined } : { takenAt: Date.now() }),
   });
-  void unsentChanges.put(executionId, change);
+  tellCloud(executionId, change);
+}
+
+function tellCloud(executionId: string, change: ExecutionChange): void {
+  if (!isUnnamed(executionId)) void unsentChanges.put(executionId, change);
 }

@@ -2,17 +2,20 @@ import type { CreatedExecution } from '#api/automations.ts';
 import { inTurn } from '#page/foundation/in-turn.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { createProjectInSpace } from '#page/foundation/spaces/create-session.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { createFollowUpRequest } from '#page/run-engine/follow-up-requests.ts';
+import {
+  cancelFollowUpRequest,
+  createFollowUpRequest,
+} from '#page/run-engine/follow-up-requests.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
-import { findTrigger, hideTrigger, loadTrigger } from '../trigger-queries.ts';
-import { deleteTrigger } from '../triggers-api.ts';
+import { findTrigger, loadTrigger } from '../trigger-queries.ts';
+import { deleteAutomation } from './delete-automation.ts';
 import { triggerNameOf } from './trigger-name.ts';
 import { buildTriggerPrompt } from './trigger-prompt.ts';
 import {
@@ -77,7 +80,10 @@ function isUnqueued(executionId: string): boolean {
   return findTriggerTask(executionId)?.event !== undefined;
 }
 
-/** Resolves to false if the user has signed out or deleted the session before the task was queued. */
+/**
+ * Resolves to false if the user has signed out, or deleted the session or the automation, before the task was
+ * queued.
+ */
 async function queueTask(event: CreatedExecution, triggerName: string): Promise<boolean> {
   const { execution_id: executionId } = event;
   if (!(await waitForLocalBackend(BACKEND_WAIT_MS))) {
@@ -98,6 +104,10 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
     attachmentPaths: [],
     source: 'scheduled',
   });
+  if (!isUnqueued(executionId)) {
+    await cancelFollowUpRequest(projectId, message.request_id).catch(ignoreGone);
+    return false;
+  }
   changeTriggerTask(executionId, { event: undefined, projectId });
   // Another page has begun it, or the user has removed it.
   if ((message.status ?? 'pending') !== 'pending') return true;
@@ -115,8 +125,7 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
 /** Deletes an automation that the cloud has kept without its session, as only this would ever show it. */
 async function deleteOrphan(event: CreatedExecution, name: string): Promise<void> {
   const { trigger_id: triggerId, execution_id: executionId } = event;
-  await deleteTrigger(triggerId);
-  hideTrigger(triggerId);
+  await deleteAutomation(triggerId);
   toast.info(translate('triggers.execution-cancelled'), { description: name });
   await reportRun('executionChanged', { executionId, change: { status: 'cancelled' } });
 }

@@ -1,6 +1,6 @@
 import type { CreatedExecution, ExecutionChange } from '#api/automations.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { readKeptList } from '#page/foundation/kept-text.ts';
+import { keepText, readKeptList, readKeptText } from '#page/foundation/kept-text.ts';
 
 /** An execution that this browser has accepted from the cloud. */
 export interface TriggerTask {
@@ -8,7 +8,7 @@ export interface TriggerTask {
   /** When it was accepted, or later begun. In epoch milliseconds. */
   takenAt: number;
   triggerId?: number;
-  /** Removed once the task is queued in its session. */
+  /** Removed once the task is queued in its session. Kept apart from the list, because it can be very long. */
   event?: CreatedExecution;
   projectId?: string;
   /** The chat task that carries it out, if it has begun. */
@@ -28,8 +28,18 @@ export function followUpIdOf(executionId: string): string {
 
 const storageKey = (userId = getAuthStore().user_id) => `quelix:trigger-tasks:v1:${userId ?? 0}`;
 
+const eventKey = (executionId: string, userId?: number) =>
+  `${storageKey(userId)}:event:${executionId}`;
+
 /** Read from storage each time, because the user's windows share it. */
 export function listTriggerTasks(userId?: number): TriggerTask[] {
+  return readTasks(userId).map((task) => {
+    const event = !task.isSettled && readKeptText(eventKey(task.executionId, userId));
+    return event ? { ...task, event: JSON.parse(event) } : task;
+  });
+}
+
+function readTasks(userId?: number): TriggerTask[] {
   return readKeptList(storageKey(userId)) as TriggerTask[];
 }
 
@@ -37,27 +47,26 @@ export function findTriggerTask(executionId: string): TriggerTask | undefined {
   return listTriggerTasks().find((task) => task.executionId === executionId);
 }
 
-/** Adds the execution if it is unknown. */
-export function changeTriggerTask(executionId: string, change: Partial<TriggerTask>): void {
-  const tasks = listTriggerTasks();
+/** Adds the execution if it is unknown. Returns false if the browser has no room for the change. */
+export function changeTriggerTask(executionId: string, change: Partial<TriggerTask>): boolean {
+  const tasks = readTasks();
   const known = tasks.find((task) => task.executionId === executionId);
-  const changed = { takenAt: Date.now(), ...known, ...change, executionId };
+  const { event, ...changed } = { takenAt: Date.now(), ...known, ...change, executionId };
+  if (event && !keepText(eventKey(executionId), JSON.stringify(event))) return false;
   const others = tasks.filter((task) => task !== known);
-  write([...others, changed]);
+  const isKept = keepText(storageKey(), JSON.stringify(withoutOld([...others, changed])));
+  const isDone = 'event' in change && !event;
+  if (isDone || (!isKept && !known)) keepText(eventKey(executionId), null);
+  return isKept;
 }
 
-function write(tasks: TriggerTask[]): void {
+function withoutOld(tasks: TriggerTask[]): TriggerTask[] {
   const settled = tasks.filter(({ isSettled }) => isSettled);
   const forgotten = new Set(settled.slice(0, -MOST_SETTLED));
-  const kept = tasks.filter((task) => !forgotten.has(task));
-  try {
-    localStorage.setItem(storageKey(), JSON.stringify(kept));
-  } catch (error) {
-    // The storage is full. Only a reload would miss it.
-    console.warn('Could not keep the executions of automations:', error);
-  }
+  return tasks.filter((task) => !forgotten.has(task));
 }
 
 export function forgetTriggerTasks(userId: number): void {
-  localStorage.removeItem(storageKey(userId));
+  for (const { executionId } of readTasks(userId)) keepText(eventKey(executionId, userId), null);
+  keepText(storageKey(userId), null);
 }

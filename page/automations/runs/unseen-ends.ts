@@ -1,18 +1,14 @@
 import type { ExecutionChange } from '#api/automations.ts';
 import type { RunRecord } from '#api/backend.ts';
-import { ignoreGone } from '#page/foundation/requests/service-response.ts';
-import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchProjectRuns } from '#page/run-engine/events/index.ts';
 import { stepTimestampMs } from '#page/run-engine/events/run-event.ts';
-import {
-  cancelFollowUpRequest,
-  listProjectFollowUps,
-} from '#page/run-engine/follow-up-requests.ts';
+import { listProjectFollowUps } from '#page/run-engine/follow-up-requests.ts';
 import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
 import { findTrigger } from '../trigger-queries.ts';
 import { followUpIdOf, listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';
+import { withdrawRun } from './withdraw-run.ts';
 
 const LOOK_AGAIN_MS = 15_000;
 /** A task that has no run after this time will never get one. */
@@ -40,8 +36,8 @@ export function watchUnseenEnds(report: (executionId: string, end: ExecutionChan
         ended.add(task.executionId);
         continue;
       }
-      if (!task.chatTaskId) await withdraw(task);
-      report(task.executionId, end);
+      if (task.chatTaskId) report(task.executionId, end);
+      else await withdrawRun(task);
     }
     endedBefore = ended;
   }
@@ -81,10 +77,12 @@ async function findCancellation(task: TriggerTask): Promise<ExecutionChange | nu
 
 /**
  * Whether a queued task is gone without having started. The page may have been closed while the user removed
- * the task, or another window may have deleted the session.
+ * the task, or another window may have deleted the session or the automation.
  */
 async function isForgotten({ projectId, triggerId, executionId }: TriggerTask): Promise<boolean> {
   if (!projectId || !triggerId) return false;
+  const trigger = await findTrigger(triggerId);
+  if (trigger === null) return true;
   const project = getProjectStore().projects[projectId];
   if (project) {
     if (project.queuedMessages.some((one) => one.executionId === executionId)) return false;
@@ -93,16 +91,9 @@ async function isForgotten({ projectId, triggerId, executionId }: TriggerTask): 
     const { runs = [] } = await fetchProjectRuns(projectId);
     return !runs.some(({ run_id }) => run_id.endsWith(executionId));
   }
-  const trigger = await findTrigger(triggerId);
-  // It was deleted with its session, unless the user has deleted only the automation.
-  if (trigger === null) return !getSpaceStore().getProjectMeta(projectId);
   if (!trigger?.space_id) return false;
   const sessions = await proxyFetchSpaceProjects(trigger.space_id);
   return !sessions.some(({ id, status }) => id === projectId && status !== 'archived');
-}
-
-async function withdraw({ projectId = '', executionId }: TriggerTask): Promise<void> {
-  await cancelFollowUpRequest(projectId, followUpIdOf(executionId)).catch(ignoreGone);
 }
 
 function endOf({ chatTaskId, takenAt }: TriggerTask, runs: RunRecord[]): ExecutionChange | null {

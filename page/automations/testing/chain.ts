@@ -50,7 +50,7 @@ export async function openChain({ code, workMs, advance }: ChainOptions) {
   let lostFrames = 0;
   let requests = 0;
   let token = '';
-  const told: { frame: ExecutionFrame; tell(): void }[] = [];
+  const told: { frame: ExecutionFrame; send(frame: object): void }[] = [];
 
   async function ask<Answer>(method: string, path: string, body?: object): Promise<Answer> {
     const response = await cloud.app.request(`${CLOUD}/api/v1${path}`, {
@@ -94,7 +94,7 @@ export async function openChain({ code, workMs, advance }: ChainOptions) {
           if (frame.type === 'subscribe') {
             const service = {
               send(sent: object) {
-                told.push({ frame: sent as ExecutionFrame, tell: () => send(sent) });
+                told.push({ frame: sent as ExecutionFrame, send });
                 if (told.length > MOST_REPEATED) told.shift();
                 send(sent);
               },
@@ -140,9 +140,14 @@ export async function openChain({ code, workMs, advance }: ChainOptions) {
     loseFrames(count: number): void {
       lostFrames = count;
     },
+    limitStorage: browser.limitStorage,
+    /** Sends a frame of the cloud to all windows. */
+    announce(frame: object): void {
+      for (const send of new Set(told.map((one) => one.send))) send(frame);
+    },
     /** The cloud sends its last frames again. */
     repeat(): void {
-      for (const { frame, tell } of told) if (frame.type === 'execution_created') tell();
+      for (const { frame, send } of told) if (frame.type === 'execution_created') send(frame);
     },
     /** Lets time pass, with everything that happens in it. */
     async wait(ms: number, step = 500): Promise<void> {

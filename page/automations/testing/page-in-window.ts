@@ -12,6 +12,7 @@ import {
   projectStore,
   startProjects,
 } from '#page/run-engine/projects/project-store.ts';
+import { deleteAutomation } from '../runs/delete-automation.ts';
 import { findTriggerTask } from '../runs/trigger-task-store.ts';
 import { startAutomations } from '../start-automations.ts';
 
@@ -19,9 +20,10 @@ export interface PageInWindow {
   start: typeof start;
   removeWaiting: typeof removeWaiting;
   deleteSession: typeof deleteSession;
+  deleteAutomation: typeof deleteAutomation;
 }
 
-export { deleteSession };
+export { deleteAutomation, deleteSession };
 
 /** What the application does when it opens for a signed-in user, without its screens. */
 export function start(user: { token: string; user_id: number; email: string }): void {

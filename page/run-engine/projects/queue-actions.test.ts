@@ -143,17 +143,14 @@ test('a restored automation keeps its execution, and one that started stays away
   const { appendInitChatStore, addQueuedMessage } = getProjectStore();
   const task = appendInitChatStore('p', newId());
   task?.chatStore.getState().updateTask(task.taskId, { executionId: started });
-  const items = [`scheduled:${waiting}`, `scheduled:${started}`, 'scheduled:triggered-1'].map(
-    (id) => listed(id, { source: 'scheduled' }),
-  );
+  const items = [waiting, started].map((id) => listed(`scheduled:${id}`, { source: 'scheduled' }));
   services.answer(LIST, () => ({ items }));
   await reconcile();
   expect(queue().map(({ task_id, executionId }) => [task_id, executionId])).toEqual([
     [`scheduled:${waiting}`, waiting],
-    ['scheduled:triggered-1', undefined],
   ]);
   addQueuedMessage('p', message(newId(), { executionId: waiting }));
-  expect(queue()).toHaveLength(2);
+  expect(queue()).toHaveLength(1);
 });
 
 test('one message goes first, and automations keep out of it', () => {

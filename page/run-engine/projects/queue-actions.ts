@@ -145,7 +145,7 @@ function hasBeenSent(taskId: string): boolean {
  * them.
  */
 function executionIdOf(taskId: string): string | undefined {
-  const [, executionId] = /^scheduled:(?!triggered-)(.+)$/s.exec(taskId) ?? [];
+  const [, executionId] = /^scheduled:(.+)$/s.exec(taskId) ?? [];
   return executionId;
 }
 

@@ -49,16 +49,18 @@ export class FollowUps {
 
   /** A task has the id of the message that it came from. */
   admitted(taskId: string): void {
-    const waiting = this.table.get(taskId);
-    if (waiting?.status !== 'pending') return;
-    this.table.put(taskId, { ...waiting, status: 'admitted', admitted_run_id: taskId });
+    if (!this.table.get(taskId)) return;
+    this.change(taskId, { status: 'admitted', admitted_run_id: taskId });
   }
 
   /** A message that has been sent or cancelled stays as it is. */
   change(id: string, change: Partial<FollowUpRequest>): FollowUpRequest {
     const found = this.table.get(id);
     if (!found) throw new Refused(404, 'This message is not waiting');
-    return found.status === 'pending' ? this.table.put(id, { ...found, ...change }) : found;
+    if (found.status !== 'pending') return found;
+    const changed = { ...found, ...change };
+    // A message that was sent has its text in its run, and can be very long.
+    return this.table.put(id, changed.status === 'pending' ? changed : { ...changed, content: '' });
   }
 
   /** Fails if the message isn't waiting in this session any more. */

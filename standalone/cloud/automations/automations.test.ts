@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { CronExpressionParser } from 'cron-parser';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
+import type { CloudTrigger, NewTrigger, TriggerExecution } from '#api/automations.ts';
 import { Records } from '#disk/records.ts';
 import type { Account } from '../accounts.ts';
 import type { PageSocket } from '../sockets.ts';
@@ -233,9 +233,45 @@ test('an invalid header pattern is refused', async () => {
   await expect(change).rejects.toMatchObject({ status: 422 });
 });
 
-test('a webhook starts its automation, with the content of the request', async () => {
+/** The surrounding service turns refusals into answers. */
+function webhooks(): Hono {
   const app = new Hono();
   automations.addWebhooks(app);
+  app.onError((error) =>
+    Response.json({}, { status: (error as Error & { status: number }).status }),
+  );
+  return app;
+}
+
+test('all runs of the last day count, and those that wait stay however old they are', async () => {
+  const app = webhooks();
+  openPage();
+  const { id, webhook_url } = await create({
+    trigger_type: 'webhook',
+    max_executions_per_day: 120,
+  });
+  const call = async () => {
+    const response = await app.request(`/api${webhook_url}`, { method: 'POST' });
+    return response.status;
+  };
+  const list = () =>
+    ask('GET /api/v1/trigger/{triggerId}/executions', { triggerId: id }) as Promise<{
+      items: TriggerExecution[];
+      total: number;
+    }>;
+  for (let count = 1; count <= 120; count += 1) expect(await call()).toBe(202);
+  expect(await call()).toBe(429);
+  for (const { id: executionId } of (await list()).items) {
+    await ask('PUT /api/v1/execution/{executionId}', { executionId }, { status: 'completed' });
+  }
+  await vi.advanceTimersByTimeAsync(25 * 60 * MINUTE);
+  // The 50 newest have ended.
+  for (let count = 1; count <= 100; count += 1) expect(await call()).toBe(202);
+  expect(await list()).toMatchObject({ total: 170 });
+});
+
+test('a webhook starts its automation, with the content of the request', async () => {
+  const app = webhooks();
   const page = openPage();
   const { id, webhook_url } = await create({
     trigger_type: 'webhook',
@@ -249,11 +285,8 @@ test('a webhook starts its automation, with the content of the request', async (
     });
     return response.status;
   };
-  // The surrounding service turns refusals into answers.
-  app.onError((error) =>
-    Response.json({}, { status: (error as Error & { status: number }).status }),
-  );
   expect(await post('', 'GET')).toBe(405);
+  expect(await post(`{"order": "paid", "note": "${'x'.repeat(2 ** 20)}"}`)).toBe(413);
   expect(await post('{"order": "sent"}')).toBe(200);
   expect(page.begun).toHaveLength(0);
   expect(await post('{"order": "paid"}')).toBe(202);

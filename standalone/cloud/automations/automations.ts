@@ -1,4 +1,5 @@
 import type { Context, Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
 import type { CloudTrigger } from '#api/automations.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
@@ -12,6 +13,9 @@ import { findRunLimit } from './limits.ts';
 import { automationRoutes } from './routes.ts';
 import { Scheduler } from './scheduler.ts';
 import { findMismatch, inputOf, type WebhookCall } from './webhook-filter.ts';
+
+/** A call's text becomes part of the task, and browsers give a page little room to keep it. */
+const MOST_BYTES = 1024 * 1024;
 
 /**
  * Starts the users' automations by schedule and webhook, and lets the users' pages carry them out.
@@ -102,7 +106,10 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
       }
     },
     addWebhooks(app: Hono): void {
-      app.all('/api/v1/webhook/:token', answerCall);
+      const onError = () => {
+        throw new Refused(413, `A call may have at most ${MOST_BYTES} bytes`);
+      };
+      app.all('/api/v1/webhook/:token', bodyLimit({ maxSize: MOST_BYTES, onError }), answerCall);
       app.get('/api/v1/slack/channels', (context) => context.json({ detail: noSlack() }));
     },
     /** Call this when the stored records were replaced. */

@@ -26,8 +26,9 @@ const TAKEN_WITHIN_MS = 60_000;
 /** A page that closed and hasn't come back within this time isn't being reloaded. */
 const RELOADED_WITHIN_MS = 5000;
 const LOST = 1006;
-/** For each automation. */
+/** Of an automation's older executions. Daily limits need all of the last day. */
 const MOST_KEPT = 100;
+const DAY_MS = 86_400_000;
 const ENDS: TriggerExecution['status'][] = ['completed', 'failed', 'cancelled'];
 
 interface Undelivered {
@@ -169,7 +170,9 @@ export class Executions {
   }
 
   private add(trigger: StoredTrigger, more: Partial<StoredExecution>): StoredExecution {
-    for (const { id } of this.of(trigger.id).slice(MOST_KEPT - 1)) this.remove(id);
+    for (const old of this.of(trigger.id).slice(MOST_KEPT - 1)) {
+      if (isOver(old) && Date.parse(old.created_at) < Date.now() - DAY_MS) this.remove(old.id);
+    }
     const id = randomUUID();
     return this.table.put(id, {
       id,
@@ -203,4 +206,8 @@ export class Executions {
   private tell(owner: number, frame: ExecutionFrame): void {
     for (const [page, its] of this.pages) if (its === owner) page.send(frame);
   }
+}
+
+function isOver({ status }: TriggerExecution): boolean {
+  return status === 'missed' || ENDS.includes(status);
 }
