@@ -27,17 +27,52 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('reconnects after longer and longer pauses, until a connection succeeds', async () => {
+const closed: number[] = [];
+
+function open() {
+  for (const list of [sockets, closed]) list.length = 0;
   vi.useFakeTimers();
   vi.stubGlobal('WebSocket', StubSocket);
-  const live = openLiveSocket({
+  return openLiveSocket({
     name: 'Test',
     address: async () => 'ws://cloud',
     subscribe: () => ({ type: 'subscribe' }),
     onFrame() {},
-    onClose: ({ code }) => code === 1008,
+    onClose({ code }) {
+      closed.push(code);
+      return code === 1008;
+    },
     pause: new GrowingPause(1000, 3000),
   });
+}
+
+test('a page that the user has left has no connection, until the user comes back', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('addEventListener', page.addEventListener.bind(page));
+  vi.stubGlobal('removeEventListener', page.removeEventListener.bind(page));
+  const leave = () => page.dispatchEvent(new Event('pagehide'));
+  const comeBack = async () => {
+    page.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }));
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  const live = open();
+  await vi.advanceTimersByTimeAsync(0);
+  sockets[0]?.open();
+  leave();
+  expect(closed).toEqual([1001]);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(sockets).toHaveLength(1);
+  await comeBack();
+  expect(sockets).toHaveLength(2);
+
+  live.close();
+  leave();
+  await comeBack();
+  expect(sockets).toHaveLength(2);
+});
+
+test('reconnects after longer and longer pauses, until a connection succeeds', async () => {
+  const live = open();
   const secondsUntilBack = async () => {
     const { length } = sockets;
     sockets.at(-1)?.close();

@@ -31,6 +31,7 @@ export interface LiveSocket {
 }
 
 const PING_MS = 30_000;
+const GOING_AWAY = 1001;
 
 /** A socket to the cloud that reconnects by itself. */
 export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
@@ -73,7 +74,8 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
       socket = null;
       const current = attempt;
       const isFinal = options.onClose({ code, reason });
-      if (!isFinal && current === attempt) retryLater();
+      if (isFinal) followPage(false);
+      else if (current === attempt) retryLater();
     };
   }
 
@@ -87,7 +89,7 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
     return true;
   }
 
-  function close(code?: number, reason?: string): void {
+  function disconnect(code?: number, reason?: string): void {
     attempt = {};
     clearInterval(pings);
     clearTimeout(retry);
@@ -96,16 +98,42 @@ export function openLiveSocket(options: LiveSocketOptions): LiveSocket {
     closing?.close(code, reason);
   }
 
+  /**
+   * Browsers keep a page that the user has left, frozen, in case the user comes back. With an open socket it
+   * would seem to be at work.
+   */
+  function followPage(isWanted: boolean): void {
+    const change = isWanted ? 'addEventListener' : 'removeEventListener';
+    globalThis[change]?.('pagehide', leave);
+    globalThis[change]?.('pageshow', comeBack);
+  }
+
+  function leave(): void {
+    const isConnected = socket !== null;
+    disconnect();
+    if (isConnected) options.onClose({ code: GOING_AWAY, reason: '' });
+  }
+
+  function comeBack(event: Event): void {
+    // The first time it is shown, it has just connected.
+    if ((event as PageTransitionEvent).persisted) void connect();
+  }
+
+  followPage(true);
   void connect();
   return {
     send,
     succeeded: () => pause.reset(),
     reconnect() {
-      close();
+      disconnect();
       pause.reset();
+      followPage(true);
       void connect();
     },
-    close,
+    close(code, reason) {
+      followPage(false);
+      disconnect(code, reason);
+    },
   };
 }
 

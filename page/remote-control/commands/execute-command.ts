@@ -67,12 +67,14 @@ async function sendMessage(command: RemoteCommand): Promise<Result> {
   if (!commandProjectId(command)) {
     throw new Error('Remote user_message requires a target Project');
   }
+  const text = textOf(payload.content) ?? textOf(payload.question) ?? '';
+  const paths = Array.isArray(payload.attachments) ? payload.attachments.map(String) : [];
+  if (!text.trim() && paths.length === 0) throw new Error('Remote user_message is empty');
   const projectId = ensureRemoteProject(command);
   const requestId = next_task_id || id;
-  const paths = Array.isArray(payload.attachments) ? payload.attachments.map(String) : [];
   const message = {
     projectId,
-    text: textOf(payload.content) ?? textOf(payload.question) ?? '',
+    text,
     attaches: paths.map(localAttachment),
     reviewHandoffIds: [],
     target: textOf(payload.target),

@@ -107,6 +107,7 @@ test('a link gives access to its session and nothing else', async () => {
     ['POST', `/${one.id}/commands`, command('stop', {}, { target_project_id: 'p2' }), 403],
     ['POST', `/${one.id}/commands`, command('space_overlay_list', { space_id: 's' }), 403],
     ['POST', `/${one.id}/commands`, command('interaction_decision', { run_id: 'of-p2' }), 403],
+    ['POST', `/${one.id}/commands`, command('user_message', { content: ' ' }), 422],
   ];
   for (const [method, path, body, status] of refusals) {
     expect([path, (await ask(method, path, body, one.token)).status]).toEqual([path, status]);

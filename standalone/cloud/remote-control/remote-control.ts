@@ -196,14 +196,16 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
   };
 
   function send(link: Link, sent: SentRemoteCommand) {
-    const { type, payload, target_project_id: target } = sent;
+    const { type, payload = {}, target_project_id: target } = sent;
     projectOf(link, target);
+    // No task can begin with an empty message.
+    const message = type === 'user_message' && requiredText(payload, 'content');
     if (type === 'interaction_decision' && !logs.hasRun(projectOf(link), payload.run_id)) {
       throw new Refused(403, say('This link leads to another session'));
     }
     if (link.project_id) return commands.send(link, sent);
-    if (type !== 'user_message') throw new Refused(409, say('Nothing has begun yet'));
-    const project = createSession(link, requiredText(payload, 'content'));
+    if (!message) throw new Refused(409, say('Nothing has begun yet'));
+    const project = createSession(link, message);
     const begun = links.setProject(link, project.id);
     followSession(begun);
     tellLink(link.id, { type: 'snapshot_required' });
