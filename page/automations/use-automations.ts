@@ -15,7 +15,8 @@ export function useAutomations(isNeeded = true) {
   return {
     /** Undefined until they are known. */
     automations: data,
-    hasFailed: isError && !data,
+    /** Those that were loaded before stay. */
+    hasFailed: isError,
     /** From the first failure on, although they are asked for again. */
     isUnreachable: failureCount > 0 && !data,
     isLoading: isFetching,

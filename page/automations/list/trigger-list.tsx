@@ -38,8 +38,15 @@ export function TriggerList({
   const { setFocusedId } = useListFocus(area, triggers, ({ id }) => String(id));
   return (
     <div ref={area} className="min-w-0 flex-1 overflow-y-auto p-ds-16">
-      {hasFailed && !isLoaded && (
-        <LoadFailure text={t('triggers.failed-to-load')} isRetrying={isLoading} onRetry={onRetry} />
+      {/* Those that were loaded before stay in the list. */}
+      {hasFailed && (
+        <div className="pb-ds-8">
+          <LoadFailure
+            text={t('triggers.failed-to-load')}
+            isRetrying={isLoading}
+            onRetry={onRetry}
+          />
+        </div>
       )}
       {isLoaded && triggers.length === 0 && (
         <button

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CreatedExecution, ExecutionInput } from '#api/automations.ts';
+import { readRequest } from '#page/foundation/trigger-context.ts';
 import { buildTriggerPrompt } from './trigger-prompt.ts';
 
 function promptOf(trigger_type: CreatedExecution['trigger_type'], input_data: ExecutionInput) {
@@ -44,6 +45,20 @@ test('a task’s prompt says what started it, without secrets', () => {
 - **Message:** Hi
 - **Reaction:** :tada:
 - **Files:** 2 file(s) attached`);
+});
+
+test('people read what started a task without Markdown', () => {
+  const call = { method: 'PUT', query: { from: '`shop`' }, body: { order: 7 } };
+  expect(readRequest(promptOf('webhook', call))).toEqual({
+    words: 'Ship it',
+    context: `Source: Webhook "Orders"
+Method: PUT
+Query Parameters: {"from":"\`shop\`"}
+Request Body: {
+  "order": 7
+}`,
+  });
+  expect(readRequest(promptOf('schedule', {}))).toEqual({ words: 'Ship it', context: '' });
 });
 
 test.each<[CreatedExecution['trigger_type'], ExecutionInput]>([

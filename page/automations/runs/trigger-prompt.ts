@@ -1,4 +1,5 @@
 import type { CreatedExecution, ExecutionInput } from '#api/automations.ts';
+import { TRIGGER_CONTEXT } from '#page/foundation/trigger-context.ts';
 import { TriggerType } from '../trigger-records.ts';
 
 /** Credentials of outside services must not reach a model or the history. */
@@ -10,7 +11,7 @@ export function buildTriggerPrompt(execution: CreatedExecution, triggerName: str
   const { trigger_type, input_data } = execution;
   const prompt = execution.task_prompt ?? '';
   const facts = factsOf(trigger_type, input_data ?? {}, triggerName);
-  return facts ? [prompt, '\n\n---', '**Trigger context:**', ...facts].join('\n') : prompt;
+  return facts ? prompt + TRIGGER_CONTEXT + facts.join('\n') : prompt;
 }
 
 function factsOf(

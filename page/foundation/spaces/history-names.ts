@@ -1,4 +1,5 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
+import { readRequest } from '../trigger-context.ts';
 import { isPlaceholderProjectName } from './space-names.ts';
 
 const DISPLAY_NAME_MAX = 80;
@@ -21,6 +22,6 @@ export function applyHistoryDisplayNames(
 function historyDisplayNameFor(history: GroupedHistoryProject): string | undefined {
   const { project_id, project_name, last_prompt } = history;
   const hasName = !isPlaceholderProjectName(project_name, project_id);
-  const name = (hasName ? project_name : last_prompt)?.trim() ?? '';
+  const name = (hasName ? project_name : readRequest(last_prompt ?? '').words)?.trim() ?? '';
   return name.length > DISPLAY_NAME_MAX ? `${name.slice(0, DISPLAY_NAME_MAX - 3)}...` : name;
 }

@@ -87,7 +87,7 @@ function SpaceDetails({ space, name, activeTab, onTabChange }: SpaceDetailsProps
           {...{ space, name }}
           sessionCount={history.isLoading ? undefined : sessions.length}
           taskCount={history.hasFailed ? '—' : history.isLoading ? undefined : taskCount}
-          automationCount={automations.hasFailed ? '—' : automations.list?.length}
+          automationCount={automations.list?.length ?? (automations.hasFailed ? '—' : undefined)}
         />
         <div>
           <div className="sticky top-0 z-10 border-ds-hairline-default-default border-b bg-ds-neutral-subtle-default">

@@ -62,17 +62,21 @@ export function TabContent({
       }
       return <SpaceTasksList sessions={sessions} />;
     case 'triggers':
-      if (automations.hasFailed) {
-        return (
-          <LoadFailure
-            text={t('triggers.failed-to-load')}
-            isRetrying={automations.isLoading}
-            onRetry={automations.retry}
-          />
-        );
+      if (!automations.list && !automations.hasFailed) {
+        return <ListSkeleton label={t('layout.automations')} />;
       }
-      if (!automations.list) return <ListSkeleton label={t('layout.automations')} />;
-      return <SpaceAutomationsList automations={automations.list} />;
+      return (
+        <div className="flex flex-col gap-ds-12">
+          {automations.hasFailed && (
+            <LoadFailure
+              text={t('triggers.failed-to-load')}
+              isRetrying={automations.isLoading}
+              onRetry={automations.retry}
+            />
+          )}
+          {automations.list && <SpaceAutomationsList automations={automations.list} />}
+        </div>
+      );
     case 'context':
       return (
         <div className="flex h-[calc(100dvh-11rem)] min-h-128 flex-col overflow-hidden rounded-card border border-ds-hairline-default-default">

@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
-import { memo, useEffect, useId, useRef, useState } from 'react';
+import { memo, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { readRequest } from '#page/foundation/trigger-context.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
@@ -9,7 +10,11 @@ import { SentAttachments } from './sent-attachments.tsx';
 import { UserContentText } from './user-content-text.tsx';
 
 /** Four lines. */
-const CLAMPED_HEIGHT = 80;
+const WORDS_HEIGHT = 80;
+/** Eight small ones, so that some of the call that started an automation can be read. */
+const CONTEXT_HEIGHT = 128;
+/** More than eight lines. A call can have a million characters. */
+const MOST_CUT_CHARS = 2000;
 
 interface Props {
   id: string;
@@ -24,19 +29,12 @@ export const UserQueryBubble = memo(function UserQueryBubble({
 }: Props) {
   const { t } = useTranslation();
   const textId = useId();
-  const text = useRef<HTMLDivElement>(null);
-  const [isLong, setIsLong] = useState(false);
   const [isExpanded, setIsExpanded] = useState(false);
-  useEffect(() => {
-    if (!text.current) return;
-    // An observer, because measuring here would force a layout of the whole chat.
-    const observer = new ResizeObserver(([entry]) =>
-      setIsLong((entry?.contentRect.height ?? 0) > CLAMPED_HEIGHT + 1),
-    );
-    observer.observe(text.current);
-    return () => observer.disconnect();
-  }, []);
-  const isClamped = isLong && !isExpanded;
+  // Each is cut by itself, so that a long one doesn't hide the other.
+  const words = useClampedText(isExpanded, WORDS_HEIGHT);
+  const context = useClampedText(isExpanded, CONTEXT_HEIGHT);
+  const isLong = words.isLong || context.isLong;
+  const request = useMemo(() => readRequest(content), [content]);
 
   return (
     <div
@@ -47,17 +45,25 @@ export const UserQueryBubble = memo(function UserQueryBubble({
     >
       <div className="max-w-[85%] rounded-2xl rounded-ee-md bg-ds-neutral-strong-default px-4 py-2.5">
         {attaches.length > 0 && <SentAttachments attaches={attaches} />}
-        <div
-          id={textId}
-          className={joinClassNames(
-            'overflow-hidden',
-            !isExpanded && 'max-h-20',
-            isClamped && 'mask-b-from-[24px]',
+        <div id={textId} className="flex flex-col gap-2">
+          {request.words && (
+            <div {...words.cut}>
+              <div ref={words.ref}>
+                <UserContentText content={request.words} />
+              </div>
+            </div>
           )}
-        >
-          <div ref={text}>
-            <UserContentText content={content} />
-          </div>
+          {request.context && (
+            <div {...context.cut}>
+              <div
+                ref={context.ref}
+                dir="auto"
+                className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default text-ds-text-meta"
+              >
+                {isExpanded ? request.context : request.context.slice(0, MOST_CUT_CHARS)}
+              </div>
+            </div>
+          )}
         </div>
       </div>
       <div className="-mb-2 flex h-7 items-center gap-0.5 text-ds-ink-subtle-default opacity-0 transition-opacity duration-300 focus-within:opacity-100 group-hover/bubble:opacity-100 motion-reduce:transition-none">
@@ -82,3 +88,26 @@ export const UserQueryBubble = memo(function UserQueryBubble({
     </div>
   );
 });
+
+/** Cuts a long text while it isn't expanded. `ref` is for the text, `cut` for the element around it. */
+function useClampedText(isExpanded: boolean, height: number) {
+  const ref = useRef<HTMLDivElement>(null);
+  const [isLong, setIsLong] = useState(false);
+  useEffect(() => {
+    if (!ref.current) return;
+    // An observer, because measuring here would force a layout of the whole chat.
+    const observer = new ResizeObserver(([entry]) =>
+      setIsLong((entry?.contentRect.height ?? 0) > height + 1),
+    );
+    observer.observe(ref.current);
+    return () => observer.disconnect();
+  }, [height]);
+  const cut = {
+    style: isExpanded ? undefined : { maxHeight: height },
+    className: joinClassNames(
+      'overflow-hidden',
+      isLong && !isExpanded && 'mask-b-from-[calc(100%-56px)]',
+    ),
+  };
+  return { ref, isLong, cut };
+}

@@ -1,6 +1,7 @@
 import { Minimize2 } from 'lucide-react';
 import { useEffect, useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { readRequest } from '#page/foundation/trigger-context.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
@@ -61,7 +62,7 @@ export function PlanEditorOverlay({
           <Minimize2 />
         </IconButton>
       </header>
-      {userPrompt && <UserContentText content={userPrompt} variant="compact" />}
+      {userPrompt && <UserContentText content={readRequest(userPrompt).words} variant="compact" />}
       {isSplitting && <SplittingTasksHeader chatStore={chatStore} taskId={taskId} />}
       <div className="-mx-2 min-h-0 flex-1 overflow-y-auto">
         {taskInfo.length > 0 ? (
