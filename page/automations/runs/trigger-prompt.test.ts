@@ -58,6 +58,7 @@ Request Body: {
   "order": 7
 }`,
   });
+  expect(readRequest(promptOf('webhook', call), 130).context).toContain('Request Body: {\n');
   expect(readRequest(promptOf('schedule', {}))).toEqual({ words: 'Ship it', context: '' });
 });
 

@@ -124,10 +124,8 @@ async function queueTask(event: CreatedExecution, triggerName: string): Promise<
 
 /** Deletes an automation that the cloud has kept without its session, as only this would ever show it. */
 async function deleteOrphan(event: CreatedExecution, name: string): Promise<void> {
-  const { trigger_id: triggerId, execution_id: executionId } = event;
-  await deleteAutomation(triggerId);
+  await deleteAutomation(event.trigger_id);
   toast.info(translate('triggers.execution-cancelled'), { description: name });
-  await reportRun('executionChanged', { executionId, change: { status: 'cancelled' } });
 }
 
 /** Returns the automation's session, created if the cloud doesn't know it, or null if the user has deleted it. */

@@ -55,8 +55,9 @@ export function changeTriggerTask(executionId: string, change: Partial<TriggerTa
   if (event && !keepText(eventKey(executionId), JSON.stringify(event))) return false;
   const others = tasks.filter((task) => task !== known);
   const isKept = keepText(storageKey(), JSON.stringify(withoutOld([...others, changed])));
-  const isDone = 'event' in change && !event;
-  if (isDone || (!isKept && !known)) keepText(eventKey(executionId), null);
+  const isQueued = 'event' in change && !event;
+  // Nothing stays behind of an execution that can't be kept.
+  if (isQueued || (!isKept && !known)) keepText(eventKey(executionId), null);
   return isKept;
 }
 

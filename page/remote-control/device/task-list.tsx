@@ -13,8 +13,8 @@ import { TaskWork } from './task-work.tsx';
 /** Kept low, because phones have to draw them all. */
 const TASKS_SHOWN = 10;
 const END_SLACK_PX = 80;
-/** More than there is room for. */
-const MOST_CONTEXT_CHARS = 2000;
+/** More than eight lines. */
+const MOST_CONTEXT = 2000;
 
 /** The session's messages and work. Follows the end while the user is there. */
 export function TaskList({ session }: { session: RemoteSession }) {
@@ -107,14 +107,14 @@ function Message({ message: { role, content, isFailure } }: { message: ChatMessa
 
 /** The user's own words, on whichever device they were written. */
 function Said({ text, children }: { text: string; children?: string }) {
-  const { words, context } = readRequest(text);
+  const { words, context } = readRequest(text, MOST_CONTEXT);
   return (
     <div className="ms-10 flex flex-col items-end gap-1">
       <div className="flex max-w-full flex-col gap-2 whitespace-pre-wrap break-words rounded-card bg-ds-neutral-muted-default px-3 py-2">
         {words && <p dir="auto">{words}</p>}
         {context && (
           <p dir="auto" className="line-clamp-8 text-ds-ink-muted-default text-ds-text-body-large">
-            {context.slice(0, MOST_CONTEXT_CHARS)}
+            {context}
           </p>
         )}
       </div>

@@ -6,8 +6,8 @@ import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 
-/** The call that starts an automation can have a million characters. */
-const MOST_CAUSE_CHARS = 1000;
+/** More than fits in a row. */
+const MOST_CONTEXT = 1000;
 
 /** A message that waits for the running task to finish. */
 export interface QueuedMessageItem {
@@ -80,13 +80,12 @@ interface RowProps extends Pick<QueuedMessageItem, 'content' | 'processing' | 'c
 
 function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow }: RowProps) {
   const { t } = useTranslation();
-  const { words, context } = readRequest(content);
-  const cause = context.slice(0, MOST_CAUSE_CHARS);
+  const { words, context } = readRequest(content, MOST_CONTEXT);
   return (
     <li className="group flex h-8 items-center gap-2 rounded-menu-row pe-1 ps-2 hover:bg-ds-neutral-default-hover">
       <MessageSquare aria-hidden className="size-icon-sm shrink-0 text-ds-ink-muted-default" />
-      <span dir="auto" title={`${words}\n\n${cause}`.trim()} className="min-w-0 flex-1 truncate">
-        {words} <span className="text-ds-ink-muted-default">{cause}</span>
+      <span dir="auto" title={`${words}\n\n${context}`.trim()} className="min-w-0 flex-1 truncate">
+        {words} <span className="text-ds-ink-muted-default">{context}</span>
       </span>
       {/* Only takes room from the message while it is shown. */}
       <span className="flex w-0 items-center overflow-hidden opacity-0 transition-opacity group-focus-within:w-auto group-focus-within:overflow-visible group-focus-within:opacity-100 group-hover:w-auto group-hover:overflow-visible group-hover:opacity-100">

@@ -13,8 +13,8 @@ import { UserContentText } from './user-content-text.tsx';
 const WORDS_HEIGHT = 80;
 /** Eight small ones, so that some of the call that started an automation can be read. */
 const CONTEXT_HEIGHT = 128;
-/** More than eight lines. A call can have a million characters. */
-const MOST_CUT_CHARS = 2000;
+/** More than eight lines. */
+const MOST_CONTEXT = 2000;
 
 interface Props {
   id: string;
@@ -34,7 +34,10 @@ export const UserQueryBubble = memo(function UserQueryBubble({
   const words = useClampedText(isExpanded, WORDS_HEIGHT);
   const context = useClampedText(isExpanded, CONTEXT_HEIGHT);
   const isLong = words.isLong || context.isLong;
-  const request = useMemo(() => readRequest(content), [content]);
+  const request = useMemo(
+    () => readRequest(content, isExpanded ? undefined : MOST_CONTEXT),
+    [content, isExpanded],
+  );
 
   return (
     <div
@@ -60,7 +63,7 @@ export const UserQueryBubble = memo(function UserQueryBubble({
                 dir="auto"
                 className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default text-ds-text-meta"
               >
-                {isExpanded ? request.context : request.context.slice(0, MOST_CUT_CHARS)}
+                {request.context}
               </div>
             </div>
           )}
