@@ -197,6 +197,18 @@ test('a refused message is retried after longer and longer pauses, and reported 
   expect(waiting()).toEqual([]);
 });
 
+test('a message that can not be sent as it is holds none of the others back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  services.answer(`POST ${NEXT}`, ({ body }) =>
+    body?.question === 'Three' ? {} : refusal('question is missing', 422),
+  );
+  changeShown(FINISHED);
+  for (const text of ['', ' ', 'Three']) queue(text);
+  for (let turn = 0; turn < 3; turn += 1) await settle();
+  expect(waiting()).toEqual(['', ' ']);
+  expect(questions()).toHaveLength(3);
+});
+
 test('a message that takes several tries to begin is one task of the history', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   services.answer(`GET ${NEXT}/status`, () => ({ has_lock: false, status: 'done' }));

@@ -30,22 +30,26 @@ import { beginNextTask } from './send-message.ts';
 import { isSessionBusy } from './task-state.ts';
 
 interface FailedTry {
-  taskId: string;
   /** "Send now", clicked since then, doesn't wait for the next try. */
   sendNow?: boolean;
   /** What the user was told. */
   reason?: string;
+  /** The message itself was refused, and not because of anything that concerns the others too. */
+  isUnfit: boolean;
+  pause: GrowingPause;
   /** Epoch milliseconds. */
   retryAt: number;
 }
+
+/** The statuses of answers to requests that are wrong in themselves. */
+const UNFIT = [400, 413, 422];
 
 /**
  * Sends the session's waiting messages one after the other, whenever nothing else is at work there. Returns a
  * function that stops it.
  */
 export function sendQueuedMessages(projectId: string): () => void {
-  let refusal: FailedTry | undefined;
-  const retryPause = new GrowingPause(1000, 15_000);
+  const failures = new Map<string, FailedTry>();
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
   let isLookDue = false;
   let isStopped = false;
@@ -64,18 +68,25 @@ export function sendQueuedMessages(projectId: string): () => void {
   }
 
   function look(): void {
-    const next = nextQueued(projectId);
+    const ready = findReady(projectId);
+    if (ready.length === 0) return;
     // After a reload nobody may have opened the session.
-    if (next && !getProjectStore().getActiveChatStore(projectId)) {
+    if (!getProjectStore().getActiveChatStore(projectId)) {
       const anywhere = { requireActiveSelection: false };
       void getProjectStore().hydrateProjectFromCloudHistory(projectId, anywhere);
     }
-    if (!next || !isFree(projectId)) return;
-    const isRefused = refusal?.taskId === next.task_id && (refusal.sendNow || !next.sendNow);
-    const wait = refusal && isRefused ? refusal.retryAt - Date.now() : 0;
+    if (!isFree(projectId)) return;
     clearTimeout(retryTimer);
-    if (wait > 0) retryTimer = setTimeout(lookSoon, wait);
-    else void send(next);
+    let wait = Number.POSITIVE_INFINITY;
+    for (const next of ready) {
+      const failure = failures.get(next.task_id);
+      const isDue = !failure || failure.retryAt <= Date.now();
+      if (isDue || (next.sendNow && !failure.sendNow)) return void send(next);
+      wait = Math.min(wait, failure.retryAt - Date.now());
+      // Those behind it keep their place, as they would fail too.
+      if (!failure.isUnfit) break;
+    }
+    retryTimer = setTimeout(lookSoon, wait);
   }
 
   async function send(next: QueuedMessage): Promise<void> {
@@ -114,21 +125,28 @@ export function sendQueuedMessages(projectId: string): () => void {
       if (!clarification) {
         if (!next.executionId) takeBack(projectId, next);
         chat?.getState().setActiveTaskId(shownId);
-        return tryLater(next, reasonOf(cause, translate('chat.send-queued-message-failed')));
+        const isUnfit = UNFIT.includes((cause as { status?: number }).status ?? 0);
+        const reason = reasonOf(cause, translate('chat.send-queued-message-failed'));
+        return tryLater(next, reason, isUnfit);
       }
       // The chat shows the message, and why it must be rephrased.
       getNotices().error(clarification.message);
     }
-    refusal = undefined;
+    failures.delete(id);
     removeQueuedMessage(projectId, id);
   }
 
-  function tryLater({ task_id: taskId, sendNow }: QueuedMessage, reason?: string): void {
-    const before = refusal?.taskId === taskId ? refusal : undefined;
+  function tryLater(
+    { task_id: taskId, sendNow }: QueuedMessage,
+    reason?: string,
+    isUnfit = false,
+  ): void {
+    const before = failures.get(taskId);
     // The user is told once for each reason, not for each try.
     if (reason && before?.reason !== reason) getNotices().error(reason);
-    if (!before) retryPause.reset();
-    refusal = { taskId, sendNow, reason, retryAt: Date.now() + retryPause.next() };
+    const pause = before?.pause ?? new GrowingPause(1000, 15_000);
+    const retryAt = Date.now() + pause.next();
+    failures.set(taskId, { sendNow, reason, isUnfit, pause, retryAt });
     getProjectStore().setQueuedMessageProcessing(projectId, taskId, false);
   }
 
@@ -178,16 +196,17 @@ function takeBack(projectId: string, queued: QueuedMessage): void {
   void keepWaiting({ projectId, text, attaches }, taskId, timestamp);
 }
 
-/** Returns the message to send next. */
-function nextQueued(projectId: string): QueuedMessage | undefined {
+/** Returns the messages that may be sent, in their order. */
+function findReady(projectId: string): QueuedMessage[] {
   // Nothing is sent until the user has signed in again.
-  if (!getAuthStore().token) return undefined;
+  if (!getAuthStore().token) return [];
   const canBegin = hasModel(projectId);
   const all = getProjectStore().projects[projectId]?.queuedMessages ?? [];
   const ready = all.filter(
     (one) => !one.processing && (one.executionId || canBegin) && !isHeldBack(projectId, one),
   );
-  return ready.find(({ sendNow }) => sendNow) ?? ready[0];
+  const rank = ({ sendNow }: QueuedMessage) => (sendNow ? 0 : 1);
+  return ready.sort((a, b) => rank(a) - rank(b));
 }
 
 function isFree(projectId: string): boolean {
