@@ -36,6 +36,7 @@ export function subscribeToExecutions(token: string): () => void {
 
   function accept(event: CreatedExecution): void {
     const { execution_id: executionId, trigger_id: triggerId } = event;
+    void refreshTrigger(triggerId);
     // The cloud never repeats an execution that was acknowledged. It lists the others as missed.
     if (!findTriggerTask(executionId) && !changeTriggerTask(executionId, { triggerId, event })) {
       console.error('[ExecutionSubscription] No room to keep the execution', executionId);
@@ -43,7 +44,6 @@ export function subscribeToExecutions(token: string): () => void {
     }
     if (!isUnnamed(executionId)) socket.send({ type: 'ack', execution_id: executionId });
     void executeTask(event);
-    void refreshTrigger(triggerId);
   }
 
   return socket.stop;
