@@ -1,5 +1,5 @@
+import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
 import { keepText } from '#page/foundation/kept-text.ts';
-import { asRecord, type JsonRecord } from '#page/run-engine/json-value.ts';
 import { parseBundleCoordinate } from './bundle-coordinate.ts';
 
 /** An installation that was started, so that the next attempt uses the same Space. */

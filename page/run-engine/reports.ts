@@ -40,3 +40,10 @@ export async function reportRun<Kind extends keyof RunReports>(
 ): Promise<void> {
   await Promise.all([...listeners[kind]].map((listener) => listener(report)));
 }
+
+/** Tells screens that show a project's runs to refresh. */
+export const DURABLE_RUN_STATUS_EVENT = 'quelix:durable-run-status-changed';
+
+export function notifyDurableRunStatusChanged(projectId: string): void {
+  window.dispatchEvent(new CustomEvent(DURABLE_RUN_STATUS_EVENT, { detail: { projectId } }));
+}

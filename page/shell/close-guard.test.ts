@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloseRequest, CloseResponse } from '#bridge/records.ts';
 import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { classifyActiveRuns, type ExecutionClass } from '#page/run-engine/control/active-runs.ts';
+import { classifyActiveRuns, type ExecutionClass } from '#page/run-engine/find-active-runs.ts';
 import { heldAnswer } from '#page/testing/services.ts';
 import { type CloseQuestion, createCloseGuard } from './close-guard.ts';
 
@@ -137,7 +137,7 @@ test.each<[string, all: unknown, single: Runs, legacyActive: boolean, string, as
 
 test('nothing runs before the backend has started, whatever sessions there are', async () => {
   vi.useRealTimers();
-  const { findActiveRuns } = await import('#page/run-engine/control/find-active-runs.ts');
+  const { findActiveRuns } = await import('#page/run-engine/find-active-runs.ts');
   getSpaceStore().upsertProjectMetas([{ id: 'p', name: 'Tea', spaceId: 'a' } as never]);
   expect(await findActiveRuns(new AbortController().signal)).toBe('idle');
 });

@@ -1,7 +1,7 @@
 import type { DesktopApi } from '#bridge/contract.ts';
 import type { CloseRequest, CloseResponse } from '#bridge/records.ts';
 import { flushPendingSave } from '#page/foundation/pending-save.ts';
-import type { ExecutionClass } from '#page/run-engine/control/active-runs.ts';
+import type { ExecutionClass } from '#page/run-engine/find-active-runs.ts';
 
 const CLOSE_RUN_CHECK_TIMEOUT_MS = 2500;
 

@@ -18,7 +18,7 @@ export function CloseRequestHandler({ children }: { children: ReactNode }) {
     const created = createCloseGuard({
       desktopApi,
       findActiveRuns: async (signal) =>
-        (await import('#page/run-engine/control/find-active-runs.ts')).findActiveRuns(signal),
+        (await import('#page/run-engine/find-active-runs.ts')).findActiveRuns(signal),
       showQuestion(next) {
         setQuestion(next);
         if (next) setWasAsked(true);

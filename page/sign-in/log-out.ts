@@ -14,7 +14,7 @@ const INTERRUPT = '/runs/interrupt';
 export async function areAgentsAtWork(): Promise<boolean> {
   const signal = AbortSignal.timeout(RUN_CHECK_LIMIT_MS);
   try {
-    const { findActiveRuns } = await import('#page/run-engine/control/find-active-runs.ts');
+    const { findActiveRuns } = await import('#page/run-engine/find-active-runs.ts');
     return (await findActiveRuns(signal)) !== 'idle';
   } catch (error) {
     console.warn('Could not find out what logging out would interrupt:', error);

@@ -1,6 +1,7 @@
 import type { ModelTrial } from '#api/backend.ts';
 import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { cloudDelete, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -12,7 +13,6 @@ import {
   requireAccepted,
 } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord } from '#page/run-engine/json-value.ts';
 import { findProvider, reloadModelProviders } from '../provider-records.ts';
 
 /** Lets the agents' service ask the model. Returns why it can't be used, or null if it can. */

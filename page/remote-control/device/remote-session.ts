@@ -6,12 +6,12 @@ import type {
   RemoteControlSession,
   RemoteStep,
 } from '#api/remote-control.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { type Frame, openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
-import { asRecord } from '#page/run-engine/json-value.ts';
 import {
   extendRemoteControlSession,
   getRemoteControlSession,

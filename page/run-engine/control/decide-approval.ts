@@ -1,4 +1,5 @@
 import type { InteractionDecision, PendingInteraction } from '#api/backend.ts';
+import { asRecord, isSameJson } from '#page/foundation/json-value.ts';
 import { localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
@@ -7,7 +8,6 @@ import { keepAnswer } from '../chat/task/replies.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
 import { INTERACTION_STATUS_MAP } from '../events/event-types.ts';
 import { journalAfter, lastReadSequence, readJournalPage } from '../events/run-journals.ts';
-import { asRecord, isSameJson } from '../json-value.ts';
 import { Refusal } from './refusal.ts';
 
 export type Decision = InteractionDecision['decision'];

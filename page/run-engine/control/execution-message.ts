@@ -29,14 +29,12 @@ export async function carryOutExecution(
     const { executionId = '' } = queued;
     const taskId = executionTaskId(queued);
     const report = (change: { status: 'running' | 'failed'; error_message?: string }) =>
-      reportRun('executionChanged', { executionId, projectId, taskId, change }).catch((error) =>
-        console.error(`Failed to report that an automation is ${change.status}:`, error),
-      );
+      void reportRun('executionChanged', { executionId, projectId, taskId, change });
     unloadOldTasks(projectId);
-    void report({ status: 'running' });
+    report({ status: 'running' });
     await begin(taskId).catch((error) => {
       const reason = reasonOf(error, translate('layout.unknown-error'));
-      void report({ status: 'failed', error_message: reason });
+      report({ status: 'failed', error_message: reason });
       getNotices().error(translate('triggers.background-task-failed'), { description: reason });
     });
   }

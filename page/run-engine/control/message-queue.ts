@@ -1,3 +1,4 @@
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { deleteUnstartedTask } from '../chat/reporting/run-history.ts';
 import {
@@ -11,13 +12,13 @@ import {
   type NewFollowUpRequest,
   prioritizeFollowUpRequest,
 } from '../follow-up-requests.ts';
-import { inTurn, sendingTo } from '../in-turn.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
 import { reportRun } from '../reports.ts';
 import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
+import { sendingTo } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
 import { skipTask } from './stop-task.ts';
 import { discardAttachments } from './stored-attachments.ts';

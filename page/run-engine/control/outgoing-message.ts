@@ -23,3 +23,8 @@ export function mergeAttachments(
   }
   return merged;
 }
+
+/** The turn for giving a session its next message. */
+export function sendingTo(projectId: string): string {
+  return `quelix:send:${projectId}`;
+}

@@ -1,9 +1,9 @@
+import { isSameJson } from '#page/foundation/json-value.ts';
 import { localGet, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { changeTaskRecord, getTaskRecord } from '../chat/transcript/task-records.ts';
-import { isSameJson } from '../json-value.ts';
 import type { ShownTask } from './stop-task.ts';
 import { tellAgents } from './tell-agents.ts';
 

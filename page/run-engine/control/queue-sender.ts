@@ -1,4 +1,5 @@
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -14,7 +15,6 @@ import {
 } from '../chat/transcript/task-records.ts';
 import { runProjectionStore } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-up-requests.ts';
-import { inTurn, sendingTo } from '../in-turn.ts';
 import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
@@ -25,6 +25,7 @@ import { hasModel } from './has-model.ts';
 import { findInterruptedRun, refreshRuns } from './interrupted-run.ts';
 import { keepWaiting } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
+import { sendingTo } from './outgoing-message.ts';
 import { Refusal } from './refusal.ts';
 import { beginNextTask } from './send-message.ts';
 import { isSessionBusy } from './task-state.ts';

@@ -1,4 +1,5 @@
 import { generateId } from '#page/foundation/ids.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { localDelete, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import {
@@ -16,13 +17,13 @@ import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-up-requests.ts';
-import { inTurn, sendingTo } from '../in-turn.ts';
 import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reopenSession } from './end-session.ts';
 import { keepWaiting, queueMessage } from './message-queue.ts';
 import { isAtWorkElsewhere } from './other-work.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
+import { sendingTo } from './outgoing-message.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 import { skipTask } from './stop-task.ts';

@@ -1,10 +1,11 @@
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { deleteUnstartedTask } from '../chat/reporting/run-history.ts';
 import type { ChatMessage } from '../chat/task/task-types.ts';
 import { findPlan } from '../chat/transcript/folds/plan.ts';
 import { changeTaskRecord } from '../chat/transcript/task-records.ts';
-import { inTurn, sendingTo } from '../in-turn.ts';
+import { sendingTo } from './outgoing-message.ts';
 import type { ShownTask } from './stop-task.ts';
 
 /** Drops a plan that waits, and the task with it. Returns the user's request. */

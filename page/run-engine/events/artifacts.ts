@@ -1,6 +1,6 @@
+import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
 import { normalizeArtifactList, readAssetRef } from '../chat/files/changed-files.ts';
 import type { TaskFileEntry } from '../chat/task/task-types.ts';
-import { asRecord, type JsonRecord } from '../json-value.ts';
 
 type Files = readonly TaskFileEntry[];
 

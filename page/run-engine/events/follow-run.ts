@@ -1,11 +1,11 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { inSlices } from '#page/foundation/next-task.ts';
 import { localEventStream, type StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
-import { asRecord } from '../json-value.ts';
 import { getProjectEventStore } from './project-event-store.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from './run-event.ts';
 import type { RunEventIngress } from './run-event-ingress.ts';

@@ -1,4 +1,4 @@
-import { jsonBytes } from '../json-value.ts';
+import { jsonBytes } from '#page/foundation/json-value.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
 import { createRunView, type RunView, type RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSameJson } from '../json-value.ts';
+import { isSameJson } from '#page/foundation/json-value.ts';
 import { redactRunPayload } from './redaction.ts';
 import { normalizeLocalRunEvent, normalizeRunEvent, toIsoTime } from './run-event.ts';
 

@@ -1,6 +1,6 @@
 import { isRecord } from '#api/json.ts';
+import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
-import { asRecord, type JsonRecord } from '../json-value.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
 
 /** Something that happened in a run, as its journal tells it. */

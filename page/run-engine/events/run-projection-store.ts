@@ -1,5 +1,5 @@
 import type { RunRecord } from '#api/backend.ts';
-import { isSameJson } from '../json-value.ts';
+import { isSameJson } from '#page/foundation/json-value.ts';
 import { isRunOrigin, type RunStatus } from './event-types.ts';
 import { type CanonicalRunEvent, toIsoTime } from './run-event.ts';
 import {

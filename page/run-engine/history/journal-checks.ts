@@ -1,6 +1,6 @@
 import type { RunRecord } from '#api/backend.ts';
 import { isRecord } from '#api/json.ts';
-import type { JsonRecord } from '../json-value.ts';
+import type { JsonRecord } from '#page/foundation/json-value.ts';
 
 type Check = [field: string, isValid: (value: unknown) => boolean, name: string];
 

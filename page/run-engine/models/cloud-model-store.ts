@@ -2,9 +2,9 @@ import { useStore } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { CloudModel } from '#api/cloud.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
-import { asRecord } from '../json-value.ts';
 import {
   buildIfNoneMatchHeader,
   builtInCatalogue,

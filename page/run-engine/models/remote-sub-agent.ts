@@ -1,7 +1,7 @@
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import type { NewRemoteSubAgentProvider, RemoteSubAgentProvider } from '#api/cloud.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { settings } from '#page/foundation/settings.ts';
-import { asRecord } from '../json-value.ts';
 
 export const REMOTE_SUB_AGENT_PROVIDER = 'gemini_agents';
 

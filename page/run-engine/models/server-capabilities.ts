@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { ServerCapabilities } from '#api/cloud.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { asRecord } from '../json-value.ts';
 
 const CAPABILITIES_FRESH_MS = 60_000;
 

@@ -1,11 +1,12 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { asRecord, firstText } from '#page/foundation/json-value.ts';
 import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import { loadFromCloud } from '../chat/playback/play-steps.ts';
+import { loadFromCloud } from '../chat/play-steps.ts';
 import { actOnStep } from '../chat/reporting/run-effects.ts';
 import { updateHistory } from '../chat/reporting/run-history.ts';
 import { stepOfEvent } from '../chat/stream/journal-steps.ts';
@@ -31,7 +32,6 @@ import {
 import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
 import { stepTimestampMs } from '../events/run-event.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
-import { asRecord, firstText } from '../json-value.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
 
 /** What the services answer; null for one that can't be reached. */

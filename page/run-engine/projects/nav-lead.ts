@@ -1,8 +1,7 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
-import { collectAnsweredInteractionIds } from '../chat/task/answered-questions.ts';
 import { HISTORY_STATUS_COMPLETED, isStoppedSummary } from '../chat/task/history-status.ts';
 import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task/task-phase.ts';
-import type { ChatTask, Subtask } from '../chat/task/task-types.ts';
+import type { ChatMessage, ChatTask, Subtask } from '../chat/task/task-types.ts';
 
 /** The state of a session, shown as an icon in front of its name. */
 export interface NavLead {
@@ -91,4 +90,14 @@ export function navLeadForHistoryProject(project: GroupedHistoryProject): NavLea
 /** A session that the user ended rests, whatever it was doing. */
 export function resolveSessionNavLead(cachedLead = IDLE, isAchieved: boolean): NavLead {
   return isAchieved ? IDLE : cachedLead;
+}
+
+/** A message that names no question answers the one right before it. */
+function collectAnsweredInteractionIds(messages: ChatMessage[]): Set<string> {
+  const answered = messages.map(({ role, interactionResponseTo }, index) => {
+    if (interactionResponseTo || role !== 'user') return interactionResponseTo;
+    const before = messages[index - 1];
+    return before?.step === 'ask' ? before.interaction?.interaction_id : undefined;
+  });
+  return new Set(answered.filter((id) => id !== undefined));
 }

@@ -1,3 +1,4 @@
+import { inTurn } from '#page/foundation/in-turn.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { beginningOf } from '../chat/start/start-task.ts';
 import { sendStart } from '../chat/task/plan-confirmation.ts';
@@ -6,7 +7,6 @@ import { interactionIdOfAsk } from '../chat/transcript/run-step.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { changeTaskRecord, readTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
-import { inTurn } from '../in-turn.ts';
 
 /** This soon after sending a message, the user still expects it to start. */
 const STILL_WANTED_MS = 10 * 60_000;

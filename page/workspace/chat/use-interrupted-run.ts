@@ -2,7 +2,6 @@ import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from '
 import { useHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/chat/reporting/run-status-event.ts';
 import {
   cancelRun,
   findInterruptedRun,
@@ -13,6 +12,7 @@ import {
 } from '#page/run-engine/control/index.ts';
 import { type RunSummary, runProjectionStore } from '#page/run-engine/events/index.ts';
 import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/reports.ts';
 
 export type RunAction = 'resuming' | 'cancelling';
 

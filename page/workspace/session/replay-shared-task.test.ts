@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
-import { findActiveRuns } from '#page/run-engine/control/find-active-runs.ts';
 import { getProjectEventStore } from '#page/run-engine/events/index.ts';
+import { findActiveRuns } from '#page/run-engine/find-active-runs.ts';
 import { getProjectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';

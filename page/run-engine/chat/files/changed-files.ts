@@ -2,9 +2,9 @@ import { isRecord } from '#api/json.ts';
 import { currentUser } from '#page/foundation/account/current-user.ts';
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
+import { type JsonRecord, stringOf } from '#page/foundation/json-value.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
-import { type JsonRecord, stringOf } from '../../json-value.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
 
 export interface ArtifactChanges {

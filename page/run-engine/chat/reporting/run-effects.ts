@@ -1,15 +1,14 @@
 import type { StepName } from '#api/run-stream.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { cancelFollowUpRequest } from '../../follow-up-requests.ts';
-import { asRecord } from '../../json-value.ts';
 import { reportRun } from '../../reports.ts';
 import { getProjects } from '../neighbours.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
 import type { Given, RunStep } from '../transcript/run-step.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { nameProject } from './project-name.ts';
-import { afterEnd, afterFailure } from './run-end.ts';
+import { afterEnd, afterFailure, uploadTaskLog } from './run-end.ts';
 import { deleteUnstartedTask, saveSummary, updateHistory } from './run-history.ts';
-import { uploadTaskLog } from './task-log-upload.ts';
 
 type News = Pick<RunStep, 'step' | 'data'>;
 

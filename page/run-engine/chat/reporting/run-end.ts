@@ -1,4 +1,6 @@
-import { cloudPost } from '#page/foundation/requests/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { cloudBaseUrl, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -7,6 +9,7 @@ import {
   trackTaskFailed,
   trackTaskStopped,
 } from '#page/foundation/usage-events.ts';
+import { notifyDurableRunStatusChanged } from '../../reports.ts';
 import { findOutputFiles } from '../files/output-files.ts';
 import { uploadFilesOfTask } from '../files/task-uploads.ts';
 import { getProjects } from '../neighbours.ts';
@@ -22,8 +25,6 @@ import { endStepText } from '../transcript/folds/step-text.ts';
 import { claimForTask } from '../transcript/task-records.ts';
 import { reportExecutionStatus } from './execution-report.ts';
 import { saveSummary, updateHistory } from './run-history.ts';
-import { notifyDurableRunStatusChanged } from './run-status-event.ts';
-import { uploadTaskLog } from './task-log-upload.ts';
 import { classifyRunError, classifyTaskCategory } from './usage-categories.ts';
 
 /** The backend's message when another run of the session is active, whose chat must be kept. */
@@ -97,5 +98,17 @@ function recordEnd(recorded: RecordedTask, task: ChatTask, text: string): void {
     cloudPost('/api/v1/chat/snapshots', snapshot).catch((error) =>
       console.error('Failed to keep a browser snapshot:', error),
     );
+  }
+}
+
+/** Sends the log of the user's own run to the cloud. Failures are only logged. */
+export async function uploadTaskLog(taskId: string): Promise<void> {
+  try {
+    const { desktopApi } = getHost();
+    const { email, token } = getAuthStore();
+    if (!desktopApi || !email || !token) return;
+    await desktopApi.uploadLog(email, taskId, cloudBaseUrl(), token);
+  } catch (error) {
+    console.error('Failed to upload log:', error);
   }
 }

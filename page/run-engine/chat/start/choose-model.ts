@@ -4,11 +4,13 @@ import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
 import { getCloudModelStore } from '../../models/cloud-model-store.ts';
-import { MissingModel } from '../../models/missing-model.ts';
 import { splitModelConfig } from '../../models/model-config.ts';
 import { fetchModelProviders, type StoredProvider } from '../../models/model-providers.ts';
 import type { ModelSelection } from '../../projects/project-types.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
+
+/** A task can't begin because no model is set up for it. The settings of the models help. */
+class MissingModel extends Error {}
 
 /** What the backend needs to use a model. */
 export interface RunModel {
@@ -132,4 +134,10 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
     },
     cloud_model_type: model.id,
   };
+}
+
+/** Whether that is why something failed. */
+export function isForWantOfModel(error: unknown): boolean {
+  if (error instanceof MissingModel) return true;
+  return error instanceof Error && error.cause !== undefined && isForWantOfModel(error.cause);
 }

@@ -1,4 +1,5 @@
 import type { SessionMode } from '#api/backend.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { waitForLocalBackend } from '#page/foundation/requests/backend-health.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -9,7 +10,6 @@ import {
   trackTaskFailed,
   trackTaskSubmitted,
 } from '#page/foundation/usage-events.ts';
-import { inTurn } from '../../in-turn.ts';
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
 import { openStream, untilAdmitted } from '../stream/open-stream.ts';
@@ -19,7 +19,6 @@ import { beginTask, findRecorded, showTask } from '../task/recorded-tasks.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 import { assembleRun, resolveRunLanguage } from './run-request.ts';
 import { hasMcpTools, ownWorkers } from './run-workers.ts';
-import { settleSessionMode } from './settle-session-mode.ts';
 
 const BACKEND_WAIT_MS = 60_000;
 
@@ -145,4 +144,13 @@ function placeTask(projectId: string, taskId?: string) {
   const placed = getProjects().appendInitChatStore(projectId, taskId);
   if (!placed) throw new Error(translate('chat.selected-session-unavailable'));
   return placed;
+}
+
+/** A session without a mode adopts that of its first task. */
+function settleSessionMode(projectId: string, wanted: SessionMode | undefined): SessionMode {
+  const { getProjectById, updateProject } = getProjects();
+  const settled = getProjectById(projectId)?.mode;
+  const mode = wanted ?? settled ?? 'single-agent';
+  if (!settled) updateProject(projectId, { mode });
+  return mode;
 }

@@ -1,8 +1,8 @@
 import type { RunEvent } from '#api/run-stream.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { INTERACTION_STATUS_MAP, RUN_LIFECYCLE_STATUS_MAP } from '../../events/event-types.ts';
 import { stepTimestampMs } from '../../events/run-event.ts';
-import { asRecord } from '../../json-value.ts';
 import type { RunStep } from '../transcript/run-step.ts';
 
 /** Returns null for events that don't change what the chat shows. */

@@ -1,11 +1,11 @@
 import { isRecord } from '#api/json.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { generateId } from '#page/foundation/ids.ts';
+import { asRecord, firstText } from '#page/foundation/json-value.ts';
 import type { StreamMessage } from '#page/foundation/requests/event-stream.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../../events/index.ts';
-import { asRecord, firstText } from '../../json-value.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { createHistory } from '../reporting/run-history.ts';
 import { beginTask, findRecorded } from '../task/recorded-tasks.ts';

@@ -1,8 +1,8 @@
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { inTurn } from '../../in-turn.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
 import { findPlan } from '../transcript/folds/plan.ts';

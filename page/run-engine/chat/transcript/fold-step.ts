@@ -1,5 +1,5 @@
 import type { StepName } from '#api/run-stream.ts';
-import { asRecord } from '../../json-value.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { agentFolds } from './folds/agents.ts';
 import { saidBy } from './folds/messages.ts';

@@ -1,5 +1,5 @@
 import type { StepData, StepName } from '#api/run-stream.ts';
-import { asRecord } from '../../json-value.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
 import type { ChatTask } from '../task/task-types.ts';
 
 /** Things that happen to a run without a step in its chat stream. */

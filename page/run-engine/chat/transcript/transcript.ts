@@ -1,4 +1,4 @@
-import { asRecord, isSameJson } from '../../json-value.ts';
+import { asRecord, isSameJson } from '#page/foundation/json-value.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { foldStep, isTooLate } from './fold-step.ts';
 import { findPlan, startPlan } from './folds/plan.ts';

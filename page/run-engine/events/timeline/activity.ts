@@ -1,6 +1,6 @@
+import { asRecord, firstText, type JsonRecord } from '#page/foundation/json-value.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { isAskHumanTool } from '../../chat/tool-names.ts';
-import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
 import { isChatStep, lastWordOf } from '../event-types.ts';
 import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './node.ts';
 import { phaseOf } from './phase.ts';

@@ -1,4 +1,4 @@
-import { firstText, type JsonRecord } from '../../json-value.ts';
+import { firstText, type JsonRecord } from '#page/foundation/json-value.ts';
 import { isChatStep } from '../event-types.ts';
 import type { ArtifactNode, NodeBase } from './node.ts';
 import { lastPathSegment, read, sanitizeRelativePath } from './text.ts';

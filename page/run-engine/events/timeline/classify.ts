@@ -1,4 +1,4 @@
-import type { JsonRecord } from '../../json-value.ts';
+import type { JsonRecord } from '#page/foundation/json-value.ts';
 import {
   HIDDEN_LEGACY_STEPS,
   INTERACTION_STATUS_MAP,

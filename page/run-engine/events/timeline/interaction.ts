@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '#page/foundation/json-value.ts';
 import type { InteractionNode, InteractionNodeStatus, NodeBase } from './node.ts';
 import { read, readIn } from './text.ts';
 

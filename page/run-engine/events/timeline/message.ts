@@ -1,4 +1,4 @@
-import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '#page/foundation/json-value.ts';
 import { isChatStep } from '../event-types.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
 import { lastPathSegment, read } from './text.ts';

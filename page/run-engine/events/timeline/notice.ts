@@ -1,5 +1,5 @@
+import type { JsonRecord } from '#page/foundation/json-value.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { JsonRecord } from '../../json-value.ts';
 import type { NoticeSeverity } from '../event-types.ts';
 import type { NodeBase, NoticeNode } from './node.ts';
 import { humanizeEventName, read } from './text.ts';

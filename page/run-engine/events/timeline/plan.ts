@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, type JsonRecord } from '../../json-value.ts';
+import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
 import type { NodeBase, PlanNode, PlanTask, PlanTaskStatus } from './node.ts';
 import { read, stripTaskTags } from './text.ts';
 

@@ -1,4 +1,4 @@
-import { asRecord, firstText, type JsonRecord } from '../../json-value.ts';
+import { asRecord, firstText, type JsonRecord } from '#page/foundation/json-value.ts';
 
 /** The backend's own description of an event, in a vocabulary that both sides know. */
 export interface SemanticEnvelope {

@@ -1,5 +1,5 @@
+import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { asRecord, type JsonRecord } from '../../json-value.ts';
 import { lastWordOf } from '../event-types.ts';
 import type { NodeBase, StepNode, StepStatus } from './node.ts';
 import { phaseOf } from './phase.ts';

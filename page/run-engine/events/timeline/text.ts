@@ -1,5 +1,4 @@
-import type { JsonRecord } from '../../json-value.ts';
-import { firstText, textOf } from '../../json-value.ts';
+import { firstText, type JsonRecord, textOf } from '#page/foundation/json-value.ts';
 
 /** Returns the first of these fields that isn't blank, or an empty string. */
 export function read(record: JsonRecord, ...keys: string[]): string {

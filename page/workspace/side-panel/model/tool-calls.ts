@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { CallEvents, PairSign } from '#page/run-engine/chat/tool-calls.ts';
 import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { CallEvents, PairSign } from '../../pair-tool-calls.ts';
 import { isInProgressStatus } from '../../timeline/run-status.ts';
 import { groupToolCalls } from '../../timeline/runs/tool-invocation.ts';
 import { normalizeToolkitName } from './names.ts';

@@ -1,8 +1,8 @@
-import { type CallEvents, type PairSign, ToolCalls } from '#page/run-engine/chat/tool-calls.ts';
 import { normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
 import { isChatStep } from '#page/run-engine/events/event-types.ts';
 import type { ActivityNode, NoticeNode } from '#page/run-engine/events/timeline/node.ts';
 import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
+import { type CallEvents, type PairSign, ToolCalls } from '../../pair-tool-calls.ts';
 import { isInProgressStatus } from '../run-status.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
 import { isSettled } from './merge-activities.ts';

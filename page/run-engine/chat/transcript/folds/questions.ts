@@ -1,8 +1,13 @@
-import { optionsOf } from '../../task/interaction-options.ts';
 import type { ChatMessage, ChatTask, InteractionRequest } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
 import { answeredBy, saidBy } from './messages.ts';
 import { stepDisplayText } from './step-text.ts';
+
+interface InteractionOption {
+  id: string;
+  label: string;
+  value?: unknown;
+}
 
 /** Stands for an agent that didn't say who it is. */
 const NAMELESS_AGENT = 'agent';
@@ -88,4 +93,12 @@ function labelOf(ask: ChatMessage | undefined, optionId: string | undefined): st
 function exchangeOf(ask: ChatMessage, reply: ChatMessage | ''): ChatMessage[] {
   if (ask.interaction?.interaction_type === 'approval') return [];
   return reply ? [ask, reply] : [ask];
+}
+
+/** The backend uses either of two fields for an option's id. */
+export function optionsOf({ options }: InteractionRequest): InteractionOption[] {
+  return (options ?? []).map((option: InteractionOption & { option_id?: string }) => ({
+    ...option,
+    id: option.option_id ?? option.id,
+  }));
 }

@@ -1,6 +1,6 @@
 import type { StepName } from '#api/run-stream.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
-import { asRecord, type JsonRecord } from '../../../json-value.ts';
+import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
 import {
   changeAt,
   changeById,

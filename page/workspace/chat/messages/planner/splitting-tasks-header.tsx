@@ -5,7 +5,7 @@ import { useStore } from 'zustand';
 import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { taskElapsedMs } from '#page/run-engine/chat/task/task-time.ts';
+import { taskElapsedMs } from '#page/run-engine/chat/task/task.ts';
 import { AnimatedTokenCount } from '../cards/animated-token-count.tsx';
 import { useNow } from '../cards/use-now.ts';
 import { isWritingPlan } from './plan-state.ts';

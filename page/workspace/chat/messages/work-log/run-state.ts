@@ -1,5 +1,5 @@
+import { taskElapsedMs } from '#page/run-engine/chat/task/task.ts';
 import { isFailure } from '#page/run-engine/chat/task/task-phase.ts';
-import { taskElapsedMs } from '#page/run-engine/chat/task/task-time.ts';
 import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/task/task-types.ts';
 import { toDisplayText } from '#page/run-engine/chat/transcript/folds/step-text.ts';
 

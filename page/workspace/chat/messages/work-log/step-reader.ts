@@ -1,8 +1,8 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
-import { type CallEvents, type PairSign, ToolCalls } from '#page/run-engine/chat/tool-calls.ts';
 import { isAskHumanTool } from '#page/run-engine/chat/tool-names.ts';
 import { toDisplayText } from '#page/run-engine/chat/transcript/folds/step-text.ts';
+import { type CallEvents, type PairSign, ToolCalls } from '../../../pair-tool-calls.ts';
 import type {
   AgentGroup,
   MessageItem,

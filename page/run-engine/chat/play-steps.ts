@@ -2,22 +2,21 @@ import type { StoredSnapshot } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { asRecord, firstText } from '#page/foundation/json-value.ts';
 import { cloudBaseUrl, cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { stepTimestampMs } from '../../events/run-event.ts';
-import { asRecord, firstText } from '../../json-value.ts';
-import type { ChatStore } from '../chat-state.ts';
-import { getNotices } from '../neighbours.ts';
-import { requireEventStream } from '../stream/admission-error.ts';
-import { TASK_STOPPED_SUMMARY } from '../task/history-status.ts';
-import { findRecorded, openRecorded, showTask } from '../task/recorded-tasks.ts';
-import type { DurableRunStatus } from '../task/task-types.ts';
-import type { TaskRecord } from '../transcript/task-record.ts';
-import { withRecordedViews } from './recorded-views.ts';
+import { stepTimestampMs } from '../events/run-event.ts';
+import type { ChatStore } from './chat-state.ts';
+import { getNotices } from './neighbours.ts';
+import { requireEventStream } from './stream/admission-error.ts';
+import { TASK_STOPPED_SUMMARY } from './task/history-status.ts';
+import { findRecorded, openRecorded, showTask } from './task/recorded-tasks.ts';
+import type { AgentWebview, DurableRunStatus } from './task/task-types.ts';
+import type { TaskRecord } from './transcript/task-record.ts';
 
 /** Builds a task from the steps that the cloud has of it. Fails when it has none. */
 export async function loadFromCloud(
@@ -125,4 +124,29 @@ export function createPlayer(chat: ChatStore, first: TaskRecord) {
     show();
   }
   return { take, end, stop, fail, show, taskId: () => task.taskId };
+}
+
+/** Gives the browser agent of a recorded task the pictures that were taken of its pages. */
+function withRecordedViews(
+  step: string,
+  data: unknown,
+  snapshots: StoredSnapshot[],
+  cloud: string,
+): unknown {
+  const agent = asRecord(data);
+  const isBrowser = step === 'create_agent' && agent.agent_name === 'browser_agent';
+  if (!isBrowser || snapshots.length === 0) return data;
+  return { ...agent, recorded_views: recordedViews(snapshots, cloud) };
+}
+
+/** Uses the last picture of each subtask. */
+function recordedViews(snapshots: StoredSnapshot[], cloud: string): AgentWebview[] {
+  const last = new Map(snapshots.map((snapshot) => [snapshot.zarno_task_id, snapshot]));
+  return [...last.values()].map((snapshot) => {
+    const { id, zarno_task_id, browser_url } = snapshot;
+    const { image_path } = snapshot as { image_path?: string };
+    const picture = snapshot.image_url || image_path || '';
+    const img = picture.startsWith('/') && picture.includes('/public') ? cloud + picture : picture;
+    return { id: String(id), img, processTaskId: zarno_task_id, url: browser_url };
+  });
 }
