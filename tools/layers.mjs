@@ -9,7 +9,8 @@ import { codeFolders } from './current-build.mjs';
 const LAYERS = {
   'page/shell': [
     'page/*/index.ts',
-    'page/run-engine',
+    'page/run-engine/*/index.ts',
+    'page/run-engine/*.ts',
     'page/kit',
     'page/foundation',
     'page/locales',
@@ -19,7 +20,14 @@ const LAYERS = {
   'page/foundation': ['page/locales'],
   'page/locales': [],
   // The features.
-  'page/*': ['page/*/index.ts', 'page/run-engine', 'page/kit', 'page/foundation', 'page/locales'],
+  'page/*': [
+    'page/*/index.ts',
+    'page/run-engine/*/index.ts',
+    'page/run-engine/*.ts',
+    'page/kit',
+    'page/foundation',
+    'page/locales',
+  ],
 
   'host/shell': [
     'host/services/index.ts',

@@ -14,7 +14,7 @@ import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Confirmation } from '#page/kit/components/confirmation.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
-import { showSpace } from '#page/run-engine/projects/show-space.ts';
+import { showSpace } from '#page/run-engine/projects/index.ts';
 import { createPluginImport, type PluginImport, type PluginTargetMode } from './plugin-import.ts';
 import { PluginReview } from './plugin-review.tsx';
 

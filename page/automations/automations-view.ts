@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import type { TriggerSortKey } from './list/sort-triggers.ts';
 
 const LOGS_OPEN_KEY = 'triggers.executionLogs.open';

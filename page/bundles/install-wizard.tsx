@@ -10,7 +10,7 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
-import { showSpace } from '#page/run-engine/projects/show-space.ts';
+import { showSpace } from '#page/run-engine/projects/index.ts';
 import { type BundleInstall, createBundleInstall, isOpenForSetup } from './bundle-install.ts';
 import { FailureNotice } from './failure-notice.tsx';
 import { BusyButton, ImportAnother } from './install-controls.tsx';

@@ -7,7 +7,7 @@ import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import {
   getServerCapabilitiesStore,
   serverCapabilitiesStore,
-} from '#page/run-engine/models/server-capabilities.ts';
+} from '#page/run-engine/models/index.ts';
 import { buildBuiltInConnectors } from './built-in/built-in-connectors.ts';
 import { fetchRecords } from './custom/custom-servers.ts';
 import { fetchConnectedGatewayProviders } from './gateway/gateway-client.ts';

@@ -1,7 +1,7 @@
 import { useRef, useSyncExternalStore } from 'react';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 
 export type Tasks = Record<string, ChatTask>;
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import {
   collectVisibleTaskFiles,
   isVisibleTaskFile,

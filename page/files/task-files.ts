@@ -1,4 +1,4 @@
-import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/index.ts';
 
 /** The fields that identify a file. Folder listings have them too. */
 export interface ListedFile extends Partial<Pick<TaskFileEntry, 'name' | 'path' | 'relativePath'>> {

@@ -4,8 +4,7 @@ import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
-import { showSpace } from '#page/run-engine/projects/show-space.ts';
+import { getProjectStore, showSpace } from '#page/run-engine/projects/index.ts';
 import { useHomeHub } from './home-hub.tsx';
 
 /** Navigation from the home page into the workspace. */

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getCloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
+import { getCloudModelStore } from '#page/run-engine/models/index.ts';
 
 /** The cloud names its models in the user's language, so each switch asks for them again. */
 export function useLatestCloudModels(): void {

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { providersQuery } from '#page/run-engine/models/model-providers.ts';
+import { providersQuery } from '#page/run-engine/models/index.ts';
 import { LOCAL_MODEL_PLATFORMS } from './catalogue/local-platforms.ts';
 
 const NONE: ModelProvider[] = [];

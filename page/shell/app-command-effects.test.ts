@@ -5,7 +5,7 @@ import { registerPendingSaveGuard } from '#page/foundation/pending-save.ts';
 import { openSettingsSection, settingsRequestStore } from '#page/foundation/settings-request.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { pageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
-import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, projectStore } from '#page/run-engine/projects/index.ts';
 import { runAppCommand } from './app-command-effects.ts';
 import { ShortcutsDialog } from './shortcuts-dialog.tsx';
 import { SupportDialog } from './support-dialog.tsx';

@@ -13,7 +13,7 @@ import { openSettingsSection, settingsRequestStore } from '#page/foundation/sett
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { openFilesTab } from '#page/workspace/index.ts';
 import { ShortcutsDialog } from './shortcuts-dialog.tsx';
 import { SupportDialog } from './support-dialog.tsx';

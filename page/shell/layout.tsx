@@ -12,7 +12,7 @@ import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { finishDeletions } from '#page/foundation/spaces/deleted-workspaces.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { createSkillsReader } from '#page/skills/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
 import { InstallScreen } from './installation/install-screen.tsx';

@@ -3,10 +3,10 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskStart } from '#page/run-engine/chat/chat-state.ts';
-import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { connectRuns } from '#page/run-engine/chat/index.ts';
 import { keepSessionStream, taskStreams } from '#page/run-engine/chat/stream/task-streams.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, projectStore } from '#page/run-engine/projects/index.ts';
 import { memoryStorage } from './memory-storage.ts';
 import { type SentRequest, settle, startServices } from './services.ts';
 

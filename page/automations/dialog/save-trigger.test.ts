@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { CloudTrigger } from '#api/automations.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { startServices } from '#page/testing/services.ts';
 import { saveTrigger } from './save-trigger.ts';
 import { toTriggerFormData } from './trigger-form.ts';

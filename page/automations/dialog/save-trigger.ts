@@ -5,7 +5,7 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { showTrigger, triggerKeys } from '../trigger-queries.ts';
 import { createTrigger, fetchTriggers, updateTrigger } from '../triggers-api.ts';
 import {

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import type { CloudTrigger } from '#api/automations.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { showComponents } from '#page/testing/components.ts';
 import { heldAnswer, startServices } from '#page/testing/services.ts';
 import { TriggerDialog } from './trigger-dialog.tsx';

@@ -13,7 +13,7 @@ import {
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import type { AutomationsView } from '../automations-view.ts';
 import { TriggerDialog } from '../dialog/trigger-dialog.tsx';
 import { WebhookCreatedDialog } from '../dialog/webhook-created-dialog.tsx';

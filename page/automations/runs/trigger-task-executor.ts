@@ -12,7 +12,7 @@ import {
   cancelFollowUpRequest,
   createFollowUpRequest,
 } from '#page/run-engine/follow-up-requests.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
 import { findTrigger, loadTrigger } from '../trigger-queries.ts';
 import { deleteAutomation } from './delete-automation.ts';

@@ -1,7 +1,7 @@
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { removeQueuedMessage } from '#page/run-engine/control/index.ts';
 import { cancelFollowUpRequest } from '#page/run-engine/follow-up-requests.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { reportRun } from '#page/run-engine/reports.ts';
 import { followUpIdOf, listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';
 

@@ -1,17 +1,13 @@
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { startOutbox } from '#page/foundation/requests/outbox.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { connectRuns } from '#page/run-engine/chat/neighbours.ts';
+import { connectRuns } from '#page/run-engine/chat/index.ts';
 import {
   deleteSession,
   removeQueuedMessage,
   startSending,
 } from '#page/run-engine/control/index.ts';
-import {
-  getProjectStore,
-  projectStore,
-  startProjects,
-} from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, projectStore, startProjects } from '#page/run-engine/projects/index.ts';
 import { deleteAutomation } from '../runs/delete-automation.ts';
 import { findTriggerTask } from '../runs/trigger-task-store.ts';
 import { startAutomations } from '../start-automations.ts';

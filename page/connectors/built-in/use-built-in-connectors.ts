@@ -3,7 +3,7 @@ import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { serverCapabilitiesStore } from '#page/run-engine/models/server-capabilities.ts';
+import { serverCapabilitiesStore } from '#page/run-engine/models/index.ts';
 import { isWebSearchConfigured, needsOwnSearchKeys } from '#page/run-engine/search-settings.ts';
 import { type BuiltInConnector, isInstalled, SEARCH_KEY } from './built-in-connectors.ts';
 import { configEntriesQuery } from './config-entries.ts';

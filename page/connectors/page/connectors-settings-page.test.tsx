@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import '#page/foundation/texts/translation.ts';
-import { serverCapabilitiesStore } from '#page/run-engine/models/server-capabilities.ts';
+import { serverCapabilitiesStore } from '#page/run-engine/models/index.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import ConnectorsSettingsPage from './connectors-settings-page.tsx';
 

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
-import { getServerCapabilitiesStore } from '#page/run-engine/models/server-capabilities.ts';
+import { getServerCapabilitiesStore } from '#page/run-engine/models/index.ts';
 import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
 import { clearGatewayProviderCache } from '../gateway/gateway-client.ts';
 import { customServersQuery, useConnectorSources } from '../sources.ts';

@@ -4,7 +4,7 @@ import { lastSegment } from '#page/foundation/file-names.ts';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { type PreviewFile, previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
-import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, useActiveChat } from '#page/run-engine/projects/index.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
 import { useWorkFolder } from '../session-folder.ts';

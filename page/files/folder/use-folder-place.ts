@@ -1,7 +1,7 @@
 import { isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import type { ListingTarget } from './list-files.ts';
 
 /** Whose files a browser shows. */

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { taskFilesSignature } from '../task-files.ts';
 import { type ListingTarget, listFiles } from './list-files.ts';
 import type { FolderPlace } from './use-folder-place.ts';

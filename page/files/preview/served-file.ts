@@ -5,7 +5,7 @@ import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { toQuery } from '#page/foundation/requests/paths.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { isRemoteFile } from './load-preview.ts';
 
 /** Agents name files by their path on the computer, where an ordinary web page has to ask the backend. */

@@ -4,7 +4,7 @@ import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { getFileType } from '../file-kinds.ts';
 import { taskFilesSignature } from '../task-files.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';

@@ -14,7 +14,7 @@ import {
   type ReviewTarget,
   reviewTargetKey,
 } from '#page/foundation/tabs/preview-tabs.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { useSessionFolder } from '../session-folder.ts';
 import { useTaskFilePaths } from './latest-task.ts';
 import { readLocalSides } from './read-sides.ts';

@@ -2,14 +2,14 @@ import type { ReactNode } from 'react';
 import type { StepName } from '#api/run-stream.ts';
 import { type Host, HostProvider } from '#page/foundation/host.tsx';
 import { createChatStore } from '#page/run-engine/chat/chat-store.ts';
-import { newTask } from '#page/run-engine/chat/task/task.ts';
 import type {
   ChatMessage,
   ChatTask,
   Subtask,
   SubtaskStatus,
   TaskAgent,
-} from '#page/run-engine/chat/task/task-types.ts';
+} from '#page/run-engine/chat/index.ts';
+import { newTask } from '#page/run-engine/chat/task/task.ts';
 import { HumanInteractionCard } from '#page/workspace/chat/messages/interactions/human-interaction-card.tsx';
 import { ThinkingNotesCard } from '#page/workspace/chat/messages/interactions/thinking-notes-card.tsx';
 import { ProjectSection } from '#page/workspace/chat/messages/list/project-section.tsx';

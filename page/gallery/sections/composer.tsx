@@ -3,7 +3,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import type { SessionMode } from '#api/backend.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { buildLegacyApprovalVariant } from '#page/workspace/chat/composer/approval/control-variant.ts';
 import type { BottomBoxProps } from '#page/workspace/chat/composer/bottom-box.tsx';
 import { BottomBox } from '#page/workspace/chat/composer/bottom-box.tsx';

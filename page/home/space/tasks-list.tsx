@@ -6,7 +6,7 @@ import type { Translate } from '#page/foundation/texts/translation.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { continueTask, pauseTask } from '#page/run-engine/control/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
 import type { MenuAction } from '../item-menu.tsx';

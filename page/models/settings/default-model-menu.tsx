@@ -12,10 +12,7 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
-import {
-  getCloudModelStore,
-  useCloudModelStore,
-} from '#page/run-engine/models/cloud-model-store.ts';
+import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/index.ts';
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
 import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
 import { CategoryIcon, type ModelCategory } from '../category-icon.tsx';

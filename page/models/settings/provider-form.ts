@@ -4,7 +4,7 @@ import {
   mergeModelConfigDict,
   parseModelConfigJson,
   splitModelConfig,
-} from '#page/run-engine/models/model-config.ts';
+} from '#page/run-engine/models/index.ts';
 import type { LocalModelPlatform } from '../catalogue/local-platforms.ts';
 import {
   BEDROCK_CONVERSE_ID,

@@ -8,7 +8,7 @@ import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import { SettingsSection, SettingsSectionPage } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { saveOrFocusFault } from '#page/kit/focus-first-fault.ts';
-import { isRemoteSubAgentReady } from '#page/run-engine/models/remote-sub-agent.ts';
+import { isRemoteSubAgentReady } from '#page/run-engine/models/index.ts';
 import { FormButtons } from '../form-buttons.tsx';
 import { ProviderLogo } from '../provider-logo.tsx';
 import { StatusDot } from '../status-dot.tsx';

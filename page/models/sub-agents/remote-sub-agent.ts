@@ -15,7 +15,7 @@ import {
   type RemoteSubAgentForm,
   toRemoteSubAgentProviderBody,
   toRemoteSubAgentSettings,
-} from '#page/run-engine/models/remote-sub-agent.ts';
+} from '#page/run-engine/models/index.ts';
 
 export async function loadRemoteSubAgent(): Promise<RemoteSubAgentForm> {
   const query = { provider_name: REMOTE_SUB_AGENT_PROVIDER };

@@ -6,7 +6,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import {
   defaultRemoteSubAgentSettings,
   type RemoteSubAgentForm,
-} from '#page/run-engine/models/remote-sub-agent.ts';
+} from '#page/run-engine/models/index.ts';
 import {
   hasMissingFields,
   loadRemoteSubAgent,

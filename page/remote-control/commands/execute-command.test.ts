@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { RemoteCommand } from '#api/remote-control.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { refreshRuns, startSending } from '#page/run-engine/control/index.ts';
 import { forgetFollowUps } from '#page/run-engine/follow-up-requests.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal } from '#page/testing/services.ts';
 import { executeCommand } from './execute-command.ts';

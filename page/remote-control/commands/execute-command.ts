@@ -17,7 +17,7 @@ import {
   skipTask,
   takeOverQueue,
 } from '#page/run-engine/control/index.ts';
-import { localAttachment } from '#page/run-engine/projects/queue-actions.ts';
+import { localAttachment } from '#page/run-engine/projects/index.ts';
 import { CommandError } from './command-error.ts';
 import {
   commandProjectId,

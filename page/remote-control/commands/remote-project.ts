@@ -4,7 +4,7 @@ import type { RemoteCommand } from '#api/remote-control.ts';
 import { toLocalSpace } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** The session that the command is for; empty when it names none. */
 export function commandProjectId(command: RemoteCommand): string {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
-import { getProjectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, startProjects } from '#page/run-engine/projects/index.ts';
 import { startServices } from '#page/testing/services.ts';
 import { backendInbox } from './command-inbox.ts';
 import { restoreMessages } from './restore-messages.ts';

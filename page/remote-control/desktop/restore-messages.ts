@@ -1,6 +1,6 @@
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { listPendingFollowUps } from '#page/run-engine/follow-up-requests.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** Queues the messages of other devices that an earlier page has left with the backend. */
 export async function restoreMessages(): Promise<void> {

@@ -11,7 +11,7 @@ import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { type Frame, openLiveSocket } from '#page/foundation/requests/live-socket.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/index.ts';
 import {
   extendRemoteControlSession,
   getRemoteControlSession,

@@ -1,11 +1,9 @@
 import type { CloudRunEvent, RemoteStep } from '#api/remote-control.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
-import { stepOfEvent } from '#page/run-engine/chat/stream/journal-steps.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import type { TaskRecord } from '#page/run-engine/chat/transcript/task-record.ts';
-import { Transcript } from '#page/run-engine/chat/transcript/transcript.ts';
-import { stepTimestampMs } from '#page/run-engine/events/run-event.ts';
+import type { ChatTask, TaskRecord } from '#page/run-engine/chat/index.ts';
+import { stepOfEvent, Transcript } from '#page/run-engine/chat/index.ts';
+import { stepTimestampMs } from '#page/run-engine/events/index.ts';
 
 export interface ToldTask {
   runId: string;

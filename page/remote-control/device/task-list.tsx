@@ -5,7 +5,7 @@ import { readRequest } from '#page/foundation/trigger-context.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { MarkDown } from '#page/kit/markdown/index.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import type { RemoteSession } from './remote-session.ts';
 import { findUnseenMessages } from './sent-commands.ts';
 import { TaskWork } from './task-work.tsx';

@@ -2,7 +2,7 @@ import { Check, ChevronDown, Circle, LoaderCircle, type LucideIcon, X } from 'lu
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { ChatTask, Subtask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask, Subtask } from '#page/run-engine/chat/index.ts';
 import { isTaskAtWork, type WorkStep, workStepsOf } from './work-steps.ts';
 
 /** The steps of a running task that are shown without a tap. */

@@ -1,6 +1,6 @@
 import { firstText } from '#page/foundation/json-value.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/index.ts';
 
 /** One thing that an agent does or has done. */
 export interface WorkStep {

@@ -7,7 +7,7 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { copyText } from '#page/kit/copying.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { resolveDesktopInstanceId } from '../desktop/desktop-instance-id.ts';
 import { getLastBridgeError, waitForRemoteControlBridge } from '../desktop/readiness.ts';
 import { parseRemoteControlLinkToken } from '../link-token.ts';

@@ -1,4 +1,4 @@
-import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
+import { normalizeToolToken } from '#page/run-engine/chat/index.ts';
 
 /** Avatars for subagents; the same seed always gets the same one. */
 const SUBAGENT_AVATAR_IDS = [

@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
-import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
+import { humanizeEventName } from '#page/run-engine/events/index.ts';
 
 interface SubagentFields {
   subagentName?: string;

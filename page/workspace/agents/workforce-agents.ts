@@ -3,7 +3,7 @@ import {
   AgentTypeCatalog,
   type WorkforceAgentType,
 } from '#page/kit/components/agent-catalogue.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 
 /** The agents that every workforce has, even before a plan gives them work. */
 export const DEFAULT_WORKFORCE_AGENTS: readonly TaskAgent[] = [

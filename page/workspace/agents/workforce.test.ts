@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { WorkerInfo } from '#page/foundation/account/workers.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { resolveAgentAvatarKind } from './avatar-kind.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from './workforce.ts';
 

@@ -1,7 +1,7 @@
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
 
 export function agentName({ type, name }: TaskAgent): string {

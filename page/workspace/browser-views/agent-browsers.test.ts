@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopApi, DesktopIpc } from '#bridge/contract.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { followAgentBrowsers } from './agent-browsers.ts';
 import { getOpenViews } from './open-views.ts';
 

@@ -2,13 +2,13 @@ import { useEffect } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
 import type {
   BrowserSnapshot,
+  ChatStore,
   ChatTask,
   TaskAgent,
-} from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+} from '#page/run-engine/chat/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { findVisitor } from './find-visitor.ts';
 import { changeView, forgetView, getOpenViews, type OpenView, putView } from './open-views.ts';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
 import { newTask } from '#page/run-engine/chat/task/task.ts';
-import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
 import { findVisitor } from './find-visitor.ts';
 
 function agent(id: string, type: string, ...subtasks: string[]): TaskAgent {

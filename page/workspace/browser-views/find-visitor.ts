@@ -1,4 +1,4 @@
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
 
 export interface Visitor {
   taskId: string;

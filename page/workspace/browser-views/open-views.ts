@@ -3,7 +3,7 @@ import { createJSONStorage, persist } from 'zustand/middleware';
 import { useShallow } from 'zustand/react/shallow';
 import { createStore } from 'zustand/vanilla';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
-import type { AgentWebview, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { AgentWebview, TaskAgent } from '#page/run-engine/chat/index.ts';
 
 /** A page that an agent has open in one of the application's own browsers. */
 export interface OpenView extends AgentWebview {

@@ -10,7 +10,7 @@ import {
   getProjectStore,
   useActiveChat,
   useProjectStore,
-} from '#page/run-engine/projects/project-store.ts';
+} from '#page/run-engine/projects/index.ts';
 import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
 import { canStopTask } from './composer/bottom-box-state.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';

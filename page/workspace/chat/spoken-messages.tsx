@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
 import { findLiveAsk } from './composer/bottom-box-state.ts';
 import { useActiveTask } from './use-active-task.ts';
 

@@ -1,5 +1,5 @@
-import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import type { ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
+import { useActiveChat } from '#page/run-engine/projects/index.ts';
 
 /** Select as little as possible: a streaming answer changes the task many times a second. */
 export function useActiveTask<Selected>(

@@ -11,7 +11,7 @@ import {
   resumeRun,
 } from '#page/run-engine/control/index.ts';
 import { type RunSummary, runProjectionStore } from '#page/run-engine/events/index.ts';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { DURABLE_RUN_STATUS_EVENT } from '#page/run-engine/reports.ts';
 
 export type RunAction = 'resuming' | 'cancelling';

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
-import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** The task that the session shows, for what the user does to it. */
 export function useShownTask(): ShownTask | null {

@@ -1,8 +1,8 @@
 import { useLayoutEffect } from 'react';
 import { getHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { loadTaskRecords } from '#page/run-engine/chat/transcript/task-records.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { loadTaskRecords } from '#page/run-engine/chat/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { onRunReport } from '#page/run-engine/reports.ts';
 import { openSession, stayAtStart } from '../session/open-session.ts';
 import {

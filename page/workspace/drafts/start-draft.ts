@@ -3,8 +3,8 @@ import { createStore } from 'zustand/vanilla';
 import type { SessionMode } from '#api/backend.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** What the user is about to start a session with. */
 interface StartDraft {

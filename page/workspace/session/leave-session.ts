@@ -2,7 +2,7 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { deleteSession, endSession } from '#page/run-engine/control/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** Ends and leaves the session, and reports the result to the user. */
 export async function endAndLeaveSession(projectId: string): Promise<void> {

@@ -2,7 +2,7 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { findSessionToShow } from './open-session.ts';
 
 /** Shows the files of the active session, or else of the one last visited in the Space. */

@@ -3,7 +3,7 @@ import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { getDraft, isWritten } from '../drafts/session-drafts.ts';
 import { getStartDraft } from '../drafts/start-draft.ts';
 import { hasSessionContent, isListedSession } from './session-content.ts';

@@ -4,7 +4,7 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { KIT_EASE_OUT, readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { SessionPreview } from '../screens.ts';
 import type { useChatWidth } from './chat-width.ts';
 

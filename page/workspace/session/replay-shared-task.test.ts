@@ -3,7 +3,7 @@ import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjectEventStore } from '#page/run-engine/events/index.ts';
 import { findActiveRuns } from '#page/run-engine/find-active-runs.ts';
-import { getProjectStore, startProjects } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, startProjects } from '#page/run-engine/projects/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
 import { sendDraft } from '../chat/composer/send-draft.ts';

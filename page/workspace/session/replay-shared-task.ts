@@ -4,7 +4,7 @@ import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { playSharedTask } from '#page/run-engine/play-shared-task.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
 import { showError } from '../show-error.ts';
 import { createSession } from '../start/start-session.ts';

@@ -1,8 +1,7 @@
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { activeTaskOf, getProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** Whether anything has been said in the session, as far as this page knows. */
 export function hasSessionContent(projectId: string): boolean {

@@ -9,7 +9,7 @@ import {
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { Contained } from '#page/kit/components/contained.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import { useActiveChat, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { ChatBox } from '../chat/chat-box.tsx';
 import { ChatHeader } from '../chat/chat-header.tsx';
 import { useActiveTask } from '../chat/use-active-task.ts';

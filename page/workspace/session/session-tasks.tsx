@@ -4,9 +4,8 @@ import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { navLeadForTask } from '#page/run-engine/projects/nav-lead.ts';
-import { getProjectStore, useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { getProjectStore, navLeadForTask, useActiveChat } from '#page/run-engine/projects/index.ts';
 import { SessionItemList } from '../sidebar/session-list.tsx';
 import { hasTaskContent } from './session-content.ts';
 

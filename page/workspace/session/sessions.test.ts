@@ -3,9 +3,9 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
 import { deleteSpace } from '#page/run-engine/control/index.ts';
-import { getProjectStore, projectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, projectStore } from '#page/run-engine/projects/index.ts';
 import {
   heldAnswer,
   type RequestName,

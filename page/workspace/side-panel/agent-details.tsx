@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { DialogContentSection, DialogHeader } from '#page/kit/components/dialog.tsx';
-import { toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
+import { toolkitLabel } from '#page/run-engine/chat/index.ts';
 import { shownAgentName } from '../agents/subagent-identity.ts';
 import { PanelAgentAvatar } from './agent-section.tsx';
 import type { SessionAgent } from './model/session-items.ts';

@@ -5,7 +5,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { changeDraft, getDraft } from '../drafts/session-drafts.ts';
 import { chooseSessionFiles } from './choose-session-files.ts';
 

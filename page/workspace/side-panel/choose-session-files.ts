@@ -1,7 +1,7 @@
 import { getHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { uploadAttachment } from '../chat/composer/attachments/attach-files.ts';
 import { pickInBrowser, selectFiles } from '../chat/composer/attachments/choose-files.ts';
 

@@ -3,7 +3,7 @@ import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
 import { AttachButton } from './attach-button.tsx';
 import { findOpenableFiles } from './model/files.ts';

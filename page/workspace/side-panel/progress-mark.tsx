@@ -1,5 +1,5 @@
 import { Check, Circle, X } from 'lucide-react';
-import type { SubtaskStatus } from '#page/run-engine/chat/task/task-types.ts';
+import type { SubtaskStatus } from '#page/run-engine/chat/index.ts';
 
 const FILLED_CLASS = 'flex size-3.5 items-center justify-center rounded-full';
 

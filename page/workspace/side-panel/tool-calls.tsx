@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { DialogContentSection, DialogHeader } from '#page/kit/components/dialog.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import { toolActionLabel } from '#page/run-engine/chat/tool-names.ts';
+import { toolActionLabel } from '#page/run-engine/chat/index.ts';
 import { renderToolkitIcon } from '../agents/toolkit-icons.tsx';
 import { RequestResponseDetails } from '../chat/messages/cards/request-response-details.tsx';
 import type { SessionContextItem } from './model/session-items.ts';

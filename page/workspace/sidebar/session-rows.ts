@@ -2,10 +2,14 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
-import { type NavLead, resolveSessionNavLead } from '#page/run-engine/projects/nav-lead.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import {
+  activeTaskOf,
+  getProjectStore,
+  type NavLead,
+  resolveSessionNavLead,
+  useProjectStore,
+} from '#page/run-engine/projects/index.ts';
 import { isListedSession, sessionTitle } from '../session/session-content.ts';
 
 export interface SessionListItem {

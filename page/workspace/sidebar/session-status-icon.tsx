@@ -10,7 +10,7 @@ import {
 } from 'lucide-react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { NavLead, NavLeadKind } from '#page/run-engine/projects/nav-lead.ts';
+import type { NavLead, NavLeadKind } from '#page/run-engine/projects/index.ts';
 
 interface StatusStyle {
   icon: LucideIcon;

@@ -31,7 +31,7 @@ import {
   SidebarNavItem,
   type SidebarNavItemProps,
 } from '#page/kit/components/sidebar-nav-item.tsx';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { openFilesTab } from '../session/open-files-tab.ts';
 
 /** Links to the screens of the Space. */

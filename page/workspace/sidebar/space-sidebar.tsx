@@ -5,7 +5,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { useWorkingFolder } from '#page/foundation/spaces/working-folder.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { openSession, reopenLastSession } from '../session/open-session.ts';
 import { CommandPalette, useCommandPalette } from './command-palette.tsx';
 import { useEndOrDeleteDialogs } from './end-or-delete-dialogs.tsx';

@@ -9,7 +9,7 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { agentName } from '../agents/workforce.ts';
 

@@ -6,7 +6,7 @@ import { watchContentSize } from '#page/kit/components/content-size.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { useListFocus } from '#page/kit/use-list-focus.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { type AgentActions, AgentCard } from './agent-card.tsx';
 
 interface Props {

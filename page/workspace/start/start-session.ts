@@ -9,9 +9,9 @@ import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { onTaskKept } from '#page/run-engine/chat/transcript/task-records.ts';
+import { onTaskKept } from '#page/run-engine/chat/index.ts';
 import { deleteSession } from '#page/run-engine/control/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { WorkerEditor } from '../agents/editor/index.ts';
 import { duplicateWorker, findOwnWorker, listWorkforce } from '../agents/workforce.ts';
 import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';

@@ -6,7 +6,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { focusIfFree, MENU_CLOSED_MS } from '#page/kit/focus-at-end.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { BottomBox } from '../chat/composer/bottom-box.tsx';
 import { useModelReadiness } from '../chat/composer/models/model-readiness.ts';

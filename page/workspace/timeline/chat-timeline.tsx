@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { useActiveChat } from '#page/run-engine/projects/project-store.ts';
+import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { useSettledMark } from '../arriving.ts';
 import { ArrivingHistory, useArrivingHistory } from '../chat/messages/list/arriving-history.ts';
 import { useListScrolling } from '../chat/messages/list/use-list-scrolling.ts';

@@ -1,10 +1,6 @@
-import { isFailure } from '#page/run-engine/chat/task/task-phase.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import type {
-  MessageNode,
-  RunStatusNode,
-  TimelineNode,
-} from '#page/run-engine/events/timeline/node.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
+import { isFailure } from '#page/run-engine/chat/index.ts';
+import type { MessageNode, RunStatusNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import { isUserQuery } from './runs/timeline-run.ts';
 
 interface ShownTask {

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import type { TimelineRun } from './runs/timeline-run.ts';
 
 /** A run as both levels of detail show it. */

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
-import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
-import { findPlan } from '#page/run-engine/chat/transcript/folds/plan.ts';
+import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/index.ts';
+import { findPlan } from '#page/run-engine/chat/index.ts';
 import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';

@@ -8,7 +8,7 @@ import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
 import { agentName, listOthers } from '../agents/workforce.ts';
 import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';

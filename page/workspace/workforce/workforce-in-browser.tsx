@@ -9,7 +9,7 @@ import { TooltipProvider } from '#page/kit/components/tooltip.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { takeLiveStep } from '#page/run-engine/chat/stream/take-steps.ts';
 import { beginTask, findRecorded } from '#page/run-engine/chat/task/recorded-tasks.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { useAgentBrowsers } from '../browser-views/agent-browsers.ts';
 import '#page/styles.css';
 import WorkforceOverlay from './workforce-overlay.tsx';

@@ -1,4 +1,4 @@
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 
 type Workspace = 'browser' | 'terminal' | 'files';
 

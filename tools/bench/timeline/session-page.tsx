@@ -1,7 +1,7 @@
 import type { RunEvent } from '#api/run-stream.ts';
 import { getProjectEventStore } from '#page/run-engine/events/index.ts';
 import { normalizeLocalRunEvent } from '#page/run-engine/events/run-event.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import '../chat/session-page.tsx';
 
 // The session page of the chat's benchmark, with runs that only their journals tell of.

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import type { OwnWorker, SelectedTool } from '#page/foundation/account/workers.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { type Services, settle, startServices } from '#page/testing/services.ts';
 import { findNameFault, saveWorker } from './save-worker.ts';
 

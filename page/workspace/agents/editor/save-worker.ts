@@ -5,9 +5,8 @@ import type { OwnWorker, SelectedTool, WorkerInfo } from '#page/foundation/accou
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { AGENT_TYPE_OPTIONS } from '#page/kit/components/agent-catalogue.tsx';
-import { HIDDEN_AGENTS } from '#page/run-engine/chat/transcript/folds/agents.ts';
-import { activeTaskOf } from '#page/run-engine/projects/chat-actions.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { HIDDEN_AGENTS } from '#page/run-engine/chat/index.ts';
+import { activeTaskOf, getProjectStore } from '#page/run-engine/projects/index.ts';
 import { newWorker } from '../workforce.ts';
 import { displayName } from './tool-selection.ts';
 

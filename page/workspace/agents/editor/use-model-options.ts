@@ -8,8 +8,7 @@ import {
   useLatestCloudModels,
   useModelProviders,
 } from '#page/models/index.ts';
-import { useCloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
-import { providerToModelConfig } from '#page/run-engine/models/model-config.ts';
+import { providerToModelConfig, useCloudModelStore } from '#page/run-engine/models/index.ts';
 import { withModelType } from '../../chat/composer/models/describe-model.ts';
 
 export const MODEL_PLATFORMS = ['quelix', 'custom', 'local'] as const;

@@ -7,7 +7,7 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import '#page/styles.css';
 import type { ApprovalVariant } from './approval/control-variant.ts';
 import { BottomBox } from './bottom-box.tsx';

@@ -1,5 +1,5 @@
-import { hasUnconfirmedPlan } from '#page/run-engine/chat/task/task-phase.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { hasUnconfirmedPlan } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import type { BottomBoxState } from './bottom-box.tsx';
 

@@ -5,7 +5,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { AttachmentChips } from './attachments/attachment-chips.tsx';
 import { type ChangeFiles, useAttaching } from './attachments/use-attaching.ts';
 import { useFileDrop } from './attachments/use-file-drop.ts';

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import {

@@ -3,7 +3,7 @@ import { isPlaceholderProjectName, nameAfter } from '#page/foundation/spaces/spa
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/index.ts';
 import {
   answerQuestion,
   findOpenAsk,
@@ -14,7 +14,7 @@ import {
   sendMessage,
   Unsent,
 } from '#page/run-engine/control/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import {
   type ComposerDraft,
   changeDraft,

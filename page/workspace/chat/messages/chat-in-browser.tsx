@@ -3,9 +3,9 @@ import { createRoot } from 'react-dom/client';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
 
 // The page under test in chat.browser.test.ts.

@@ -1,5 +1,5 @@
 import type { GatewayProvider } from '#api/connector-gateway.ts';
-import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode } from '#page/run-engine/events/index.ts';
 import { CONNECTOR_GATEWAY, normalizeToolkitName, toConnectorKey } from './names.ts';
 import type { SessionToolCall } from './tool-calls.ts';
 

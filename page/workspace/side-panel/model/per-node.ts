@@ -1,4 +1,4 @@
-import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { TimelineNode } from '#page/run-engine/events/index.ts';
 
 /** Reads each event only once, however often the panel is rebuilt. Events never change. */
 export function perNode<Node extends TimelineNode, Value>(

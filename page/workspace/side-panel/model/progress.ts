@@ -1,5 +1,5 @@
-import type { SubtaskStatus } from '#page/run-engine/chat/task/task-types.ts';
-import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { SubtaskStatus } from '#page/run-engine/chat/index.ts';
+import type { TimelineNode } from '#page/run-engine/events/index.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionProgressItem } from './session-items.ts';
 import { type SessionRun, timeOfNode } from './session-runs.ts';

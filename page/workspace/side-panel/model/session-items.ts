@@ -1,4 +1,4 @@
-import type { Subtask, TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { Subtask, TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import type { SessionToolCall } from './tool-calls.ts';
 
 /** What all lists of the side panel have in common. Times are in epoch milliseconds. */

@@ -1,8 +1,10 @@
-import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
-import { isTaskDeleted } from '#page/run-engine/chat/transcript/task-records.ts';
-import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
-import type { RunSummary } from '#page/run-engine/events/run-view.ts';
-import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
+import { isTaskDeleted } from '#page/run-engine/chat/index.ts';
+import type {
+  ProjectEventSnapshot,
+  RunSummary,
+  TimelineNode,
+} from '#page/run-engine/events/index.ts';
 import { isActiveRunStatus } from '../../timeline/run-status.ts';
 import { groupByKey } from '../../timeline/runs/node-changes.ts';
 import { compareTimelineNodes } from '../../timeline/runs/prepare-nodes.ts';

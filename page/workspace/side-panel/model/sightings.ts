@@ -1,5 +1,5 @@
 import { normalizeRichUrl } from '#page/kit/rich-text.ts';
-import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { TimelineNode } from '#page/run-engine/events/index.ts';
 import { perNode } from './per-node.ts';
 import {
   byCurrency,

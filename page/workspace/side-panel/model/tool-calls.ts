@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import type { CallEvents, PairSign } from '../../pair-tool-calls.ts';
 import { isInProgressStatus } from '../../timeline/run-status.ts';
 import { groupToolCalls } from '../../timeline/runs/tool-invocation.ts';

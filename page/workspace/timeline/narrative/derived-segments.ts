@@ -1,4 +1,4 @@
-import type { ActivityNode, MessageNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode, MessageNode } from '#page/run-engine/events/index.ts';
 import type { TraceRow } from '../runs/trace-rows.ts';
 import type { NarrativeItem, TimelineSegment } from './narrative-item.ts';
 import { buildSegmentLabel, summarizeCallsStatus } from './segment-label.ts';

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import type { NoticeNode } from '#page/run-engine/events/timeline/node.ts';
+import type { NoticeNode } from '#page/run-engine/events/index.ts';
 import { AgentAvatar } from '../../agents/agent-avatar.tsx';
 import { resolveSubagentIdentity } from '../../agents/subagent-identity.ts';
 import { ARRIVING_CLASS } from '../../arriving.ts';

@@ -1,4 +1,4 @@
-import type { NoticeNode, PlanNode } from '#page/run-engine/events/timeline/node.ts';
+import type { NoticeNode, PlanNode } from '#page/run-engine/events/index.ts';
 import type { TimelineCall } from './timeline-call.ts';
 
 /** What an agent said, with the calls that followed. */

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { taskElapsedMs } from '#page/run-engine/chat/task/task.ts';
+import { taskElapsedMs } from '#page/run-engine/chat/index.ts';
 import { AssistantMessageCard } from '../../chat/messages/cards/assistant-message-card.tsx';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
 import { useNow } from '../../chat/messages/cards/use-now.ts';

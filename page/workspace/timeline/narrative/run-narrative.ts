@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { normalizeToolToken } from '#page/run-engine/chat/tool-names.ts';
-import type { StepNode } from '#page/run-engine/events/timeline/node.ts';
+import { normalizeToolToken } from '#page/run-engine/chat/index.ts';
+import type { StepNode } from '#page/run-engine/events/index.ts';
 import { isFailureStatus } from '../run-status.ts';
 import { groupByKey } from '../runs/node-changes.ts';
 import type { TimelineRun } from '../runs/timeline-run.ts';

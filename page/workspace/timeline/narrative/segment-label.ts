@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { humanizeEventName } from '#page/run-engine/events/timeline/text.ts';
+import { humanizeEventName } from '#page/run-engine/events/index.ts';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
 import type { TimelineCall } from './timeline-call.ts';
 

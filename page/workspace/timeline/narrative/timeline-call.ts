@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ActivityNode, InteractionNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode, InteractionNode } from '#page/run-engine/events/index.ts';
 import { classifyActionKind } from '../runs/action-kind.ts';
 import { invocationTitle, type ToolInvocation } from '../runs/tool-invocation.ts';
 import type { TraceRow } from '../runs/trace-rows.ts';

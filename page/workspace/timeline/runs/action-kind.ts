@@ -1,4 +1,4 @@
-import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode } from '#page/run-engine/events/index.ts';
 
 export type ActionKind =
   | 'subagent'

@@ -1,4 +1,4 @@
-import type { ActivityNode, TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode, TimelineNode } from '#page/run-engine/events/index.ts';
 
 /** The nodes of one run. */
 export type RunNodes = readonly TimelineNode[];

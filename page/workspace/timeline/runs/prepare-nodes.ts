@@ -1,8 +1,4 @@
-import type {
-  MessageNode,
-  RunStatusNode,
-  TimelineNode,
-} from '#page/run-engine/events/timeline/node.ts';
+import type { MessageNode, RunStatusNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import { mergeAgentActivities, mergeTaskActivities } from './merge-activities.ts';
 import { applyChanges, groupByKey, type NodeChanges, type RunNodes } from './node-changes.ts';
 import { resolveInteractionRequests } from './resolve-interactions.ts';

@@ -1,6 +1,6 @@
 import { joinList } from '#page/foundation/texts/formats.ts';
-import { isChatStep } from '#page/run-engine/events/event-types.ts';
-import type { InteractionNode, MessageNode } from '#page/run-engine/events/timeline/node.ts';
+import type { InteractionNode, MessageNode } from '#page/run-engine/events/index.ts';
+import { isChatStep } from '#page/run-engine/events/index.ts';
 import { applyChanges, type NodeChanges, type RunNodes } from './node-changes.ts';
 
 interface Exchange {

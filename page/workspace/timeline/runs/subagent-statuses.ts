@@ -1,4 +1,4 @@
-import type { ActivityNode } from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode } from '#page/run-engine/events/index.ts';
 import { isInProgressStatus, isTerminalRunStatus } from '../run-status.ts';
 import { isSettled } from './merge-activities.ts';
 import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './node-changes.ts';

@@ -1,5 +1,4 @@
-import type { RunView } from '#page/run-engine/events/run-view.ts';
-import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { RunView, TimelineNode } from '#page/run-engine/events/index.ts';
 import { groupByKey } from './node-changes.ts';
 import { buildTimelineRun, type TimelineRun } from './timeline-run.ts';
 

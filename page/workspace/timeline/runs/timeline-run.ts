@@ -1,10 +1,10 @@
-import type { RunSummary } from '#page/run-engine/events/run-view.ts';
 import type {
   ArtifactNode,
   MessageNode,
   RunStatusNode,
+  RunSummary,
   TimelineNode,
-} from '#page/run-engine/events/timeline/node.ts';
+} from '#page/run-engine/events/index.ts';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
 import type { RunNodes } from './node-changes.ts';
 import { prepareTimelineNodes } from './prepare-nodes.ts';

@@ -1,8 +1,4 @@
-import type {
-  ActivityNode,
-  NoticeNode,
-  TimelineNode,
-} from '#page/run-engine/events/timeline/node.ts';
+import type { ActivityNode, NoticeNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import type { RunNodes } from './node-changes.ts';
 import {
   buildToolInvocation,

@@ -3,13 +3,13 @@ import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
-import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/tool-names.ts';
+import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/index.ts';
 import type {
   ArtifactNode,
   InteractionNode,
   PlanNode,
   TimelineNode,
-} from '#page/run-engine/events/timeline/node.ts';
+} from '#page/run-engine/events/index.ts';
 import { shownAgentName } from '../../agents/subagent-identity.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';

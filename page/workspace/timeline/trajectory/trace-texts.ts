@@ -1,12 +1,12 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { RunStatus } from '#page/run-engine/events/event-types.ts';
 import type {
   ActivityNode,
   ActivityStatus,
   InteractionNodeStatus,
   PlanTaskStatus,
+  RunStatus,
   TimelineNode,
-} from '#page/run-engine/events/timeline/node.ts';
+} from '#page/run-engine/events/index.ts';
 import { shownAgentName } from '../../agents/subagent-identity.ts';
 
 /** The text and the colours of each kind of line. */

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LongList } from '#page/kit/long-list.tsx';
-import type { TimelineNode } from '#page/run-engine/events/timeline/node.ts';
+import type { TimelineNode } from '#page/run-engine/events/index.ts';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
 import { isActiveRunStatus } from '../run-status.ts';
 import type { RunViewProps } from '../run-view.ts';

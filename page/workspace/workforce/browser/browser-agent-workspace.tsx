@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { AgentWebview, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { AgentWebview, TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { useAgentViews } from '../../browser-views/open-views.ts';
 import { countSubtaskStates } from '../../chat/messages/task-list/subtask-states.ts';

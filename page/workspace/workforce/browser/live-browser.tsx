@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { getHost } from '#page/foundation/host.tsx';
-import type { AgentWebview } from '#page/run-engine/chat/task/task-types.ts';
+import type { AgentWebview } from '#page/run-engine/chat/index.ts';
 
 /** The agent may still be at its last step in the page. */
 const SHOWN_AFTER_MS = 400;

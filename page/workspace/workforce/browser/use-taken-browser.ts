@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { AgentWebview } from '#page/run-engine/chat/task/task-types.ts';
+import type { AgentWebview } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { setTakenView } from '../../browser-views/open-views.ts';
 import { pauseOrResume } from '../../chat/task-controls.ts';

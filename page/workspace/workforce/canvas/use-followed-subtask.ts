@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
+import type { Subtask } from '#page/run-engine/chat/index.ts';
 
 /** The subtask that is looked at: the one that has just begun, until the user selects another. */
 export function useFollowedSubtask(subtasks: Subtask[], onBegin: () => void) {

@@ -8,7 +8,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
-import type { Subtask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { Subtask, TaskAgent } from '#page/run-engine/chat/index.ts';
 import { agentName } from '../../agents/workforce.ts';
 import { getAgentCapabilityTags } from '../../agents/workforce-agents.ts';
 import {

@@ -11,7 +11,7 @@ import {
 } from '#page/kit/components/dropdown-menu.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { WorkerEditor } from '../../agents/editor/index.ts';
 import { findOwnWorker } from '../../agents/workforce.ts';
 import { useActiveTask } from '../../chat/use-active-task.ts';

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { FolderBrowser } from '#page/files/index.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { agentName } from '../../agents/workforce.ts';
 import { useAgentViews } from '../../browser-views/open-views.ts';

@@ -11,7 +11,7 @@ import { useTranslation } from 'react-i18next';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
-import type { TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { listWorkforce } from '../../agents/workforce.ts';
 import { useActiveTask } from '../../chat/use-active-task.ts';
 import { COLUMN_WIDTH, clampToStrip, layOutStrip } from './strip.ts';

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
 
 const SHOWN_RESOURCES = 3;
 

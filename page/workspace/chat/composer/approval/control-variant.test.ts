@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
 import { buildLegacyApprovalVariant } from './control-variant.ts';
 
 const build = (interaction: Partial<InteractionRequest>, fallbackQuestion = '') =>

@@ -1,5 +1,5 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
 import type { BottomBoxHeaderProps } from '../bottom-box-header.tsx';
 
 /** The user writes text. */

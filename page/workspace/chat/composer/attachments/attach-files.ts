@@ -2,7 +2,7 @@ import type { DesktopApi } from '#bridge/contract.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { uploadFileToLocalBackend } from '#page/foundation/requests/local-backend.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 
 /** `error` can be shown to the user as it is. */
 type AttachResult =

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { attachmentIcon } from '../../attachment-icon.ts';
 import { focusFromButton, useHoverPopover } from '../../hover-popover.ts';
 import { useMissingFiles } from './use-missing-files.ts';

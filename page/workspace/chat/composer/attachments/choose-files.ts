@@ -2,7 +2,7 @@ import type { DesktopApi } from '#bridge/contract.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { uploadAttachment } from './attach-files.ts';
 
 /** Opens the file picker. Returns an empty list if the user cancels or it fails. */

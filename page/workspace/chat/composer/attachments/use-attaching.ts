@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
 import { type Attach, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
 import { chooseFiles } from './choose-files.ts';

@@ -1,8 +1,8 @@
 import type { SessionMode } from '#api/backend.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ThinkingEffort } from '#page/run-engine/models/index.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { useIsNarrowerThan } from '../../narrow-element.ts';
 import { ModelEffortMenu } from '../models/model-effort-menu.tsx';
 import { useHasModel } from '../models/model-readiness.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ModelProvider } from '#api/cloud.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
+import type { ModelSelection } from '#page/run-engine/projects/index.ts';
 import { describeCurrentModel, type ModelDefaults } from './describe-model.ts';
 
 const provider = (id: number, provider_name: string, more: Partial<ModelProvider> = {}) =>

@@ -10,8 +10,8 @@ import {
   type ModelCategory,
   modelTypeOf,
 } from '#page/models/index.ts';
-import type { CloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
-import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
+import type { CloudModelStore } from '#page/run-engine/models/index.ts';
+import type { ModelSelection } from '#page/run-engine/projects/index.ts';
 
 export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;
 

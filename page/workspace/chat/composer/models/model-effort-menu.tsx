@@ -21,8 +21,11 @@ import {
   type ModelCategory,
   ModelPickerMenuItem,
 } from '#page/models/index.ts';
-import { getCloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
-import { THINKING_EFFORTS, type ThinkingEffort } from '#page/run-engine/models/thinking-effort.ts';
+import {
+  getCloudModelStore,
+  THINKING_EFFORTS,
+  type ThinkingEffort,
+} from '#page/run-engine/models/index.ts';
 import { CUSTOM_ENTRIES } from './describe-model.ts';
 import { useModelMenu } from './use-model-menu.ts';
 

@@ -5,7 +5,7 @@ import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { followModels, hasModel } from '#page/run-engine/control/index.ts';
-import { getCloudModelStore } from '#page/run-engine/models/cloud-model-store.ts';
+import { getCloudModelStore } from '#page/run-engine/models/index.ts';
 
 /** Whether the session, or without one every new session, has a model. */
 export function useHasModel(projectId?: string): boolean {

@@ -15,12 +15,9 @@ import {
   useLatestCloudModels,
   useModelProviders,
 } from '#page/models/index.ts';
-import {
-  getCloudModelStore,
-  useCloudModelStore,
-} from '#page/run-engine/models/cloud-model-store.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/project-store.ts';
-import type { ModelSelection } from '#page/run-engine/projects/project-types.ts';
+import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/index.ts';
+import type { ModelSelection } from '#page/run-engine/projects/index.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { describeCurrentModel } from './describe-model.ts';
 
 /**

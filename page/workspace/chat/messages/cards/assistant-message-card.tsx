@@ -7,7 +7,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { MarkDown } from '#page/kit/markdown/index.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { useFileOpening } from '../run-files/open-file.ts';
 import { CopyButton } from './copy-button.tsx';
 import { useArrivingText } from './render-in-pieces.ts';

@@ -3,7 +3,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { attachmentIcon } from '../../attachment-icon.ts';
 import { focusFromButton, useHoverPopover } from '../../hover-popover.ts';
 import { revealFile } from '../run-files/open-file.ts';

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { readRequest } from '#page/foundation/trigger-context.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { CopyButton } from './copy-button.tsx';
 import { SentAttachments } from './sent-attachments.tsx';
 import { UserContentText } from './user-content-text.tsx';

@@ -8,9 +8,8 @@ import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
-import { optionsOf } from '#page/run-engine/chat/transcript/folds/questions.ts';
-import { changeTaskRecord, getTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
+import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
+import { changeTaskRecord, getTaskRecord, optionsOf } from '#page/run-engine/chat/index.ts';
 import {
   type Decision,
   decideInteraction,

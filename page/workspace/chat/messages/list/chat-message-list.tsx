@@ -1,5 +1,5 @@
 import { type RefObject, useRef } from 'react';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { ArrivingHistory, useArrivingHistory } from './arriving-history.ts';
 import { ProjectSection } from './project-section.tsx';
 import { queryGroupsOf } from './query-groups.ts';

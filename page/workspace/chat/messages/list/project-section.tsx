@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Contained } from '#page/kit/components/contained.tsx';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import type { ChatStore } from '#page/run-engine/chat/index.ts';
 import { QueryGroupTurn } from '../turn/query-group-turn.tsx';
 import { viewTurn } from '../turn/turn-view.ts';
 import { queryGroupsOf } from './query-groups.ts';

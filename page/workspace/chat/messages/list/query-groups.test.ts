@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/index.ts';
 import { groupQueryMessages } from './query-groups.ts';
 
 const user = (id: string, interactionResponseTo?: string): ChatMessage => ({

@@ -1,5 +1,5 @@
 import { shallow } from 'zustand/shallow';
-import type { ChatMessage } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatMessage } from '#page/run-engine/chat/index.ts';
 
 /** A request by the user and everything that followed from it. */
 export interface QueryGroup {

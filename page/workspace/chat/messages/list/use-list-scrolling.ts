@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
 import { stayAtEnd } from './stay-at-end.ts';

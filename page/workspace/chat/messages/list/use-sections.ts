@@ -1,7 +1,6 @@
 import { useMemo } from 'react';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
-import { useProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { useThrottledTasks } from './use-throttled.ts';
 
 export interface Section {

@@ -1,6 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
 
 const REDRAW_MS = 100;
 

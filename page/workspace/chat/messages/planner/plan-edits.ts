@@ -1,6 +1,5 @@
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import { keepPlanDraft } from '#page/run-engine/chat/task/plan-confirmation.ts';
-import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatStore, Subtask } from '#page/run-engine/chat/index.ts';
+import { keepPlanDraft } from '#page/run-engine/chat/index.ts';
 
 const BLANK: Subtask = { id: '', content: '' };
 

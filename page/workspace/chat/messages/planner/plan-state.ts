@@ -1,4 +1,4 @@
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask } from '#page/run-engine/chat/index.ts';
 
 /** Whether the agents are still splitting the task, so that there is no plan to confirm yet. */
 export function isWritingPlan(task: ChatTask | undefined): boolean {

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
-import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
+import type { Subtask } from '#page/run-engine/chat/index.ts';
 import type { PlanEdits } from './plan-edits.ts';
 
 interface Props {

@@ -1,6 +1,6 @@
 import { joinPath, lastSegment } from '#page/foundation/file-names.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
 

@@ -6,8 +6,8 @@ import { configuredBackendEndpoint } from '#page/foundation/requests/connection.
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
-import { getProjectStore } from '#page/run-engine/projects/project-store.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 import { resolveOpenableArtifact } from './run-artifacts.ts';
 

@@ -1,5 +1,5 @@
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
-import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import type { ArtifactNode } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-paths.ts';
 

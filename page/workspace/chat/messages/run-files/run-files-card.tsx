@@ -6,7 +6,7 @@ import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { TaskFileEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import { fileDisplayPath, runFileKey } from './file-paths.ts';
 
 const FIRST_FILES = 3;

@@ -8,7 +8,7 @@ import {
 } from 'lucide-react';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { Subtask, SubtaskStatus } from '#page/run-engine/chat/task/task-types.ts';
+import type { Subtask, SubtaskStatus } from '#page/run-engine/chat/index.ts';
 
 interface RowStyle {
   icon?: LucideIcon;

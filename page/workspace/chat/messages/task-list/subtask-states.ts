@@ -1,4 +1,4 @@
-import type { Subtask } from '#page/run-engine/chat/task/task-types.ts';
+import type { Subtask } from '#page/run-engine/chat/index.ts';
 
 export type TaskFilterState = 'all' | 'done' | 'reassigned' | 'ongoing' | 'failed' | 'pending';
 

@@ -2,7 +2,7 @@ import { Info } from 'lucide-react';
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
+import type { ChatStore } from '#page/run-engine/chat/index.ts';
 import { PreparingTasksIndicator } from '../cards/preparing-tasks-indicator.tsx';
 import { UserQueryBubble } from '../cards/user-query-bubble.tsx';
 import { isSameGroup, type QueryGroup } from '../list/query-groups.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { newTask } from '#page/run-engine/chat/task/task.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
 import { groupQueryMessages } from '../list/query-groups.ts';
 import { viewTurn } from './turn-view.ts';
 

@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import type { QueryGroup } from '../list/query-groups.ts';
 import { isWritingPlan } from '../planner/plan-state.ts';
 import { getTaskRunOutcome } from '../work-log/run-state.ts';

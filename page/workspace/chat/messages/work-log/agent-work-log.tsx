@@ -1,7 +1,6 @@
 import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { ChatStore } from '#page/run-engine/chat/chat-state.ts';
-import type { ChatTask } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
 import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';

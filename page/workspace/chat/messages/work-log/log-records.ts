@@ -1,4 +1,4 @@
-import type { AgentLogEntry, InteractionRequest } from '#page/run-engine/chat/task/task-types.ts';
+import type { AgentLogEntry, InteractionRequest } from '#page/run-engine/chat/index.ts';
 
 export interface WorkLogEntry {
   entry: AgentLogEntry;

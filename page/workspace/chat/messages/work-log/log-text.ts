@@ -1,10 +1,10 @@
-import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
+import type { AgentLogEntry } from '#page/run-engine/chat/index.ts';
 import {
   isSearch,
   normalizeToolToken,
   toolActionLabel,
   toolkitLabel,
-} from '#page/run-engine/chat/tool-names.ts';
+} from '#page/run-engine/chat/index.ts';
 
 /** Names and classifies agents' tool calls. */
 

@@ -1,7 +1,5 @@
-import { taskElapsedMs } from '#page/run-engine/chat/task/task.ts';
-import { isFailure } from '#page/run-engine/chat/task/task-phase.ts';
-import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/task/task-types.ts';
-import { toDisplayText } from '#page/run-engine/chat/transcript/folds/step-text.ts';
+import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/index.ts';
+import { isFailure, taskElapsedMs, toDisplayText } from '#page/run-engine/chat/index.ts';
 
 export type RunOutcome = DurableRunStatus | undefined;
 

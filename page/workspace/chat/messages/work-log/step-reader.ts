@@ -1,7 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { AgentLogEntry } from '#page/run-engine/chat/task/task-types.ts';
-import { isAskHumanTool } from '#page/run-engine/chat/tool-names.ts';
-import { toDisplayText } from '#page/run-engine/chat/transcript/folds/step-text.ts';
+import type { AgentLogEntry } from '#page/run-engine/chat/index.ts';
+import { isAskHumanTool, toDisplayText } from '#page/run-engine/chat/index.ts';
 import { type CallEvents, type PairSign, ToolCalls } from '../../../pair-tool-calls.ts';
 import type {
   AgentGroup,

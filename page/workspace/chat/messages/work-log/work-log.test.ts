@@ -5,7 +5,7 @@ import type {
   ChatMessage,
   InteractionRequest,
   TaskAgent,
-} from '#page/run-engine/chat/task/task-types.ts';
+} from '#page/run-engine/chat/index.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import type { WorkLogItem } from './log-records.ts';
 import { isNarrationText } from './log-text.ts';

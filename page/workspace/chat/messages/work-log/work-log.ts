@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
-import type { ChatTask, TaskAgent } from '#page/run-engine/chat/task/task-types.ts';
+import type { ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import type {
   AgentGroup,

@@ -1,0 +1,17 @@
+export { activeTaskOf } from './chat-actions.ts';
+export {
+  type NavLead,
+  type NavLeadKind,
+  navLeadForTask,
+  resolveSessionNavLead,
+} from './nav-lead.ts';
+export {
+  getProjectStore,
+  projectStore,
+  startProjects,
+  useActiveChat,
+  useProjectStore,
+} from './project-store.ts';
+export type { ModelSelection } from './project-types.ts';
+export { localAttachment } from './queue-actions.ts';
+export { showSpace } from './show-space.ts';
