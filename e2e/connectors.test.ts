@@ -153,6 +153,7 @@ test('a server of the user’s shows its tools, serves a task, is changed, and g
   const session = new Session(page);
   await session.begin();
   await session.say('Make me some tea');
+  await session.allowForTask('Use tea: brew_tea?');
   await session.expectToSee('Your tea is ready');
   expect(JSON.stringify(models.requestsTo('model').at(-1))).toContain('A cup of black tea');
 

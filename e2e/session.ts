@@ -112,6 +112,11 @@ export class Session {
     await this.page.getByRole('button', { name: 'Approve once' }).click();
   }
 
+  async allowForTask(question: string): Promise<void> {
+    await this.expectToSee(question);
+    await this.page.getByRole('button', { name: 'Allow for this task' }).click();
+  }
+
   /** The agents need no model for it. */
   async runCommand(command: string): Promise<void> {
     await this.say(`Run \`${command}\``);
