@@ -1,8 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
+import { Connectors } from '../../agent-backend/work/tools/mcp-tools.ts';
 import { startCloud } from '../server.ts';
 
 let folder: string;
@@ -23,14 +24,13 @@ async function signUp(email: string) {
   const user = { email, password: 'long enough' };
   const sent = { method: 'POST', body: JSON.stringify(user) };
   const { token } = await (await fetch(`${base}/api/v1/user/sign-up`, sent)).json();
-  return async (method: string, path: string, body?: object) => {
-    const response = await fetch(`${base}/api/v1${path}`, {
-      method,
-      headers: { Authorization: `Bearer ${token}` },
-      body: body && JSON.stringify(body),
-    });
+  const headers = { Authorization: `Bearer ${token}` };
+  const ask = async (method: string, path: string, body?: object) => {
+    const sent = { method, headers, body: body && JSON.stringify(body) };
+    const response = await fetch(`${base}/api/v1${path}`, sent);
     return { status: response.status, body: JSON.parse((await response.text()) || '{}') };
   };
+  return Object.assign(ask, { headers });
 }
 
 type User = Awaited<ReturnType<typeof signUp>>;
@@ -79,4 +79,23 @@ test.each([
   const path = `/connectors/connections/${service}`;
   expect((await ann('PUT', path, { auth_type, values })).status).toBe(status);
   expect(await connected(ann)).toEqual(status === 204 ? [service] : []);
+});
+
+test('agents that are already at work get the tools of a service as soon as it is connected', async () => {
+  const ann = await signUp('ann@example.test');
+  const server = { url: `${base}/api/v1/connectors/mcp`, headers: ann.headers };
+  const agents = new Connectors();
+  onTestFinished(() => agents.close());
+  const tools = () =>
+    agents.tools(
+      { ours: server },
+      { pictures: folder, isOurs: () => true, onFailure: expect.fail },
+    );
+  const clock = '/connectors/connections/world_clock';
+
+  expect(await tools()).toEqual({});
+  await ann('PUT', clock, { auth_type: 'no_auth', values: {} });
+  expect(Object.keys(await tools())).toEqual([expect.stringMatching(/^ours__world_clock_/)]);
+  await ann('DELETE', clock);
+  expect(await tools()).toEqual({});
 });

@@ -14,7 +14,11 @@ export async function answerAgents(
   const { WebStandardStreamableHTTPServerTransport } = await import(
     '@modelcontextprotocol/sdk/server/webStandardStreamableHttp.js'
   );
-  const server = new McpServer({ name: 'connectors', title: say('Connectors'), version: '1' });
+  const server = new McpServer(
+    { name: 'connectors', title: say('Connectors'), version: '1' },
+    // Agents that connect before the user has connected anything must still ask for tools later.
+    { capabilities: { tools: {} } },
+  );
   for (const [service, { about, actions }] of Object.entries(gateway.services)) {
     const connection = gateway.connectionOf(account, service);
     if (!connection) continue;
