@@ -173,6 +173,8 @@ export const texts: Translation = {
   'Run a command': 'تنفيذ أمر',
   'Run this command?': 'هل تريد تنفيذ هذا الأمر؟',
   "The connector {name} doesn't work: {reason}": 'الموصل {name} لا يعمل: {reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    'ما زال الموصل {name} قيد التشغيل. ستتوفر أدواته مع المهمة التالية.',
   "{name} isn't installed.": '‏{name} غير مثبّت.',
   'Use {name}': 'استخدام {name}',
   'Use {name}: {action}?': 'هل تريد استخدام {name}: {action}؟',

@@ -188,6 +188,8 @@ export const texts = {
   'Run this command?': 'Diesen Befehl ausführen?',
   "The connector {name} doesn't work: {reason}":
     'Der Konnektor {name} funktioniert nicht: {reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    'Der Konnektor {name} startet noch. Seine Werkzeuge stehen ab der nächsten Aufgabe bereit.',
   "{name} isn't installed.": '{name} ist nicht installiert.',
   'Use {name}': '{name} verwenden',
   'Use {name}: {action}?': '{name} verwenden: {action}?',

@@ -185,6 +185,8 @@ export const texts: Translation = {
   'Run a command': 'Ejecutar un comando',
   'Run this command?': '¿Ejecutar este comando?',
   "The connector {name} doesn't work: {reason}": 'El conector {name} no funciona: {reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    'El conector {name} aún se está iniciando. Sus herramientas estarán disponibles en la próxima tarea.',
   "{name} isn't installed.": '{name} no está instalado.',
   'Use {name}': 'Usar {name}',
   'Use {name}: {action}?': '¿Usar {name}: {action}?',

@@ -186,6 +186,8 @@ export const texts: Translation = {
   'Run this command?': 'Exécuter cette commande ?',
   "The connector {name} doesn't work: {reason}":
     'Le connecteur {name} ne fonctionne pas : {reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    'Le connecteur {name} est encore en cours de démarrage. Ses outils seront disponibles à la prochaine tâche.',
   "{name} isn't installed.": '{name} n’est pas installé.',
   'Use {name}': 'Utiliser {name}',
   'Use {name}: {action}?': 'Utiliser {name} : {action} ?',

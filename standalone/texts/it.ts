@@ -187,6 +187,8 @@ export const texts: Translation = {
   'Run a command': 'Eseguire un comando',
   'Run this command?': 'Eseguire questo comando?',
   "The connector {name} doesn't work: {reason}": 'Il connettore {name} non funziona: {reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    'Il connettore {name} è ancora in fase di avvio. I suoi strumenti saranno disponibili dalla prossima attività.',
   "{name} isn't installed.": '{name} non è installato.',
   'Use {name}': 'Usare {name}',
   'Use {name}: {action}?': 'Usare {name}: {action}?',

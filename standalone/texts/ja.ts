@@ -186,6 +186,8 @@ export const texts: Translation = {
   'Run a command': 'コマンドの実行',
   'Run this command?': 'このコマンドを実行しますか？',
   "The connector {name} doesn't work: {reason}": 'コネクタ {name} が動作しません：{reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    'コネクタ {name} はまだ起動中です。ツールは次のタスクから使えます。',
   "{name} isn't installed.": '{name} がインストールされていません。',
   'Use {name}': '{name} の使用',
   'Use {name}: {action}?': '{name} の「{action}」を使いますか？',

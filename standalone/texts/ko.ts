@@ -177,6 +177,8 @@ export const texts: Translation = {
   'Run a command': '명령 실행',
   'Run this command?': '이 명령을 실행할까요?',
   "The connector {name} doesn't work: {reason}": '커넥터 {name}이(가) 작동하지 않습니다: {reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    '커넥터 {name}이(가) 아직 시작하는 중입니다. 도구는 다음 작업부터 사용할 수 있습니다.',
   "{name} isn't installed.": '{name}이(가) 설치되어 있지 않습니다.',
   'Use {name}': '{name} 사용',
   'Use {name}: {action}?': '{name}의 ‘{action}’을(를) 사용할까요?',

@@ -181,6 +181,8 @@ export const texts: Translation = {
   'Run a command': 'Выполнение команды',
   'Run this command?': 'Выполнить эту команду?',
   "The connector {name} doesn't work: {reason}": 'Коннектор {name} не работает: {reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    'Коннектор {name} ещё запускается. Его инструменты будут доступны в следующей задаче.',
   "{name} isn't installed.": 'Программа {name} не установлена.',
   'Use {name}': 'Использование {name}',
   'Use {name}: {action}?': 'Использовать {name}: {action}?',

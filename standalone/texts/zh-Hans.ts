@@ -163,6 +163,8 @@ export const texts: Translation = {
   'Run a command': '运行命令',
   'Run this command?': '要运行此命令吗？',
   "The connector {name} doesn't work: {reason}": '连接器 {name} 无法工作：{reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    '连接器 {name} 仍在启动，从下一个任务起即可使用它的工具。',
   "{name} isn't installed.": '未安装 {name}。',
   'Use {name}': '使用 {name}',
   'Use {name}: {action}?': '要使用 {name} 的“{action}”吗？',

@@ -165,6 +165,8 @@ export const texts: Translation = {
   'Run a command': '執行指令',
   'Run this command?': '要執行此指令嗎？',
   "The connector {name} doesn't work: {reason}": '連接器 {name} 無法運作：{reason}',
+  'The connector {name} is still starting. Its tools come with the next task.':
+    '連接器 {name} 仍在啟動，從下一個任務起即可使用它的工具。',
   "{name} isn't installed.": '尚未安裝 {name}。',
   'Use {name}': '使用 {name}',
   'Use {name}: {action}?': '要使用 {name} 的「{action}」嗎？',

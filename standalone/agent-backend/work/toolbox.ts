@@ -165,9 +165,10 @@ export class Toolbox {
       connectors.tools(
         { ...own, ...servers },
         {
+          session: run.request.project_id,
           pictures: place.picturesOf(run.request),
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
-          onFailure: (notice) => this.tell(notice),
+          tell: (notice) => this.tell(notice),
         },
       ),
     );

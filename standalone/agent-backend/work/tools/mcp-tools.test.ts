@@ -1,13 +1,21 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { Connectors } from './mcp-tools.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
 const STDIO = import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js');
 const ZOD = import.meta.resolve('zod');
 const SERVER = `
+  import { existsSync, writeFileSync } from 'node:fs';
+  // Fails at the first start, and later hangs until there is a file.
+  const { FAILED, GATE } = process.env;
+  if (FAILED && !existsSync(FAILED)) {
+    writeFileSync(FAILED, '');
+    process.exit(1);
+  }
+  while (GATE && !existsSync(GATE)) await new Promise((resolve) => setTimeout(resolve, 50));
   import { McpServer } from '${SDK}';
   import { StdioServerTransport } from '${STDIO}';
   import { z } from '${ZOD}';
@@ -25,24 +33,29 @@ const SERVER = `
   setInterval(() => {}, 1000);
 `;
 
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quelix-mcp-'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+function serverWith(env: Record<string, string>) {
+  return { command: process.execPath, args: ['--input-type=module', '-e', SERVER], env };
+}
+
 test('the tools of working servers are offered, and the servers run until the backend closes them', async () => {
   const connectors = new Connectors();
   const failures: string[] = [];
   const servers = {
-    'my tea': {
-      command: process.execPath,
-      args: ['--input-type=module', '-e', SERVER],
-      env: { POT: 'blue' },
-    },
+    'my tea': serverWith({ POT: 'blue' }),
     broken: { command: 'there-is-no-such-program' },
   };
-  const folder = await mkdtemp(join(tmpdir(), 'quelix-mcp-'));
-  onTestFinished(() => rm(folder, { recursive: true }));
   const find = (isOurs = false) =>
     connectors.tools(servers, {
+      session: 'one',
       pictures: folder,
       isOurs: () => isOurs,
-      onFailure: (message) => failures.push(message),
+      tell: (notice) => failures.push(notice),
     });
   const tools = await find();
   expect(Object.keys(tools)).toEqual(
@@ -71,6 +84,30 @@ test('the tools of working servers are offered, and the servers run until the ba
   await connectors.close();
   await expect.poll(() => isRunning(id)).toBe(false);
 });
+
+test.each([
+  ['is slow', 0, {}, /^The connector tea is still starting/],
+  ['has failed before', 600_000, { FAILED: 'failed' }, /^The connector tea doesn't work/],
+])(
+  'tasks go on without a server that %s, and get its tools when it has started',
+  async (_, atFirst, files, problem) => {
+    const connectors = new Connectors({}, { atFirst, afterFailure: 0 });
+    onTestFinished(() => connectors.close());
+    const told: string[] = [];
+    const server = { ...serverWith({ GATE: 'gate', ...files }), cwd: folder };
+    const find = async (session: string) => {
+      const tell = (notice: string) => told.push(`${session}: ${notice}`);
+      const use = { session, pictures: folder, isOurs: () => false, tell };
+      return Object.keys(await connectors.tools({ tea: server }, use));
+    };
+
+    for (const session of ['1', '1', '2', '1']) expect(await find(session)).toEqual([]);
+    expect(told.map((notice) => notice.split(': ')[0])).toEqual(['1', '2']);
+    for (const notice of told) expect(notice.slice(3)).toMatch(problem);
+    await writeFile(join(folder, 'gate'), '');
+    await expect.poll(() => find('1'), { timeout: 15_000 }).toContain('tea__look');
+  },
+);
 
 function isRunning(id: number): boolean {
   try {

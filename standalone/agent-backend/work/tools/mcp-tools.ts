@@ -1,38 +1,28 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { JSONSchema7 } from 'ai';
 import mime from 'mime';
 import type { McpServer } from '#api/backend.ts';
-import { normalizeConnectorArgs } from '#api/connectors.ts';
 import type { AccountId } from '#api/user.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { currentLanguage, say } from '../../../texts/index.ts';
+import { say } from '../../../texts/index.ts';
+import { Connector, type Listed, PATIENCE_MS } from './connector.ts';
 import type { Tool } from './tool.ts';
-import { userVariables } from './user-shell.ts';
 
-/** Some servers are downloaded the first time. */
-const START_LIMIT_MS = 60_000;
 const CALL_LIMIT_MS = 10 * 60_000;
 const LONGEST_RESULT = 60_000;
 const LONGEST_NAME = 64;
 
-type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
-
-interface Started {
-  client: Client;
-  /** Asked for each task, because a server's tools may change. */
-  list(): Promise<Listed[]>;
-}
-
 interface ServerUse {
+  /** The session that hears of a problem with a server, which it does only once. */
+  session: string;
   /** The folder for the pictures that the tools return. */
   pictures: string;
   /** Whether the server belongs to Quelix, which then vouches for what its tools do. */
   isOurs(server: McpServer): boolean;
-  /** Reports a server that doesn't work. The others remain available. */
-  onFailure(message: string): void;
+  /** Says which server is missing, and why. The others remain available. */
+  tell(notice: string): void;
 }
 
 /** Accounts never share a server, even if they have the same configuration. */
@@ -59,42 +49,29 @@ export class ConnectorsByAccount {
   }
 }
 
+/** A server that was used, with what the sessions know of its problems. */
+interface Used {
+  name: string;
+  connector: Connector;
+  told: Map<string, 'is late' | 'has failed'>;
+}
+
 /**
- * The MCP servers that an account's agents use. Many take a while to start, so they keep running
- * for the next task until the backend ends or their configuration is removed.
+ * The MCP servers that an account's agents use. They keep running until the backend ends or their
+ * configuration is removed.
  */
 export class Connectors {
-  private readonly started = new Map<string, { name: string; starting: Promise<Started> }>();
-  /** Including those that are still starting. */
-  private readonly clients = new Set<Client>();
+  /** By name and configuration. */
+  private readonly used = new Map<string, Used>();
 
-  constructor(private readonly variables: Record<string, string> = {}) {}
+  constructor(
+    private readonly variables: Record<string, string> = {},
+    private readonly patience = PATIENCE_MS,
+  ) {}
 
-  async tools(
-    servers: Record<string, McpServer>,
-    { pictures, isOurs, onFailure }: ServerUse,
-  ): Promise<Record<string, Tool>> {
+  async tools(servers: Record<string, McpServer>, use: ServerUse): Promise<Record<string, Tool>> {
     const found = await Promise.all(
-      Object.entries(servers).map(async ([name, server]) => {
-        try {
-          const { client, list } = await this.find(name, server);
-          const listed = await list();
-          return Object.fromEntries(
-            listed.map((tool) => [
-              toolName(name, tool.name),
-              connectorTool(client, { name, isOurs: isOurs(server) }, tool, pictures),
-            ]),
-          );
-        } catch (error) {
-          onFailure(
-            say("The connector {name} doesn't work: {reason}", {
-              name,
-              reason: (error as Error).message,
-            }),
-          );
-          return {};
-        }
-      }),
+      Object.entries(servers).map(([name, server]) => this.toolsOf(name, server, use)),
     );
     return Object.assign({}, ...found);
   }
@@ -104,8 +81,8 @@ export class Connectors {
     name: string,
     server: McpServer,
   ): Promise<{ name: string; description: string }[]> {
-    const { list } = await this.find(name, server);
-    return (await list()).map(({ name: tool, title, annotations, description = '' }) => ({
+    const { tools } = await this.find(name, server).connector.look();
+    return tools.map(({ name: tool, title, annotations, description = '' }) => ({
       name: title ?? annotations?.title ?? tool,
       description,
     }));
@@ -113,106 +90,64 @@ export class Connectors {
 
   /** Call this when the configuration of the server with this name was changed or removed. */
   end(name: string): void {
-    for (const [key, { name: startedName, starting }] of this.started) {
-      if (startedName !== name) continue;
-      this.started.delete(key);
-      starting.then(({ client }) => client.close()).catch(() => {});
+    for (const [key, used] of this.used) {
+      if (used.name !== name) continue;
+      this.used.delete(key);
+      used.connector.close().catch(() => {});
     }
   }
 
-  /** Some servers keep running without a client unless they are ended. */
   async close(): Promise<void> {
-    await Promise.allSettled([...this.clients].map((client) => client.close()));
+    await Promise.allSettled([...this.used.values()].map(({ connector }) => connector.close()));
   }
 
-  private find(name: string, server: McpServer): Promise<Started> {
+  private find(name: string, server: McpServer): Used {
     const key = JSON.stringify([name, server]);
-    const known = this.started.get(key);
-    if (known) return known.starting;
-    const starting = this.start(server, () => {
-      if (this.started.get(key)?.starting === starting) this.started.delete(key);
-    });
-    this.started.set(key, { name, starting });
-    return starting;
+    const used = this.used.get(key) ?? {
+      name,
+      connector: new Connector(server, this.variables, this.patience),
+      told: new Map(),
+    };
+    this.used.set(key, used);
+    return used;
   }
 
-  private async start(server: McpServer, forget: () => void): Promise<Started> {
-    const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
-    const client = new Client({ name: 'quelix', version: '1' });
-    this.clients.add(client);
-    client.onclose = () => {
-      this.clients.delete(client);
-      forget();
+  private async toolsOf(
+    name: string,
+    server: McpServer,
+    { session, pictures, isOurs, tell }: ServerUse,
+  ): Promise<Record<string, Tool>> {
+    const { connector, told } = this.find(name, server);
+    const tellOnce = (problem: 'is late' | 'has failed', notice: string) => {
+      if (told.get(session) !== problem) tell(notice);
+      told.set(session, problem);
+      return {};
     };
-    const limit = { timeout: START_LIMIT_MS };
-    async function list(): Promise<Listed[]> {
-      if (!client.getServerCapabilities()?.tools) return [];
-      const listed: Listed[] = [];
-      let cursor: string | undefined;
-      do {
-        const page = await client.listTools({ cursor }, limit);
-        listed.push(...page.tools);
-        cursor = page.nextCursor;
-      } while (cursor);
-      return listed;
-    }
     try {
-      await client.connect(await this.openTransport(server), limit);
-      return { client, list };
-    } catch (error) {
-      // The next task will start it again.
-      forget();
-      this.clients.delete(client);
-      client.close().catch(() => {});
-      // Older servers only support the first version of the protocol.
-      const { code } = error as { code?: unknown };
-      const isOther = typeof code === 'number' && code >= 400 && code < 500;
-      if (server.url && !server.type && isOther) {
-        return this.start({ ...server, type: 'sse' }, forget).catch(() => {
-          throw error;
-        });
+      const offer = await connector.lookBriefly();
+      if (!offer) {
+        const notice = say(
+          'The connector {name} is still starting. Its tools come with the next task.',
+          { name },
+        );
+        return tellOnce('is late', notice);
       }
-      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
-      throw isMissing ? new Error(say("{name} isn't installed.", { name: server.command })) : error;
+      told.clear();
+      const kit = { name, isOurs: isOurs(server) };
+      return Object.fromEntries(
+        offer.tools.map((tool) => [
+          toolName(name, tool.name),
+          connectorTool(offer.client, kit, tool, pictures),
+        ]),
+      );
+    } catch (error) {
+      const { message: reason } = error as Error;
+      return tellOnce(
+        'has failed',
+        say("The connector {name} doesn't work: {reason}", { name, reason }),
+      );
     }
   }
-
-  private async openTransport(server: McpServer): Promise<Transport> {
-    const { command, args, env, url, cwd } = server;
-    if (command) {
-      const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
-      // By default, servers would start without the proxy and without the variables that the user's
-      // programs need.
-      const surroundings = { ...(await userVariables()), ...env, ...this.variables };
-      const start = {
-        command,
-        args: normalizeConnectorArgs(args),
-        env: surroundings as Record<string, string>,
-      };
-      const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
-      return new StdioClientTransport({ ...start, ...folder, stderr: 'ignore' });
-    }
-    if (!url || !URL.canParse(url)) throw new Error('It has neither a command nor an address.');
-    const options = {
-      requestInit: { headers: server.headers as Record<string, string> | undefined },
-      fetch: fetchInLanguage,
-    };
-    if (server.type === 'sse') {
-      const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
-      return new SSEClientTransport(new URL(url), options);
-    }
-    const { StreamableHTTPClientTransport } = await import(
-      '@modelcontextprotocol/sdk/client/streamableHttp.js'
-    );
-    return new StreamableHTTPClientTransport(new URL(url), options) as Transport;
-  }
-}
-
-/** Some servers translate the names of their tools, which the user sees. */
-function fetchInLanguage(address: string | URL, init?: RequestInit): Promise<Response> {
-  const headers = new Headers(init?.headers);
-  if (!headers.has('accept-language')) headers.set('Accept-Language', currentLanguage());
-  return fetch(address, { ...init, headers });
 }
 
 /** Model services accept only these characters, and no long names. */

@@ -1,0 +1,155 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { McpServer } from '#api/backend.ts';
+import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { currentLanguage, say } from '../../../texts/index.ts';
+import { userVariables } from './user-shell.ts';
+
+/** Some servers are downloaded the first time. */
+const START_LIMIT_MS = 60_000;
+/** How long a task waits for a server. One that has failed would otherwise delay every task. */
+export const PATIENCE_MS = { atFirst: 8000, afterFailure: 500 };
+
+export type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
+
+export interface Offer {
+  client: Client;
+  tools: Listed[];
+}
+
+/** An MCP server. Many take a while to start, so it keeps running for the next task. */
+export class Connector {
+  private client: Client | null = null;
+  /** Shared by all who ask for the tools at the same time. */
+  private looking: { since: number; offer: Promise<Offer> } | null = null;
+  private latest: Offer | null = null;
+  private failure: Error | null = null;
+  private isClosed = false;
+
+  /** `variables` are added to the environment of a server that runs on this computer. */
+  constructor(
+    private readonly server: McpServer,
+    private readonly variables: Record<string, string>,
+    private readonly patience: typeof PATIENCE_MS,
+  ) {}
+
+  /** Starts the server unless it runs. Its tools are listed each time, because they may change. */
+  look(): Promise<Offer> {
+    this.looking ??= { since: Date.now(), offer: this.findOffer() };
+    return this.looking.offer;
+  }
+
+  /** Returns null if the server needs more time. It then continues to start. */
+  async lookBriefly(): Promise<Offer | null> {
+    const patience = this.failure ? this.patience.afterFailure : this.patience.atFirst;
+    const looking = this.look();
+    const waited = Date.now() - (this.looking?.since ?? 0);
+    const offer = await Promise.race([
+      looking,
+      sleep(Math.max(0, patience - waited), null, { ref: false }),
+    ]);
+    if (offer || this.latest) return offer ?? this.latest;
+    if (this.failure) throw this.failure;
+    return null;
+  }
+
+  /** Some servers keep running without a client unless they are ended. */
+  async close(): Promise<void> {
+    this.isClosed = true;
+    await this.client?.close();
+  }
+
+  private async findOffer(): Promise<Offer> {
+    try {
+      const client = this.client ?? (await this.start(this.server));
+      this.latest = { client, tools: await listTools(client) };
+      this.failure = null;
+      return this.latest;
+    } catch (error) {
+      this.failure = error as Error;
+      throw error;
+    } finally {
+      this.looking = null;
+    }
+  }
+
+  private async start(server: McpServer): Promise<Client> {
+    const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
+    const client = new Client({ name: 'quelix', version: '1' });
+    client.onclose = () => {
+      if (this.client !== client) return;
+      this.client = null;
+      this.latest = null;
+    };
+    try {
+      const transport = await this.openTransport(server);
+      if (this.isClosed) throw new Error('The connector was closed');
+      this.client = client;
+      await client.connect(transport, { timeout: START_LIMIT_MS });
+      return client;
+    } catch (error) {
+      this.client = null;
+      client.close().catch(() => {});
+      // Older servers only support the first version of the protocol.
+      const { code } = error as { code?: unknown };
+      const isOther = typeof code === 'number' && code >= 400 && code < 500;
+      if (server.url && !server.type && isOther) {
+        return this.start({ ...server, type: 'sse' }).catch(() => {
+          throw error;
+        });
+      }
+      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+      throw isMissing ? new Error(say("{name} isn't installed.", { name: server.command })) : error;
+    }
+  }
+
+  private async openTransport(server: McpServer): Promise<Transport> {
+    const { command, args, env, url, cwd } = server;
+    if (command) {
+      const { StdioClientTransport } = await import('@modelcontextprotocol/sdk/client/stdio.js');
+      // By default, servers would start without the proxy and without the variables that the user's
+      // programs need.
+      const surroundings = { ...(await userVariables()), ...env, ...this.variables };
+      const start = {
+        command,
+        args: normalizeConnectorArgs(args),
+        env: surroundings as Record<string, string>,
+      };
+      const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
+      return new StdioClientTransport({ ...start, ...folder, stderr: 'ignore' });
+    }
+    if (!url || !URL.canParse(url)) throw new Error('It has neither a command nor an address.');
+    const options = {
+      requestInit: { headers: server.headers as Record<string, string> | undefined },
+      fetch: fetchInLanguage,
+    };
+    if (server.type === 'sse') {
+      const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
+      return new SSEClientTransport(new URL(url), options);
+    }
+    const { StreamableHTTPClientTransport } = await import(
+      '@modelcontextprotocol/sdk/client/streamableHttp.js'
+    );
+    return new StreamableHTTPClientTransport(new URL(url), options) as Transport;
+  }
+}
+
+async function listTools(client: Client): Promise<Listed[]> {
+  if (!client.getServerCapabilities()?.tools) return [];
+  const listed: Listed[] = [];
+  let cursor: string | undefined;
+  do {
+    const page = await client.listTools({ cursor }, { timeout: START_LIMIT_MS });
+    listed.push(...page.tools);
+    cursor = page.nextCursor;
+  } while (cursor);
+  return listed;
+}
+
+/** Some servers translate the names of their tools, which the user sees. */
+function fetchInLanguage(address: string | URL, init?: RequestInit): Promise<Response> {
+  const headers = new Headers(init?.headers);
+  if (!headers.has('accept-language')) headers.set('Accept-Language', currentLanguage());
+  return fetch(address, { ...init, headers });
+}
