@@ -1,5 +1,7 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { expect, test } from './desktop-application.ts';
 import { AT_WORK, Session, scriptNextRun } from './session.ts';
 
@@ -21,6 +23,32 @@ test('what the page stores is there after a restart', async ({ quelix }) => {
     (await indexedDB.databases()).some(({ name }) => name === 'projects'),
   ]);
   expect(stored).toEqual(['claw', true]);
+});
+
+test('keys in what services answered are gone from the disk after a restart', async ({
+  quelix,
+}) => {
+  const key = 'sk-kept-by-the-browser';
+  const service = createServer((_, response) => {
+    const headers = { 'Access-Control-Allow-Origin': '*', 'Cache-Control': 'max-age=3600' };
+    response.writeHead(200, headers).end(key);
+  });
+  const address = `http://127.0.0.1:${await listenOnLoopback(service)}`;
+  const filesWithKey = async () => {
+    const entries = await readdir(quelix.home, { recursive: true, withFileTypes: true });
+    const files = entries.filter((entry) => entry.isFile());
+    const contents = files.map(({ parentPath, name }) => readFile(join(parentPath, name)));
+    return (await Promise.all(contents)).filter((content) => content.includes(key)).length;
+  };
+
+  await quelix.start();
+  await quelix.page.evaluate(async (address) => (await fetch(address)).text(), address);
+  await quelix.quit();
+  service.close();
+  expect(await filesWithKey()).toBeGreaterThan(0);
+  await quelix.start();
+  await quelix.quit();
+  expect(await filesWithKey()).toBe(0);
 });
 
 test('a page that listens decides whether the window closes', async ({ quelix }) => {

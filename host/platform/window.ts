@@ -196,6 +196,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
       }),
       answerFileInputs(session, () => ({ chooseFiles, chooseFolder })),
       place.open(session),
+      // Earlier versions of our services let the browser store answers with the user's keys, and
+      // services elsewhere may still do so.
+      session.send('Network.clearBrowserCache'),
     ]);
   } catch (error) {
     // The user may close the window at any moment.

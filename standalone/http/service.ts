@@ -58,6 +58,12 @@ export function createService({ origins, ownPages = [], control }: ServiceOption
   });
   app.use(({ req }, next) => inLanguageOf(req.header('accept-language'), next));
   app.notFound((context) => context.json({ detail: 'Not found' }, 404));
+  // Browsers would keep the user's keys on disk, even after they are deleted here.
+  app.use(async (context, next) => {
+    await next();
+    const isJson = context.res.headers.get('content-type')?.startsWith('application/json');
+    if (isJson) context.header('Cache-Control', 'no-store');
+  });
   app.use(async (context, next) => {
     if (!isLoopbackHost(context.req.header('host') ?? '')) {
       throw new Refused(403, 'This service is only available on this computer');
