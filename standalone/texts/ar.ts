@@ -176,6 +176,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     'ما زال الموصل {name} قيد التشغيل. ستتوفر أدواته مع المهمة التالية.',
   "{name} isn't installed.": '‏{name} غير مثبّت.',
+  '{name} ended before it was ready.': 'انتهى {name} قبل أن يصبح جاهزًا.',
   'Use {name}': 'استخدام {name}',
   'Use {name}: {action}?': 'هل تريد استخدام {name}: {action}؟',
   'Read outside the folder': 'القراءة خارج المجلد',

@@ -191,6 +191,7 @@ export const texts = {
   'The connector {name} is still starting. Its tools come with the next task.':
     'Der Konnektor {name} startet noch. Seine Werkzeuge stehen ab der nächsten Aufgabe bereit.',
   "{name} isn't installed.": '{name} ist nicht installiert.',
+  '{name} ended before it was ready.': '{name} wurde beendet, bevor es bereit war.',
   'Use {name}': '{name} verwenden',
   'Use {name}: {action}?': '{name} verwenden: {action}?',
   'Read outside the folder': 'Außerhalb des Ordners lesen',

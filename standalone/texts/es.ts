@@ -188,6 +188,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     'El conector {name} aún se está iniciando. Sus herramientas estarán disponibles en la próxima tarea.',
   "{name} isn't installed.": '{name} no está instalado.',
+  '{name} ended before it was ready.': '{name} terminó antes de estar listo.',
   'Use {name}': 'Usar {name}',
   'Use {name}: {action}?': '¿Usar {name}: {action}?',
   'Read outside the folder': 'Leer fuera de la carpeta',

@@ -189,6 +189,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     'Le connecteur {name} est encore en cours de démarrage. Ses outils seront disponibles à la prochaine tâche.',
   "{name} isn't installed.": '{name} n’est pas installé.',
+  '{name} ended before it was ready.': '{name} s’est arrêté avant d’être prêt.',
   'Use {name}': 'Utiliser {name}',
   'Use {name}: {action}?': 'Utiliser {name} : {action} ?',
   'Read outside the folder': 'Lire hors du dossier',

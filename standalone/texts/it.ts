@@ -190,6 +190,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     'Il connettore {name} è ancora in fase di avvio. I suoi strumenti saranno disponibili dalla prossima attività.',
   "{name} isn't installed.": '{name} non è installato.',
+  '{name} ended before it was ready.': '{name} si è chiuso prima di essere pronto.',
   'Use {name}': 'Usare {name}',
   'Use {name}: {action}?': 'Usare {name}: {action}?',
   'Read outside the folder': 'Leggere fuori dalla cartella',

@@ -189,6 +189,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     'コネクタ {name} はまだ起動中です。ツールは次のタスクから使えます。',
   "{name} isn't installed.": '{name} がインストールされていません。',
+  '{name} ended before it was ready.': '{name} は準備ができる前に終了しました。',
   'Use {name}': '{name} の使用',
   'Use {name}: {action}?': '{name} の「{action}」を使いますか？',
   'Read outside the folder': 'フォルダー外の読み取り',

@@ -180,6 +180,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     '커넥터 {name}이(가) 아직 시작하는 중입니다. 도구는 다음 작업부터 사용할 수 있습니다.',
   "{name} isn't installed.": '{name}이(가) 설치되어 있지 않습니다.',
+  '{name} ended before it was ready.': '{name}이(가) 준비되기 전에 종료되었습니다.',
   'Use {name}': '{name} 사용',
   'Use {name}: {action}?': '{name}의 ‘{action}’을(를) 사용할까요?',
   'Read outside the folder': '폴더 밖의 파일 읽기',

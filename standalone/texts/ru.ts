@@ -184,6 +184,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     'Коннектор {name} ещё запускается. Его инструменты будут доступны в следующей задаче.',
   "{name} isn't installed.": 'Программа {name} не установлена.',
+  '{name} ended before it was ready.': 'Программа {name} завершилась, не успев запуститься.',
   'Use {name}': 'Использование {name}',
   'Use {name}: {action}?': 'Использовать {name}: {action}?',
   'Read outside the folder': 'Чтение за пределами папки',

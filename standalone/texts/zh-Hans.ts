@@ -166,6 +166,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     '连接器 {name} 仍在启动，从下一个任务起即可使用它的工具。',
   "{name} isn't installed.": '未安装 {name}。',
+  '{name} ended before it was ready.': '{name} 在就绪之前就退出了。',
   'Use {name}': '使用 {name}',
   'Use {name}: {action}?': '要使用 {name} 的“{action}”吗？',
   'Read outside the folder': '读取文件夹之外的内容',

@@ -168,6 +168,7 @@ export const texts: Translation = {
   'The connector {name} is still starting. Its tools come with the next task.':
     '連接器 {name} 仍在啟動，從下一個任務起即可使用它的工具。',
   "{name} isn't installed.": '尚未安裝 {name}。',
+  '{name} ended before it was ready.': '{name} 在就緒之前就結束了。',
   'Use {name}': '使用 {name}',
   'Use {name}: {action}?': '要使用 {name} 的「{action}」嗎？',
   'Read outside the folder': '讀取資料夾以外的內容',

@@ -124,7 +124,11 @@ function CustomDetail({ record }: { record: UserConnector }) {
           ]}
         />
       )}
-      {error && <Notice tone="error">{error}</Notice>}
+      {error && (
+        <Notice tone="error">
+          <p className="whitespace-pre-line">{error}</p>
+        </Notice>
+      )}
       {state === 'starting' && <PlaceholderBlocks count={1} />}
       {tools.length > 0 && (
         <ActionList

@@ -1,15 +1,17 @@
-import { setTimeout as sleep } from 'node:timers/promises';
+import { setImmediate, setTimeout as sleep } from 'node:timers/promises';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
+import { explainConnectorFailure } from './connector-failure.ts';
 import { userVariables } from './user-shell.ts';
 
 /** Some servers are downloaded the first time. */
 const START_LIMIT_MS = 60_000;
 /** How long a task waits for a server. One that has failed would otherwise delay every task. */
 export const PATIENCE_MS = { atFirst: 8000, afterFailure: 500 };
+const LONGEST_OUTPUT = 4000;
 
 export type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
 
@@ -26,6 +28,8 @@ export class Connector {
   private latest: Offer | null = null;
   private failure: Error | null = null;
   private isClosed = false;
+  /** The end of what the server has written to its error output. */
+  private output = '';
 
   /** `variables` are added to the environment of a server that runs on this computer. */
   constructor(
@@ -67,8 +71,10 @@ export class Connector {
       this.failure = null;
       return this.latest;
     } catch (error) {
-      this.failure = error as Error;
-      throw error;
+      // The last output of a server that has ended arrives a moment later.
+      await setImmediate();
+      this.failure = explainConnectorFailure(error as Error, this.server, this.output);
+      throw this.failure;
     } finally {
       this.looking = null;
     }
@@ -84,7 +90,7 @@ export class Connector {
     };
     try {
       const transport = await this.openTransport(server);
-      if (this.isClosed) throw new Error('The connector was closed');
+      if (this.isClosed) throw new Error(say('There is no such connector'));
       this.client = client;
       await client.connect(transport, { timeout: START_LIMIT_MS });
       return client;
@@ -99,8 +105,7 @@ export class Connector {
           throw error;
         });
       }
-      const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
-      throw isMissing ? new Error(say("{name} isn't installed.", { name: server.command })) : error;
+      throw error;
     }
   }
 
@@ -117,21 +122,26 @@ export class Connector {
         env: surroundings as Record<string, string>,
       };
       const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
-      return new StdioClientTransport({ ...start, ...folder, stderr: 'ignore' });
+      const transport = new StdioClientTransport({ ...start, ...folder, stderr: 'pipe' });
+      this.output = '';
+      transport.stderr?.on('data', (text: Buffer) => {
+        this.output = (this.output + text).slice(-LONGEST_OUTPUT);
+      });
+      return transport;
     }
-    if (!url || !URL.canParse(url)) throw new Error('It has neither a command nor an address.');
+    const address = new URL(url ?? '');
     const options = {
       requestInit: { headers: server.headers as Record<string, string> | undefined },
       fetch: fetchInLanguage,
     };
     if (server.type === 'sse') {
       const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
-      return new SSEClientTransport(new URL(url), options);
+      return new SSEClientTransport(address, options);
     }
     const { StreamableHTTPClientTransport } = await import(
       '@modelcontextprotocol/sdk/client/streamableHttp.js'
     );
-    return new StreamableHTTPClientTransport(new URL(url), options) as Transport;
+    return new StreamableHTTPClientTransport(address, options) as Transport;
   }
 }
 

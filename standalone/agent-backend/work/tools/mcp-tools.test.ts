@@ -1,7 +1,10 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import type { McpServer } from '#api/backend.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { Connectors } from './mcp-tools.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
@@ -10,10 +13,10 @@ const ZOD = import.meta.resolve('zod');
 const SERVER = `
   import { existsSync, writeFileSync } from 'node:fs';
   // Fails at the first start, and later hangs until there is a file.
-  const { FAILED, GATE } = process.env;
+  const { FAILED, GATE, KEY } = process.env;
   if (FAILED && !existsSync(FAILED)) {
     writeFileSync(FAILED, '');
-    process.exit(1);
+    throw new Error('Unknown key ' + KEY);
   }
   while (GATE && !existsSync(GATE)) await new Promise((resolve) => setTimeout(resolve, 50));
   import { McpServer } from '${SDK}';
@@ -87,7 +90,12 @@ test('the tools of working servers are offered, and the servers run until the ba
 
 test.each([
   ['is slow', 0, {}, /^The connector tea is still starting/],
-  ['has failed before', 600_000, { FAILED: 'failed' }, /^The connector tea doesn't work/],
+  [
+    'has failed before',
+    600_000,
+    { FAILED: 'failed', KEY: 'sk-123456' },
+    /^The connector tea doesn't work: \S+ ended before it was ready\.\n[\s\S]*Error: Unknown key …\n/,
+  ],
 ])(
   'tasks go on without a server that %s, and get its tools when it has started',
   async (_, atFirst, files, problem) => {
@@ -108,6 +116,32 @@ test.each([
     await expect.poll(() => find('1'), { timeout: 15_000 }).toContain('tea__look');
   },
 );
+
+test('failures of servers elsewhere are explained', async () => {
+  const service = createServer(({ url }, response) => {
+    if (url === '/locked') return response.writeHead(401).end('{"error": "no"}');
+    response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Tea</h1>');
+  });
+  const port = await listenOnLoopback(service);
+  onTestFinished(() => void service.close());
+  const address = `http://127.0.0.1:${port}`;
+  const connectors = new Connectors();
+  const reasonFor = (server: McpServer) =>
+    connectors.describe('tea', server).catch(({ message }) => message);
+
+  const host = `127.0.0.1:${port}`;
+  expect(await reasonFor({ url: `${address}/locked` })).toBe(
+    `${host} refused the request: HTTP 401`,
+  );
+  expect(await reasonFor({ url: `${address}/page?key=1` })).toBe(
+    `"${address}/page" is not the address of a service.`,
+  );
+  expect(await reasonFor({ url: 'http://127.0.0.1:1' })).toBe("127.0.0.1:1 can't be reached.");
+  expect(await reasonFor({ url: 'tea' })).toBe('"tea" is not the address of a service.');
+  expect(await reasonFor({})).toBe('It names neither a command nor an address.');
+  const command = process.execPath;
+  expect(await reasonFor({ command, cwd: '/missing' })).toMatch(/^This folder .* \/missing$/);
+});
 
 function isRunning(id: number): boolean {
   try {

@@ -1,0 +1,71 @@
+import { existsSync } from 'node:fs';
+import { stripVTControlCharacters } from 'node:util';
+import type { McpServer } from '#api/backend.ts';
+import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { say } from '../../../texts/index.ts';
+import { withoutKey } from '../model/without-key.ts';
+
+const MOST_LINES = 5;
+const LONGEST_LINE = 300;
+/** Codes of the protocol's library. */
+const ENDED = -32000;
+const TIMED_OUT = -32001;
+
+/**
+ * Says in plain words why a server doesn't work, and adds the last lines of its error output, which
+ * often tell what to do.
+ */
+export function explainConnectorFailure(error: Error, server: McpServer, output: string): Error {
+  return new Error([reasonOf(error, server), ...lastLines(output, server)].join('\n'));
+}
+
+function reasonOf(error: Error & { code?: unknown }, { command, url, cwd }: McpServer): string {
+  const { code, message } = error;
+  if (command) {
+    if (code === 'ENOENT') {
+      return typeof cwd === 'string' && cwd && !existsSync(cwd)
+        ? `${say('This folder cannot be reached.')} ${cwd}`
+        : say("{name} isn't installed.", { name: command });
+    }
+    if (code === ENDED) return say('{name} ended before it was ready.', { name: command });
+    if (code === TIMED_OUT) return say('{host} does not answer.', { host: command });
+  } else {
+    if (!url) return say('It names neither a command nor an address.');
+    if (!URL.canParse(url)) {
+      return say('"{address}" is not the address of a service.', { address: url });
+    }
+    const { host, origin, pathname } = new URL(url);
+    if (code === TIMED_OUT) return say('{host} does not answer.', { host });
+    if (typeof code === 'number' && code >= 400) {
+      return say('{host} refused the request: {reason}', { host, reason: `HTTP ${code}` });
+    }
+    // The library found a web page, for example.
+    if (code === -1) {
+      return say('"{address}" is not the address of a service.', { address: origin + pathname });
+    }
+    if (error instanceof TypeError) return say("{host} can't be reached.", { host });
+  }
+  return message.replace(/^MCP error -?\d+: /, '');
+}
+
+function lastLines(output: string, server: McpServer): string[] {
+  const open = secretsOf(server).reduce(withoutKey, stripVTControlCharacters(output));
+  return (
+    open
+      .split(/\r?\n/)
+      // The way to an error in the server's own code would push out what the error says.
+      .filter((line) => line.trim() && !/^\s+at /.test(line))
+      .slice(-MOST_LINES)
+      .map((line) => line.slice(0, LONGEST_LINE))
+  );
+}
+
+/** Returns whatever could be a secret, because some servers repeat their settings. */
+function secretsOf({ env, headers, args }: McpServer): string[] {
+  const values = [env, headers].flatMap((group) => Object.values(group ?? {})).map(String);
+  const words = normalizeConnectorArgs(args).flatMap((text) => text.split(/[\s=:@/?&]+/));
+  return [
+    ...values.flatMap((value) => [value, ...value.split(/\s+/)]),
+    ...words.filter((word) => /\d/.test(word) && /[a-z]/i.test(word)),
+  ].sort((one, other) => other.length - one.length);
+}
