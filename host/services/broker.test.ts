@@ -7,7 +7,7 @@ import type { ResolvedSecret } from './secrets/index.ts';
 let broker: Broker;
 const resolve = vi.fn(async (): Promise<ResolvedSecret> => ({ state: 'missing' }));
 const forgetSpace = vi.fn(async () => {});
-const accessToken = vi.fn(async (email: string) =>
+const accessToken = vi.fn(async (email: string, _refused?: string) =>
   email === 'ada@example.com' ? { access_token: 'access', expires_at: null } : null,
 );
 
@@ -73,6 +73,8 @@ test('the backend can delete the secrets of a deleted Space', async () => {
 test('the backend gets the subscription’s token of a connected user', async () => {
   const connected = await post('/subscription-token', { email: 'ada@example.com' });
   expect(JSON.parse(connected.body)).toEqual({ access_token: 'access', expires_at: null });
+  await post('/subscription-token', { email: 'ada@example.com', refused_token: 'old' });
+  expect(accessToken).toHaveBeenLastCalledWith('ada@example.com', 'old');
   expect((await post('/subscription-token', { email: 'bob@example.com' })).status).toBe(404);
   accessToken.mockRejectedValueOnce(new Error('The keyring is locked'));
   expect((await post('/subscription-token', { email: 'ada@example.com' })).status).toBe(503);

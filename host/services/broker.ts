@@ -53,8 +53,9 @@ export async function openBroker(
     return json({});
   });
   app.post('/subscription-token', async ({ req, json }) => {
-    const { email } = await readRecord(req.raw);
-    const token = typeof email === 'string' ? await subscription.accessToken(email) : null;
+    const { email, refused_token } = await readRecord(req.raw);
+    const refused = typeof refused_token === 'string' ? refused_token : undefined;
+    const token = typeof email === 'string' ? await subscription.accessToken(email, refused) : null;
     return token ? json(token) : json({ error: 'not_connected' }, 404);
   });
   app.onError((error, { json }) =>

@@ -66,7 +66,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
     return null;
   }
 
-  async function currentToken(): Promise<AccessToken | null> {
+  async function currentToken(refused?: string): Promise<AccessToken | null> {
     const account = await read();
     if (!account || isExpired(account)) return null;
     const cipher = await getCipher();
@@ -81,7 +81,9 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
     }
     const { accessToken, refreshToken } = tokens;
     const current = { access_token: accessToken, expires_at: account.expires_at };
-    if (!refreshToken || millisecondsLeft(account) > REFRESH_BEFORE_END_MS) return current;
+    const isRefused = accessToken === refused;
+    if (!refreshToken) return isRefused ? giveUp(account) : current;
+    if (!isRefused && millisecondsLeft(account) > REFRESH_BEFORE_END_MS) return current;
 
     try {
       if (!provider) throw new Error('The subscription is not set up');
@@ -91,7 +93,7 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
       return await store(refreshable, account.account_label);
     } catch (error) {
       if (error instanceof SignInError && error.isFinal) return giveUp(account);
-      if (millisecondsLeft(account) > 0) return current;
+      if (!isRefused && millisecondsLeft(account) > 0) return current;
       throw error;
     }
   }
@@ -122,8 +124,12 @@ export function createAccount({ email, file, provider, getCipher }: AccountOptio
       await inTurn(() => rm(file, { force: true }));
     },
 
-    /** Resolves to null when the user must sign in (again). Simultaneous calls share one refresh. */
-    accessToken(): Promise<AccessToken | null> {
+    /**
+     * Resolves to null when the user must sign in (again). Simultaneous calls share one refresh.
+     * `refused` is a token that the service no longer accepts, even if it hasn't expired.
+     */
+    accessToken(refused?: string): Promise<AccessToken | null> {
+      if (refused) return inTurn(() => currentToken(refused));
       asking ??= inTurn(currentToken).finally(() => {
         asking = null;
       });

@@ -241,6 +241,20 @@ test('simultaneous requests for a token share one refresh', async () => {
   expect(provider.requests.at(-1)?.get('refresh_token')).toBe('refresh 1');
 });
 
+test('a token that the service refuses is replaced before it expires, once for all agents', async () => {
+  await signIn();
+  provider.answerNext(503);
+  await expect(subscription.accessToken(EMAIL, 'access 1')).rejects.toThrow('503');
+  provider.give({ access_token: 'access 2', expires_in: 3600 });
+  const tokens = await Promise.all([1, 2].map(() => subscription.accessToken(EMAIL, 'access 1')));
+  expect(tokens.map((token) => token?.access_token)).toEqual(['access 2', 'access 2']);
+  expect(provider.requests).toHaveLength(3);
+
+  provider.answerNext(400);
+  expect(await subscription.accessToken(EMAIL, 'access 2')).toBeNull();
+  expect(await status()).toMatchObject({ connected: false, last_error_code: 'token_expired' });
+});
+
 test('a provider that is unreachable for a while doesn’t end the sign-in', async () => {
   await signIn();
   vi.setSystemTime(Date.now() + 59.5 * MINUTE);

@@ -22,8 +22,11 @@ export interface Subscription extends Service {
    * started here.
    */
   takeCallback(parameters: URLSearchParams): boolean;
-  /** Resolves to null when the user isn't connected. Rejects while the provider can't be reached. */
-  accessToken(email: string): Promise<AccessToken | null>;
+  /**
+   * Resolves to null when the user isn't connected. Rejects while the provider can't be reached.
+   * Replaces the token if it is the one that the service has `refused`.
+   */
+  accessToken(email: string, refused?: string): Promise<AccessToken | null>;
   stop(): void;
 }
 
@@ -160,9 +163,9 @@ export function createSubscription(
       return true;
     },
 
-    accessToken: async (email) => {
+    accessToken: async (email, refused) => {
       const user = email.trim();
-      return user ? accountOf(user).accessToken() : null;
+      return user ? accountOf(user).accessToken(refused) : null;
     },
 
     stop() {

@@ -10,6 +10,7 @@ interface FailureDetails {
   waitMs?: number;
   /** What the user can change in the model's settings. */
   advice?: string;
+  refusedKey?: ModelFailed['refusedKey'];
 }
 
 /** Why a question wasn't answered. The message is for the user. */
@@ -22,18 +23,21 @@ export class ModelFailed extends Error {
    */
   readonly repeat: 'a few times' | 'until answered' | null;
   readonly waitMs?: number;
+  /** The service's own words, if it accepts no requests with this key. */
+  readonly refusedKey?: { status: 401 | 403; reason: string };
   /** The settings that the user should check. */
   readonly settings?: 'models';
 
   constructor(
     /** The message without the advice. */
     readonly reason: string,
-    { refused = null, repeat = null, waitMs, advice = '' }: FailureDetails = {},
+    { refused = null, repeat = null, waitMs, advice = '', refusedKey }: FailureDetails = {},
   ) {
     super(`${reason} ${advice}`.trim());
     this.refused = refused;
     this.repeat = repeat;
     this.waitMs = waitMs;
+    this.refusedKey = refusedKey;
     if (advice) this.settings = 'models';
   }
 }
@@ -75,6 +79,7 @@ export async function explainFailure(
     case 403:
       return failed('The service of {model} refused the key ({reason}).', {
         advice: say('Check it in Settings > Models.'),
+        refusedKey: { status, reason },
       });
     case 404:
       return failed("The service doesn't know {model} ({reason}).", {
