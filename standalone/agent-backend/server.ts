@@ -117,7 +117,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       changesOf: ({ run_id }, workFolder) =>
         watchedFolders.begin(run_id, workFolder, runs.changesOf(run_id)),
       logOf: (runId) => runs.workLogOf(runId),
-      picturesOf: (request) => runs.picturesOf(request.project_id, accountOf(request)),
+      resultsOf: (request) => runs.resultsOf(request.project_id, accountOf(request)),
       sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),
       messagesOf: (request) => runs.messages(request.project_id),
     }),

@@ -167,8 +167,8 @@ export class RunStore {
     return join(this.folder, `${runId}.changes`);
   }
 
-  /** The pictures that tools have shown to a session's agents. */
-  picturesOf(projectId: string, account: AccountId): string {
+  /** The pictures and long texts that tools have returned to a session's agents. */
+  resultsOf(projectId: string, account: AccountId): string {
     return join(this.folder, 'pictures', accountFolderName(account), safeId(projectId));
   }
 
@@ -196,7 +196,7 @@ export class RunStore {
   removeSession(projectId: string): void {
     for (const { run_id, project_id, account = null } of this.table.all()) {
       if (project_id !== projectId) continue;
-      rmSync(this.picturesOf(project_id, account), { recursive: true, force: true });
+      rmSync(this.resultsOf(project_id, account), { recursive: true, force: true });
       rmSync(this.sessionLogOf(project_id, account), { force: true });
       this.journals.get(run_id)?.close();
       this.journals.delete(run_id);

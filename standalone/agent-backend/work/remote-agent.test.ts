@@ -1,14 +1,20 @@
+import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { askRemoteAgent, tryRemoteAgent } from './remote-agent.ts';
+import { fileTools } from './tools/files.ts';
 
 let server: Server;
+let results: string;
 let asked: string[];
 let answers: Record<string, [status: number, body: object]>;
 let access: { api_key: string; base_url: string; agent_name: string };
 
 beforeEach(async () => {
+  results = await mkdtemp(join(tmpdir(), 'quelix-remote-agent-'));
   asked = [];
   answers = {
     'POST /v1/interactions': [200, { id: 'i1', status: 'in_progress' }],
@@ -23,22 +29,38 @@ beforeEach(async () => {
   const port = await listenOnLoopback(server);
   access = { api_key: 'sk-secret', base_url: `http://127.0.0.1:${port}/v1/`, agent_name: 'Scout' };
 });
-afterEach(() => {
+afterEach(async () => {
   server.close();
   server.closeAllConnections();
+  await rm(results, { recursive: true });
 });
 
 const ask = (max_wall_time_seconds: number) =>
-  askRemoteAgent(
-    { ...access, max_wall_time_seconds, poll_interval_seconds: 0.01 },
-    'Look around',
-    new AbortController().signal,
-  );
+  askRemoteAgent({ ...access, max_wall_time_seconds, poll_interval_seconds: 0.01 }, 'Look around', {
+    results,
+    signal: new AbortController().signal,
+  });
 
 test('the answer is returned as soon as it is there', async () => {
   const outputs = [{ type: 'text', text: 'All quiet' }];
   answers['GET /v1/interactions/i1'] = [200, { id: 'i1', status: 'completed', outputs }];
   expect(await ask(10)).toBe('All quiet');
+});
+
+test('of a long answer the agent gets the beginning, and can read on where that ends', async () => {
+  const rows = Array.from({ length: 30_000 }, (_, row) => `row ${row}`);
+  const outputs = [{ type: 'text', text: rows.join('\n') }];
+  answers['GET /v1/interactions/i1'] = [200, { id: 'i1', status: 'completed', outputs }];
+  const answer = await ask(10);
+  expect(answer.length).toBeLessThan(41_000);
+  const [, path = '', offset, column] =
+    /path (.*), offset (\d+), column (\d+)\.$/.exec(answer) ?? [];
+  const { read_file } = fileTools({ folder: results, readable: [] });
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  const place = { path, offset: Number(offset), column: Number(column) };
+  const rest = String(await read_file?.use(place, how)).replace(/^\d+\t/gm, '');
+  const [beginning = ''] = answer.split('\n…');
+  expect((beginning + rest).split('\n').slice(0, 6000)).toEqual(rows.slice(0, 6000));
 });
 
 test('a task that takes too long is also stopped on the remote service', async () => {

@@ -3,6 +3,7 @@ import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import { say } from '../../texts/index.ts';
 import { patientFetch } from './model/providers.ts';
 import { withoutKey } from './model/without-key.ts';
+import { beginningOf } from './tools/long-text.ts';
 
 const REQUEST_LIMIT_MS = 60_000;
 /** The connection may come back, so only this many failures in a row end the task. */
@@ -25,8 +26,8 @@ interface Interaction {
 }
 
 /**
- * Gives the remote agent a task and returns its answer. Stopping the run also stops the remote
- * task.
+ * Gives the remote agent a task and returns its answer, of which a long one is kept in the folder
+ * `results`. Stopping the run also stops the remote task.
  */
 export async function askRemoteAgent(
   {
@@ -35,7 +36,7 @@ export async function askRemoteAgent(
     ...access
   }: RemoteSubAgentConfig['gemini_agents'],
   task: string,
-  signal: AbortSignal,
+  { results, signal }: { results: string; signal: AbortSignal },
 ): Promise<string> {
   const deadline = Date.now() + max_wall_time_seconds * 1000;
   let interaction = await begin(access, task, signal);
@@ -62,7 +63,7 @@ export async function askRemoteAgent(
     await cancel(access, interaction);
     throw error;
   }
-  const text = textOf(interaction);
+  const text = await beginningOf(textOf(interaction), results);
   if (interaction.status === 'completed') return text || 'Done, without an answer.';
   const reason = interaction.error?.message || text || interaction.status;
   throw new Error(say('The remote agent failed: {reason}', { reason }));

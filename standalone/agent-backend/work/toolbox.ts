@@ -124,8 +124,8 @@ export class Toolbox {
     const { search_config, remote_sub_agent_config } = run.request;
     const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
-    const pictures = place.picturesOf(run.request);
-    const readable = [...attached, pictures, ...skillFolders, ...profile.readable];
+    const results = place.resultsOf(run.request);
+    const readable = [...attached, results, ...skillFolders, ...profile.readable];
     return {
       ...(kits.includes('Terminal Toolkit') &&
         commandTools({
@@ -140,7 +140,7 @@ export class Toolbox {
         words.from(pageTools({ browsers, permissions, agent, words }))),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(agent),
-      ...remoteAgentTools(remote_sub_agent_config),
+      ...remoteAgentTools(remote_sub_agent_config, results),
       ask_user: this.askTool(agent),
     };
   }
@@ -166,7 +166,7 @@ export class Toolbox {
         { ...own, ...servers },
         {
           session: run.request.project_id,
-          pictures: place.picturesOf(run.request),
+          results: place.resultsOf(run.request),
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
           tell: (notice) => this.tell(notice),
         },

@@ -29,8 +29,8 @@ export interface Workplace {
   changesOf(request: ChatRunRequest, folder: string): RunChanges;
   /** Returns the file that lets a run continue after an interruption. */
   logOf(runId: string): string;
-  /** Returns the folder for pictures that tools have shown to the session's agents. */
-  picturesOf(request: ChatRunRequest): string;
+  /** Returns the folder for pictures and long texts that tools return to the session's agents. */
+  resultsOf(request: ChatRunRequest): string;
   /** Returns the file with what the session's agent and its user have said. */
   sessionLogOf(request: ChatRunRequest): string;
   /** Returns what the user has sent in the session, including this request. */

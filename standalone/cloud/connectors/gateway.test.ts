@@ -89,7 +89,7 @@ test('agents that are already at work get the tools of a service as soon as it i
   const tools = () =>
     agents.tools(
       { ours: server },
-      { session: '', pictures: folder, isOurs: () => true, tell: expect.fail },
+      { session: '', results: folder, isOurs: () => true, tell: expect.fail },
     );
   const clock = '/connectors/connections/world_clock';
 

@@ -56,7 +56,7 @@ test('the tools of working servers are offered, and the servers run until the ba
   const find = (isOurs = false) =>
     connectors.tools(servers, {
       session: 'one',
-      pictures: folder,
+      results: folder,
       isOurs: () => isOurs,
       tell: (notice) => failures.push(notice),
     });
@@ -79,7 +79,9 @@ test('the tools of working servers are offered, and the servers run until the ba
   expect(await (await find(true)).my_tea__look?.approval?.({})).toBeNull();
   await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');
   const photo = (await tools.my_tea__photograph?.use({}, how)) as { text: string; picture: string };
-  expect(photo.text).toMatch(/^Picture: .*\.jpe?g\nx+\n… \d+ more characters left out$/);
+  expect(photo.text).toMatch(
+    /^Picture: .*\.jpe?g\nx+\n… \d+ more characters\. Go on with read_file: path .*, offset 2, column \d+\.$/,
+  );
   expect(await readFile(photo.picture)).toEqual(Buffer.of(0xff, 0xd8, 0xff));
 
   const id = Number(await tools.my_tea__process?.use({}, how));
@@ -105,7 +107,7 @@ test.each([
     const server = { ...serverWith({ GATE: 'gate', ...files }), cwd: folder };
     const find = async (session: string) => {
       const tell = (notice: string) => told.push(`${session}: ${notice}`);
-      const use = { session, pictures: folder, isOurs: () => false, tell };
+      const use = { session, results: folder, isOurs: () => false, tell };
       return Object.keys(await connectors.tools({ tea: server }, use));
     };
 

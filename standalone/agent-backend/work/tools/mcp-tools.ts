@@ -8,17 +8,17 @@ import type { AccountId } from '#api/user.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { Connector, type Listed, PATIENCE_MS } from './connector.ts';
+import { beginningOf } from './long-text.ts';
 import type { Tool } from './tool.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
-const LONGEST_RESULT = 60_000;
 const LONGEST_NAME = 64;
 
 interface ServerUse {
   /** The session that hears of a problem with a server, which it does only once. */
   session: string;
-  /** The folder for the pictures that the tools return. */
-  pictures: string;
+  /** The folder for the pictures and long texts that the tools return. */
+  results: string;
   /** Whether the server belongs to Quelix, which then vouches for what its tools do. */
   isOurs(server: McpServer): boolean;
   /** Says which server is missing, and why. The others remain available. */
@@ -115,7 +115,7 @@ export class Connectors {
   private async toolsOf(
     name: string,
     server: McpServer,
-    { session, pictures, isOurs, tell }: ServerUse,
+    { session, results, isOurs, tell }: ServerUse,
   ): Promise<Record<string, Tool>> {
     const { connector, told } = this.find(name, server);
     const tellOnce = (problem: 'is late' | 'has failed', notice: string) => {
@@ -137,7 +137,7 @@ export class Connectors {
       return Object.fromEntries(
         offer.tools.map((tool) => [
           toolName(name, tool.name),
-          connectorTool(offer.client, kit, tool, pictures),
+          connectorTool(offer.client, kit, tool, results),
         ]),
       );
     } catch (error) {
@@ -164,7 +164,7 @@ function connectorTool(
   client: Client,
   server: { name: string; isOurs: boolean },
   tool: Listed,
-  pictures: string,
+  results: string,
 ): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
@@ -198,7 +198,7 @@ function connectorTool(
         timeout: CALL_LIMIT_MS,
         resetTimeoutOnProgress: true,
       });
-      const { text, picture } = await readContent(result.content, pictures);
+      const { text, picture } = await readContent(result.content, results);
       if (result.isError) throw new Error(text);
       if (picture) return { text, picture };
       return text || JSON.stringify(result.structuredContent ?? 'Done, without an answer.');
@@ -209,7 +209,7 @@ function connectorTool(
 /** Returns the first picture as one that the agent sees at once. It can read the others. */
 async function readContent(
   content: unknown,
-  pictures: string,
+  results: string,
 ): Promise<{ text: string; picture?: string }> {
   if (!Array.isArray(content)) return { text: '' };
   const saved: string[] = [];
@@ -219,14 +219,11 @@ async function readContent(
     else if (part.type === 'resource') lines.push(part.resource.text ?? part.resource.uri);
     else if (part.type === 'resource_link') lines.push(part.uri);
     else if (part.type === 'image') {
-      const path = join(pictures, `${randomUUID()}.${mime.getExtension(part.mimeType) ?? 'png'}`);
+      const path = join(results, `${randomUUID()}.${mime.getExtension(part.mimeType) ?? 'png'}`);
       await writeWholeFile(path, Buffer.from(part.data, 'base64'));
       lines.push(`Picture: ${path}`);
       saved.push(path);
     } else lines.push(`(${part.type})`);
   }
-  const text = lines.join('\n');
-  const rest = text.length - LONGEST_RESULT;
-  const cut = `${text.slice(0, LONGEST_RESULT)}\n… ${rest} more characters left out`;
-  return { text: rest > 0 ? cut : text, picture: saved[0] };
+  return { text: await beginningOf(lines.join('\n'), results), picture: saved[0] };
 }

@@ -3,8 +3,14 @@ import { say } from '../../../texts/index.ts';
 import { askRemoteAgent } from '../remote-agent.ts';
 import { createTool, type Tool } from './tool.ts';
 
-/** Returns no tool unless the user has set up a remote agent. */
-export function remoteAgentTools(config: RemoteSubAgentConfig | null): Record<string, Tool> {
+/**
+ * Returns no tool unless the user has set up a remote agent. `results` is the folder for its long
+ * answers.
+ */
+export function remoteAgentTools(
+  config: RemoteSubAgentConfig | null,
+  results: string,
+): Record<string, Tool> {
   if (!config) return {};
   const { gemini_agents: settings } = config;
   return {
@@ -18,7 +24,7 @@ export function remoteAgentTools(config: RemoteSubAgentConfig | null): Record<st
         changesSomething: false,
         isRoutine: true,
       }),
-      use: ({ task }, { signal }) => askRemoteAgent(settings, task, signal),
+      use: ({ task }, { signal }) => askRemoteAgent(settings, task, { results, signal }),
     }),
   };
 }

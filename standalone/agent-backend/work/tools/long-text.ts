@@ -1,0 +1,19 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { writeWholeFile } from '#disk/whole-file.ts';
+
+const LONGEST = 40_000;
+
+/**
+ * Returns a text as a tool's result. Of a long one, it returns the beginning, and keeps all of it in
+ * a file in `folder`, where the agent can read on.
+ */
+export async function beginningOf(text: string, folder: string): Promise<string> {
+  if (text.length <= LONGEST) return text;
+  const path = join(folder, `${randomUUID()}.txt`);
+  await writeWholeFile(path, text);
+  const shown = text.slice(0, LONGEST);
+  const lines = shown.split('\n');
+  const column = (lines.at(-1)?.length ?? 0) + 1;
+  return `${shown}\n… ${text.length - LONGEST} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
+}
