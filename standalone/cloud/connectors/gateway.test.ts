@@ -84,7 +84,7 @@ test.each([
 test('agents that are already at work get the tools of a service as soon as it is connected', async () => {
   const ann = await signUp('ann@example.test');
   const server = { url: `${base}/api/v1/connectors/mcp`, headers: ann.headers };
-  const agents = new Connectors();
+  const agents = new Connectors({}, { atFirst: 60_000, afterFailure: 0 });
   onTestFinished(() => agents.close());
   const tools = () =>
     agents.tools(

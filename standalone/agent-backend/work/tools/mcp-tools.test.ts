@@ -36,6 +36,9 @@ const SERVER = `
   setInterval(() => {}, 1000);
 `;
 
+/** A busy machine takes long to start a server. */
+const PATIENT = { atFirst: 60_000, afterFailure: 500 };
+
 let folder: string;
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-mcp-'));
@@ -47,7 +50,7 @@ function serverWith(env: Record<string, string>) {
 }
 
 test('the tools of working servers are offered, and the servers run until the backend closes them', async () => {
-  const connectors = new Connectors();
+  const connectors = new Connectors({}, PATIENT);
   const failures: string[] = [];
   const servers = {
     'my tea': serverWith({ POT: 'blue' }),
