@@ -23,10 +23,15 @@ test('whoever signs in again finds all Spaces and sessions, however slow the clo
   await session.say('Read the news');
   await quelix.logOut();
 
-  await quelix.cloudIs('slow', '/api/v1/spaces');
+  let answer = () => {};
+  const begin = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  await quelix.cloudIs('slow', '/api/v1/spaces', begin);
   await signIn.logIn('ann@example.test', 'long enough');
   await home.open();
   await expect(page.getByRole('status', { name: 'Loading Spaces' })).toBeVisible();
+  answer();
   await home.expectSpaces('Untitled Space', 'Untitled Space', 'Untitled Space');
   await quelix.cloudIsWell();
   await page.reload();

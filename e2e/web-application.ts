@@ -151,12 +151,12 @@ export class WebApplication {
     await this.open('/empty');
   }
 
-  /** Until it is well again. */
-  async cloudIs(cloud: Cloud, path = '/api/'): Promise<void> {
+  /** Until it is well again. It doesn't answer at all before `begin` resolves. */
+  async cloudIs(cloud: Cloud, path = '/api/', begin = Promise.resolve()): Promise<void> {
     await this.context.route(
       (url) => url.href.startsWith(this.addresses.cloud + path),
       // A page that has been closed meanwhile waits for nothing.
-      (route) => CLOUDS[cloud](route).catch(() => {}),
+      (route) => begin.then(() => CLOUDS[cloud](route)).catch(() => {}),
     );
   }
 
