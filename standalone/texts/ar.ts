@@ -85,6 +85,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': 'هذا الملف أكبر من أن تتسع له حزمة Bundle',
   '{path} was changed after this review. Review it again.':
     'تغيّر {path} بعد هذه المراجعة. أعد المراجعة.',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'لا يمكن للآخرين تشغيل خادم MCP {name}، لأنه قد يشغّل لديهم شيئًا آخر. اجعله يشغّل ملفًا من حزمة Bundle، أو حزمة برمجية واحدة بإصدار محدد مثل "npx tool@1.2.3"، من دون متغيرات مثل PATH أو NODE_OPTIONS.',
   '{name} is only named. No registry is connected that would provide it.':
     'ذُكر {name} بالاسم فقط. لا يوجد سجل عام متصل يوفره.',
   'This task was interrupted. Resume it to go on.': 'انقطعت هذه المهمة. استأنفها للمتابعة.',

@@ -89,6 +89,8 @@ export const texts = {
   'This file is too large for a bundle': 'Diese Datei ist zu groß für ein Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} wurde nach dieser Prüfung geändert. Prüfen Sie noch einmal.',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'Andere können den MCP-Server {name} nicht starten, weil er bei ihnen etwas anderes ausführen könnte. Lassen Sie ihn eine Datei des Bundles oder genau ein Paket in fester Version ausführen, etwa „npx tool@1.2.3“, ohne Variablen wie PATH oder NODE_OPTIONS.',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} wird nur genannt. Es ist keine Registry verbunden, die es liefern könnte.',
   'This task was interrupted. Resume it to go on.':

@@ -89,6 +89,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': 'Este archivo es demasiado grande para un Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} cambió después de esta revisión. Revísalo de nuevo.',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'Otras personas no podrán iniciar el servidor MCP {name}, porque en su equipo podría ejecutar otra cosa. Haz que ejecute un archivo del Bundle o un solo paquete de versión exacta, como «npx tool@1.2.3», sin variables como PATH o NODE_OPTIONS.',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} solo se menciona. No hay conectado ningún registro que lo proporcione.',
   'This task was interrupted. Resume it to go on.':

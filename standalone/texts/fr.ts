@@ -90,6 +90,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': 'Ce fichier est trop volumineux pour un Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} a été modifié après cet examen. Recommencez l’examen.',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'Les autres ne pourront pas démarrer le serveur MCP {name}, car il pourrait exécuter autre chose chez eux. Faites-lui exécuter un fichier du Bundle ou un seul paquet d’une version exacte, comme « npx tool@1.2.3 », sans variables telles que PATH ou NODE_OPTIONS.',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} est seulement cité. Aucun registre connecté ne peut le fournir.',
   'This task was interrupted. Resume it to go on.':

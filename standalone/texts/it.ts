@@ -90,6 +90,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': 'Questo file è troppo grande per un Bundle',
   '{path} was changed after this review. Review it again.':
     '{path} è cambiato dopo questa revisione. Ripeti la revisione.',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'Gli altri non potranno avviare il server MCP {name}, perché sul loro computer potrebbe eseguire altro. Fagli eseguire un file del Bundle o un solo pacchetto di versione esatta, come “npx tool@1.2.3”, senza variabili come PATH o NODE_OPTIONS.',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} è solo citato. Nessun registro collegato può fornirlo.',
   'This task was interrupted. Resume it to go on.':

@@ -88,6 +88,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': 'このファイルはバンドルに入れるには大きすぎます',
   '{path} was changed after this review. Review it again.':
     'この確認の後に {path} が変更されました。もう一度確認してください。',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'MCP サーバー {name} は、ほかの人の環境では別のものを実行する可能性があるため、起動できません。バンドル内のファイル、または「npx tool@1.2.3」のようにバージョンを固定した 1 つのパッケージを実行し、PATH や NODE_OPTIONS などの変数は使わないでください。',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} は名前だけの参照です。これを提供するレジストリは接続されていません。',
   'This task was interrupted. Resume it to go on.':

@@ -85,6 +85,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': '이 파일은 번들에 넣기에 너무 큽니다',
   '{path} was changed after this review. Review it again.':
     '검토한 후 변경된 파일이 있습니다: {path}. 다시 검토하세요.',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'MCP 서버 {name}은(는) 다른 사람의 컴퓨터에서 다른 프로그램을 실행할 수 있어 시작할 수 없습니다. 번들의 파일이나 “npx tool@1.2.3”처럼 정확한 버전의 패키지 하나만 실행하게 하고, PATH나 NODE_OPTIONS 같은 변수는 빼세요.',
   '{name} is only named. No registry is connected that would provide it.':
     '{name}은(는) 이름만 있습니다. 이를 제공할 레지스트리가 연결되어 있지 않습니다.',
   'This task was interrupted. Resume it to go on.':

@@ -89,6 +89,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': 'Этот файл слишком большой для пакета',
   '{path} was changed after this review. Review it again.':
     'Файл {path} изменился после этой проверки. Проверьте ещё раз.',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    'Другие не смогут запустить сервер MCP {name}: у них он может выполнить что-то другое. Пусть он запускает файл из публикуемого пакета или одну программу точной версии, например «npx tool@1.2.3», без переменных вроде PATH или NODE_OPTIONS.',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} только упоминается. Реестр, где его можно взять, не подключён.',
   'This task was interrupted. Resume it to go on.':

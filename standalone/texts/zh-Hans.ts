@@ -82,6 +82,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': '此文件太大，无法放入工作区包',
   '{path} was changed after this review. Review it again.':
     '本次审阅后，{path} 发生了更改。请重新审阅。',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    '其他人无法启动 MCP 服务器 {name}，因为它在他们的电脑上可能会运行别的程序。请让它运行工作区包中的文件，或一个版本确切的软件包（如“npx tool@1.2.3”），并且不要使用 PATH、NODE_OPTIONS 之类的变量。',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} 只是被引用，没有连接可提供它的注册表。',
   'This task was interrupted. Resume it to go on.': '此任务已中断。请先继续该任务。',

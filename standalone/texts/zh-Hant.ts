@@ -82,6 +82,8 @@ export const texts: Translation = {
   'This file is too large for a bundle': '此檔案太大，無法放入工作區套件',
   '{path} was changed after this review. Review it again.':
     '這次審閱之後，{path} 有所變更。請重新審閱。',
+  'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.':
+    '其他人無法啟動 MCP 伺服器 {name}，因為它在他們的電腦上可能會執行別的程式。請讓它執行工作區套件中的檔案，或一個版本確切的套件（如「npx tool@1.2.3」），並且不要使用 PATH、NODE_OPTIONS 之類的變數。',
   '{name} is only named. No registry is connected that would provide it.':
     '{name} 只是被參照，沒有連接可提供它的登錄庫。',
   'This task was interrupted. Resume it to go on.': '此任務已中斷。請先還原該任務。',

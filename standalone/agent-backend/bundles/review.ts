@@ -2,7 +2,7 @@ import type { BundleReview } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { allAssetReferences, digestOfRecord, isNamedAsset } from '../../bundles/manifest.ts';
 import { say } from '../../texts/index.ts';
-import { readDestination } from '../profiles/destinations.ts';
+import { type Destination, readDestination } from '../profiles/destinations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { findWithheld } from './withheld-files.ts';
 
@@ -63,8 +63,19 @@ export async function reviewProfile(
   };
   // The warnings are left out: they depend on the language, and only explain the rest.
   const review_digest = digestOfRecord({ version, content });
-  const warnings = [...findWarnings(document), ...withheld.warnings];
+  const warnings = [...findWarnings(document), ...findUnpinned(destinations), ...withheld.warnings];
   return { ...content, warnings, review_digest };
+}
+
+function findUnpinned(destinations: Destination[]): BundleReview['warnings'] {
+  const unpinned = destinations.filter(({ shown }) => shown.destination_kind === 'stdio_unstable');
+  return unpinned.map(({ shown }) => ({
+    code: 'unpinned_server',
+    message: say(
+      'Others can\'t start the MCP server {name}, because it may run something else for them. Let it run a file of the bundle, or one package of an exact version such as "npx tool@1.2.3", without variables such as PATH or NODE_OPTIONS.',
+      { name: shown.mcp_id },
+    ),
+  }));
 }
 
 function findWarnings({ spec }: WorkspaceConfiguration): BundleReview['warnings'] {

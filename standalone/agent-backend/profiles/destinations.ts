@@ -19,6 +19,16 @@ const FETCHERS = /^(npx|bunx|uvx)(\.cmd|\.exe)?$/i;
 const HARMLESS = /^(-y|--yes|-q|--quiet)$/;
 const EXACT_PACKAGE =
   /^(@[\w.-]+\/)?\w[\w.-]*(\[[\w,-]+\])?(@\d+\.\d+\.\d+([-+][\w.+-]+)?|==\d[\w.+-]*)$/;
+/**
+ * Variables by which a system, an interpreter or a fetcher finds what it runs, or loads something
+ * else before.
+ */
+const STEERING = [
+  /^(PATH|PATHEXT|HOME|USERPROFILE|APPDATA|COMSPEC|(LD|DYLD|XDG|SSL_CERT)_.*)$/i,
+  /^(BASH_.*|SHELLOPTS|PS4|ZDOTDIR|PSMODULEPATH)$/i,
+  /^(NODE_(OPTIONS|PATH|EXTRA_CA_CERTS|TLS_.*)|(NPM_CONFIG|BUN|DENO|UV|PIP)_.*)$/i,
+  /^(PYTHON(?!UNBUFFERED$|UTF8$|IOENCODING$).*|PERL5.*|RUBY(OPT|LIB)|PHPRC|(GEM|PHP|LUA)_.*)$/i,
+];
 
 export interface Destination {
   shown: McpDestination;
@@ -96,7 +106,10 @@ function parseDefinition(id: string, content: Uint8Array): ServerDefinition | nu
 
 function kindOf({ shown, definition }: ServerDefinition): string {
   const { command, args = [], url = '' } = shown;
-  if (command) return isPinned(command, args) ? 'stdio' : 'stdio_unstable';
+  if (command) {
+    const variables = Object.keys({ ...definition.env, ...definition.secretEnvironment });
+    return isPinned(command, args, variables) ? 'stdio' : 'stdio_unstable';
+  }
   if (!URL.canParse(url)) return 'unavailable';
   const { protocol, host } = new URL(url);
   const isPrivate = protocol === 'https:' || isLoopbackHost(host);
@@ -105,7 +118,8 @@ function kindOf({ shown, definition }: ServerDefinition): string {
 }
 
 /** Whether everybody who installs the bundle runs what its author published. */
-function isPinned(command: string, args: string[]): boolean {
+function isPinned(command: string, args: string[], variables: string[]): boolean {
+  if (variables.some((name) => STEERING.some((pattern) => pattern.test(name)))) return false;
   const program = command.split(/[\\/]/).at(-1) ?? '';
   if (INTERPRETERS.test(program)) return isBundleReference(args[0] ?? '');
   const fetched = args.find((argument) => !HARMLESS.test(argument)) ?? '';
