@@ -1,10 +1,13 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatRunRequest, FollowUpRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
 import { pack } from '#documents/testing.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import type { StoredRun } from './runs/run-store.ts';
 import { type BackendInProcess, startBackend } from './trial-tasks/backend-in-process.ts';
 import { PAGE_HEADERS } from './trial-tasks/backend-process.ts';
@@ -44,11 +47,11 @@ interface Opened {
   close(): void;
 }
 
-async function open(path: string, body?: unknown): Promise<Opened> {
+async function open(path: string, body?: unknown, headers?: object): Promise<Opened> {
   const closing = new AbortController();
   const response = await fetch(backend.address + path, {
     method: body ? 'POST' : 'GET',
-    headers: PAGE_HEADERS,
+    headers: { ...PAGE_HEADERS, ...headers },
     body: body ? JSON.stringify(body) : undefined,
     signal: closing.signal,
   });
@@ -231,6 +234,33 @@ test("a run whose result the user has seen isn't repeated after a crash", async 
   expect((await send('GET', '/runs')).body.runs).toMatchObject([{ status: 'completed' }]);
   const { events } = (await send('GET', '/runs/t1/events')).body;
   expect(events.at(-1)).toMatchObject({ event_type: 'run.completed' });
+});
+
+test("a run's recording tells the user's answers", async () => {
+  const ask = { agent: 'a', run_id: 't1', interaction_id: 'i', question: 'Which tea?', version: 1 };
+  await send('POST', '/__control/run', {
+    steps: [{ step: 'ask', data: ask }, { waitFor: 'human-reply' }, { step: 'end', data: 'done' }],
+  });
+  let recording: { steps: ChatStep[] } | undefined;
+  const cloud = createServer(async (sent, response) => {
+    const body = await json(sent);
+    if (sent.url === '/chat/steps') recording = body as typeof recording;
+    response.end('{}');
+  });
+  onTestFinished(() => void cloud.close());
+  const server_url = `http://127.0.0.1:${await listenOnLoopback(cloud)}`;
+  const chat = await open('/chat', request({ server_url }), { Authorization: 'Bearer ann' });
+  await chat.until('ask');
+  await send('POST', '/chat/p1/human-reply', { agent: 'a', reply: 'Green', interaction_id: 'i' });
+  await chat.until('end');
+  chat.close();
+  await expect
+    .poll(() => recording?.steps)
+    .toMatchObject([
+      { step: 'ask', data: { question: 'Which tea?' } },
+      { step: 'human_reply', data: { interaction_id: 'i', reply: 'Green' } },
+      { step: 'end' },
+    ]);
 });
 
 test('agents ask before they run a command, and each answer counts once', async () => {

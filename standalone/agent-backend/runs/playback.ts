@@ -24,8 +24,15 @@ export async function uploadPlayback(run: Run, runs: RunStore): Promise<void> {
   if (!response.ok) throw new Error(`The cloud answered with HTTP ${response.status}`);
 }
 
+/** The journal's events that are steps under another name. */
+const STEPS: Record<string, ChatStep['step']> = {
+  'run.failed': 'error',
+  'interaction.resolved': 'human_reply',
+  'approval.decided': 'human_reply',
+};
+
 function toStep(line: string): ChatStep[] {
   const { legacy_step, event_type, payload, created_at } = JSON.parse(line) as RunEvent;
-  const step = event_type === 'run.failed' ? 'error' : legacy_step;
+  const step = STEPS[event_type] ?? legacy_step;
   return step ? [{ step, data: payload, timestamp: created_at } as ChatStep] : [];
 }
