@@ -372,10 +372,11 @@ test('an interrupted installation can be repeated', async () => {
   const stored = { proposal_id: 'p', version: 3, state: 'materializing' } as StoredProposal;
   before.add(stored);
   await before.whileAtWork('p', async () => expect(before.get('p').state).toBe('materializing'));
-  expect(new Proposals(records, secrets).get('p')).toMatchObject({
-    state: 'needs_attention',
-    version: 4,
-  });
+  const after = new Proposals(records, secrets);
+  expect(after.get('p')).toMatchObject({ state: 'needs_attention', version: 4 });
+  // The page could not show it.
+  const damaged = { ...after.get('p'), manifest: {} as WorkspaceConfiguration };
+  await expect(after.view(damaged)).rejects.toThrow('This is no Space profile');
   records.close();
 });
 

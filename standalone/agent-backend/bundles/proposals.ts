@@ -8,6 +8,7 @@ import type {
 import { type BundleAsset, isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import type { Records } from '#disk/records.ts';
+import { checkConfiguration } from '../../bundles/manifest.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { type Destination, isApprovable } from '../profiles/destinations.ts';
@@ -126,6 +127,8 @@ export class Proposals {
   async view(proposal: StoredProposal, cleanup?: string[]): Promise<InstallProposalView> {
     const { manifest, bindings, values, request_id, value_request, created_at, ...rest } = proposal;
     const { missing_services, assets, ...shown } = rest;
+    // Earlier versions began to install damaged profiles, too.
+    checkConfiguration(manifest);
     const requirements = await Promise.all(
       listRequirements(manifest, proposal.install_plan).map(async (one) => {
         const value = values.find(({ requirement_key }) => requirement_key === one.requirement_key);
@@ -257,7 +260,7 @@ function runtimeReadiness(proposal: StoredProposal, missing: string[]) {
       ? ['registry_dependencies_unmaterialized']
       : []),
     ...(unable.some(({ definition_ref }) => isBundleReference(definition_ref))
-      ? ['mcp_destination_unsupported']
+      ? ['mcp_destination_confirmation_required']
       : []),
   ];
   return {
