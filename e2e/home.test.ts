@@ -111,7 +111,8 @@ test('a session keeps the name that it gets while the cloud is away', async ({
   await quelix.cloudIsWell();
   const names = async () =>
     (await sentTo(addresses.cloud, /^PUT .*\/project\/Tea\/name$/)).map(({ query }) => query);
-  await expect.poll(names).toEqual([{ new_name: 'Coffee' }]);
+  // It is sent again when an answer is lost.
+  await expect.poll(names).toContainEqual({ new_name: 'Coffee' });
 });
 
 test('what the cloud refuses stays as it was, and words say so', async ({ quelix, addresses }) => {
