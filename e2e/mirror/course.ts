@@ -3,7 +3,15 @@ import type { ArtifactManifest } from '../../api/run-stream.ts';
 import type { Script } from '../../standalone/agent-backend/work/scripted-work.ts';
 
 /** What happens to one of the two pages, and must leave no trace on it. */
-export type Mishap = 'reload' | 'second tab' | 'both tabs' | 'elsewhere' | 'cut' | 'lost answer';
+export type Mishap =
+  | 'reload'
+  | 'second tab'
+  | 'both tabs'
+  | 'elsewhere'
+  | 'cut'
+  | 'lost answer'
+  | 'cloud cut'
+  | 'cloud lost answer';
 
 /** Something that the agents do until they wait for the user, and what the user does then. */
 export type Scene =

@@ -5,7 +5,16 @@ import { play } from './play.ts';
 import { Theatre } from './theatre.ts';
 
 const ALLOWED: Allowed = {
-  mishaps: ['reload', 'second tab', 'both tabs', 'elsewhere', 'cut', 'lost answer'],
+  mishaps: [
+    'reload',
+    'second tab',
+    'both tabs',
+    'elsewhere',
+    'cut',
+    'lost answer',
+    'cloud cut',
+    'cloud lost answer',
+  ],
   scenes: ['plan', 'question', 'approval', 'pause', 'restart'],
   endings: ['answer', 'failure', 'stopped', 'direct answer'],
   tasks: 2,

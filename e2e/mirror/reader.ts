@@ -18,6 +18,7 @@ interface World {
   address: string;
   backend: OwnBackend;
   connection: WeakConnection;
+  cloudConnection: WeakConnection;
 }
 
 /** A user at a page of their own, who reads and clicks what a course asks for. */
@@ -31,9 +32,10 @@ export class Reader {
   ) {}
 
   static async arrive(world: World, email: string): Promise<Reader> {
-    const { context, address, connection, backend } = world;
-    // In place of the common backend, which stands in the page.
+    const { context, address, connection, cloudConnection, backend } = world;
+    // In place of what stands in the page: the common backend, and the way to the cloud.
     await changeSettings(context, {
+      cloudBaseUrl: cloudConnection.address,
       localBackendEndpoint: connection.address,
       localCapability: backend.capability,
     });
@@ -160,6 +162,12 @@ ${await rowOf(tab, title).ariaSnapshot()}`;
         break;
       case 'lost answer':
         this.world.connection.loseNextAnswer();
+        break;
+      case 'cloud cut':
+        await this.world.cloudConnection.cut(CUT_MS);
+        break;
+      case 'cloud lost answer':
+        this.world.cloudConnection.loseNextAnswer();
     }
   }
 }

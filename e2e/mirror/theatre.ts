@@ -35,12 +35,18 @@ export class Theatre {
     return { calm, shaken };
   }
 
+  private async connectWeakly(service: string): Promise<WeakConnection> {
+    const connection = new WeakConnection(service);
+    this.connections.push(connection);
+    await connection.begin();
+    return connection;
+  }
+
   private async admit(name: string): Promise<Reader> {
     const backend = await OwnBackend.start(new URL(this.addresses.page).origin);
     this.backends.push(backend);
-    const connection = new WeakConnection(backend.address);
-    this.connections.push(connection);
-    await connection.begin();
+    const connection = await this.connectWeakly(backend.address);
+    const cloudConnection = await this.connectWeakly(this.addresses.cloud);
     // High enough for a whole session: what is out of sight is drawn later, and reads as one text
     // until then.
     const context = await this.browser.newContext({ viewport: { width: 1280, height: 5000 } });
@@ -48,6 +54,7 @@ export class Theatre {
     // Else a button that never appears would be waited for until the time is over.
     context.setDefaultTimeout(CATCH_UP_MS);
     const email = `${name}@example.test`;
-    return Reader.arrive({ context, backend, connection, address: this.addresses.page }, email);
+    const address = this.addresses.page;
+    return Reader.arrive({ context, backend, connection, cloudConnection, address }, email);
   }
 }

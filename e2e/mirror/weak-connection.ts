@@ -5,7 +5,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 /** Requests that change something. */
 const CHANGE = /^(POST|PUT|PATCH|DELETE) /;
 
-/** Lies between a page and its backend, and breaks when a test says so. */
+/** Lies between a page and a service, and breaks when a test says so. */
 export class WeakConnection {
   address = '';
   private readonly open = new Set<Socket>();
@@ -13,7 +13,7 @@ export class WeakConnection {
   private isCut = false;
   private losesAnswer = false;
 
-  constructor(private readonly backend: string) {}
+  constructor(private readonly service: string) {}
 
   async begin(): Promise<void> {
     const port = await listenOnLoopback(this.server);
@@ -28,7 +28,7 @@ export class WeakConnection {
     this.isCut = false;
   }
 
-  /** The backend carries out the next change, and the page doesn't hear of it. */
+  /** The service carries out the next change, and the page doesn't hear of it. */
   loseNextAnswer(): void {
     this.losesAnswer = true;
   }
@@ -40,23 +40,23 @@ export class WeakConnection {
 
   private carry(page: Socket): void {
     if (this.isCut) return void page.destroy();
-    const { hostname, port } = new URL(this.backend);
-    const backend = connect(Number(port), hostname);
+    const { hostname, port } = new URL(this.service);
+    const service = connect(Number(port), hostname);
     let isLost = false;
     page.on('data', (bytes) => {
       if (CHANGE.test(bytes.toString('latin1', 0, 8))) {
         isLost = this.losesAnswer;
         this.losesAnswer = false;
       }
-      backend.write(bytes);
+      service.write(bytes);
     });
-    backend.on('data', (bytes) => {
+    service.on('data', (bytes) => {
       if (isLost) page.destroy();
       else page.write(bytes);
     });
     for (const [socket, other] of [
-      [page, backend],
-      [backend, page],
+      [page, service],
+      [service, page],
     ] as const) {
       this.open.add(socket);
       socket.on('error', () => {});
