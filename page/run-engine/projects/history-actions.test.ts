@@ -286,6 +286,20 @@ test('what an earlier version has not sent is posted, and a deleted task stays a
   );
 });
 
+test('a first message that only this computer knows is shown once the backend is back', async () => {
+  services.answer(GROUPED, () => history());
+  services.answer('GET /runs', () => {
+    throw new TypeError('Failed to fetch');
+  });
+  const message = { question: 'Go', attaches: [], answers: [], createdAt: Date.now() };
+  await saveTaskRecord({ taskId: 'first', projectId: PROJECT, ...message });
+  await hydrate();
+  expect(isIncomplete()).toBe(true);
+  keepJournals({});
+  await hydrate();
+  expect(contents('first')).toEqual(['Go']);
+});
+
 test('a message that still waits after a failed try is not a task yet', async () => {
   const message = { question: 'Later', attaches: [], answers: [], createdAt: 1 };
   const tried = { historyId: '1', isWaiting: true };

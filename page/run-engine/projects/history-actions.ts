@@ -7,6 +7,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
+import { firstTaskOf } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import { activeTaskOf } from './chat-actions.ts';
 import { loadSessionTasks } from './load-session-tasks.ts';
@@ -58,9 +59,13 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
         },
       });
       if (!isWanted()) return;
-      if (Object.keys(chat.getState().tasks).length === 0) get().appendInitChatStore(projectId);
-      get().setHistoryLoadIncomplete(projectId, !isComplete && !isEmpty);
-      if (!isComplete && !isEmpty) retryLater(projectId, chat, retryPause);
+      const { tasks } = chat.getState();
+      // No service may have its first message yet, which is shown once the backend answers.
+      const first = firstTaskOf(projectId);
+      const isNew = isEmpty && (!first || first.taskId in tasks);
+      if (Object.keys(tasks).length === 0) get().appendInitChatStore(projectId);
+      get().setHistoryLoadIncomplete(projectId, !isComplete && !isNew);
+      if (!isComplete && !isNew) retryLater(projectId, chat, retryPause);
     } finally {
       get().setHistoryLoadingProject(projectId, false);
     }

@@ -89,8 +89,13 @@ function recordsOf(projectId: string): TaskRecord[] {
 
 /** Whether the session had begun before this task. */
 export function hasEarlierTask(projectId: string, taskId: string): boolean {
-  const first = recordsOf(projectId).find(({ isWaiting }) => !isWaiting);
+  const first = firstTaskOf(projectId);
   return first !== undefined && first.taskId !== taskId;
+}
+
+/** The oldest of its tasks that are known here. A waiting message isn't one yet. */
+export function firstTaskOf(projectId: string): TaskRecord | undefined {
+  return recordsOf(projectId).find(({ isWaiting }) => !isWaiting);
 }
 
 /** Reads one task's record, without those of the whole session. */
