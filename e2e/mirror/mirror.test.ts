@@ -25,41 +25,39 @@ const playingMs = (Number(process.env.QUELIX_MIRROR_MINUTES) || 1 / 3) * 60_000;
 const KNOWN_SEED = 91001;
 /** For finding the simplest course that fails as well. */
 const SHRINKING_MS = 2 * 60_000;
+/** No course is broken off, because it would go on beside the next one, on the same pages. */
+const LONGEST_COURSE_MS = 10 * 60_000;
 
 test('whatever happens to a page, it shows what an undisturbed one does', async ({
   browser,
   addresses,
 }) => {
-  test.setTimeout(playingMs + SHRINKING_MS + 2 * 60_000);
+  test.setTimeout(playingMs + SHRINKING_MS + 2 * LONGEST_COURSE_MS);
   const firstSeed = Number(process.env.QUELIX_MIRROR_SEED) || KNOWN_SEED;
   const theatre = new Theatre(browser, addresses);
   const end = Date.now() + playingMs;
   /** The simplest one so far. */
   let failure: string | undefined;
-  let isOver = false;
+  let shrinkingEnd = Infinity;
 
   const property = fc.asyncProperty(courses(ALLOWED), async (course) => {
+    if (Date.now() > shrinkingEnd) return;
     const events: string[] = [];
+    const stage = await theatre.currentStage();
     try {
-      await play(course, await theatre.currentStage(), events);
+      await play(course, stage, events);
     } catch (error) {
-      // The last course isn't waited for when the time is over, and fails on its closed pages.
-      if (isOver) return;
-      failure = [...events, '', error].join('\n');
+      shrinkingEnd = Math.min(shrinkingEnd, Date.now() + SHRINKING_MS);
+      const report = await stage.shaken.report().catch(String);
+      failure = [...events, '', error, '', report].join('\n');
       await theatre.clearStage();
       throw error;
     }
   });
   let seed = firstSeed;
   for (; !failure && Date.now() < end; seed += 1) {
-    await fc.check(property, {
-      seed,
-      numRuns: 1,
-      unbiased: true,
-      interruptAfterTimeLimit: SHRINKING_MS,
-    });
+    await fc.check(property, { seed, numRuns: 1, unbiased: true });
   }
-  isOver = true;
   await theatre.clearStage();
   expect(failure, `Repeat it with: npm run mirror -- --seed ${seed - 1}`).toBeUndefined();
   console.log(`${seed - firstSeed} courses, from seed ${firstSeed}`);

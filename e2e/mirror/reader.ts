@@ -25,11 +25,19 @@ interface World {
 export class Reader {
   /** Open as well, and used in turn with the page. */
   private other: Page | undefined;
+  /** What the pages have complained about in their consoles. */
+  private complaints: string[] = [];
 
   private constructor(
     private page: Page,
     private readonly world: World,
-  ) {}
+  ) {
+    world.context.on('console', (message) => {
+      const isComplaint = message.type() === 'error' || message.type() === 'warning';
+      const at = new Date().toISOString().slice(11, 23);
+      if (isComplaint) this.complaints.push(`${at} ${message.text()}`);
+    });
+  }
 
   static async arrive(world: World, email: string): Promise<Reader> {
     const { context, address, connection, cloudConnection, backend } = world;
@@ -51,6 +59,7 @@ export class Reader {
   }
 
   async begin(mode: Course['mode']): Promise<void> {
+    this.complaints = [];
     await this.other?.close();
     this.other = undefined;
     const session = new Session(this.page);
@@ -110,6 +119,12 @@ export class Reader {
     await expect
       .poll(() => readSession(this.page), { message: `"${text}" appears`, timeout: CATCH_UP_MS })
       .toContain(text);
+  }
+
+  /** For finding out why a session went wrong: its complaints, and what stands on the page. */
+  async report(): Promise<string> {
+    const screen = await this.page.locator('body').ariaSnapshot();
+    return [...this.complaints, screen].join('\n');
   }
 
   /** All that a user can read of the session, here and in the list of sessions. */

@@ -5,6 +5,16 @@ import type { Stage } from './play.ts';
 import { CATCH_UP_MS, Reader } from './reader.ts';
 import { WeakConnection } from './weak-connection.ts';
 
+const PLAN_COUNTDOWN_MS = 30_000;
+
+/** On a busy machine a plan would start by itself before both users have come to it. */
+function keepPlansWaiting(countdownMs: number): void {
+  const { setTimeout } = window;
+  const waitLonger = (act: TimerHandler, ms?: number, ...rest: unknown[]) =>
+    setTimeout(act, ms === countdownMs ? 2 ** 31 - 1 : ms, ...rest);
+  window.setTimeout = waitLonger as typeof setTimeout;
+}
+
 /** Sets the stage for courses: the same one, as long as nothing has gone wrong on it. */
 export class Theatre {
   private stage: Stage | undefined;
@@ -53,6 +63,7 @@ export class Theatre {
     this.contexts.push(context);
     // Else a button that never appears would be waited for until the time is over.
     context.setDefaultTimeout(CATCH_UP_MS);
+    await context.addInitScript(keepPlansWaiting, PLAN_COUNTDOWN_MS);
     const email = `${name}@example.test`;
     const address = this.addresses.page;
     return Reader.arrive({ context, backend, connection, cloudConnection, address }, email);
