@@ -443,6 +443,28 @@ test('no run begins when the history refuses its record, and the task is not lef
   expect(services.streams).toHaveLength(0);
 });
 
+test('a task begins although the cloud was away for a moment', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let hasBeenAway = false;
+  services.answer('GET /api/v1/user/key', () => {
+    if (hasBeenAway) return { value: 'key' };
+    hasBeenAway = true;
+    throw new TypeError('Failed to fetch');
+  });
+  try {
+    const started = services.chat
+      .getState()
+      .startTask('any', { projectId: PROJECT, question: 'Hi' });
+    await settle();
+    await vi.advanceTimersByTimeAsync(1000);
+    await started;
+  } finally {
+    vi.useRealTimers();
+  }
+  await settle();
+  expect(services.streams.filter(({ path }) => path === '/chat')).toHaveLength(1);
+});
+
 test('a task that was ended while it was starting is not sent', async () => {
   const key = heldAnswer();
   services.answer('GET /api/v1/user/key', () => key.promise);

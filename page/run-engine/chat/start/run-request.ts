@@ -4,6 +4,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -140,7 +141,7 @@ async function describeWorkers(
   const described = workers.flatMap(({ workerInfo }) => workerInfo ?? []);
   const hasOwnModel = described.some(({ model_provider_id: id }) => Number.isInteger(id));
   const providers = hasOwnModel
-    ? await fetchModelProviders().catch((error) => {
+    ? await untilAnswered(fetchModelProviders).catch((error) => {
         console.error('Failed to load the model providers of workers:', error);
         throw new Error(translate('chat.worker-model-provider-load-failed'));
       })
