@@ -43,13 +43,11 @@ test('whatever happens to a page, it shows what an undisturbed one does', async 
   const property = fc.asyncProperty(courses(ALLOWED), async (course) => {
     if (Date.now() > shrinkingEnd) return;
     const events: string[] = [];
-    const stage = await theatre.currentStage();
     try {
-      await play(course, stage, events);
+      await play(course, await theatre.currentStage(), events);
     } catch (error) {
       shrinkingEnd = Math.min(shrinkingEnd, Date.now() + SHRINKING_MS);
-      const report = await stage.shaken.report().catch(String);
-      failure = [...events, '', error, '', report].join('\n');
+      failure = [...events, '', error, '', await theatre.report()].join('\n');
       await theatre.clearStage();
       throw error;
     }

@@ -121,7 +121,7 @@ export class Reader {
       .toContain(text);
   }
 
-  /** For finding out why a session went wrong: its complaints, and what stands on the page. */
+  /** What the pages have complained about, and what is on the screen. */
   async report(): Promise<string> {
     const screen = await this.page.locator('body').ariaSnapshot();
     return [...this.complaints, screen].join('\n');

@@ -32,6 +32,11 @@ export class Theatre {
     return this.stage;
   }
 
+  /** For finding out why a session went wrong. */
+  async report(): Promise<string | undefined> {
+    return this.stage?.shaken.report().catch(String);
+  }
+
   async clearStage(): Promise<void> {
     this.stage = undefined;
     for (const connection of this.connections.splice(0)) connection.end();
