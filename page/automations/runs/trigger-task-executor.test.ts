@@ -6,7 +6,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { settle, startServices } from '#page/testing/services.ts';
 import { executeTask } from './trigger-task-executor.ts';
-import { changeTriggerTask } from './trigger-task-store.ts';
+import { changeTriggerTask, findTriggerTask } from './trigger-task-store.ts';
 
 beforeEach(() => {
   vi.stubGlobal('localStorage', memoryStorage());
@@ -83,4 +83,19 @@ test('a task whose session is gone waits until the cloud says in which Space it 
   services.answer('GET /api/v1/trigger/6', { id: 6, space_id: 'news' });
   await vi.advanceTimersByTimeAsync(15_000);
   await vi.waitFor(() => expect(created()).toEqual(['POST /api/v1/spaces/news/projects']));
+});
+
+test('where a task is queued is recorded in the room that its call took', () => {
+  changeTriggerTask('e', { triggerId: 5, event: NEWS });
+  const storage = localStorage;
+  vi.stubGlobal('localStorage', {
+    getItem: storage.getItem,
+    removeItem: storage.removeItem,
+    setItem(key: string, text: string) {
+      if (Object.keys(storage).length > 1) throw new DOMException('Full', 'QuotaExceededError');
+      storage.setItem(key, text);
+    },
+  });
+  changeTriggerTask('e', { event: undefined, projectId: 'anns' });
+  expect(findTriggerTask('e')).toMatchObject({ projectId: 'anns' });
 });

@@ -53,11 +53,12 @@ export function changeTriggerTask(executionId: string, change: Partial<TriggerTa
   const known = tasks.find((task) => task.executionId === executionId);
   const { event, ...changed } = { takenAt: Date.now(), ...known, ...change, executionId };
   if (event && !keepText(eventKey(executionId), JSON.stringify(event))) return false;
+  // Removed first, as the list may need its room.
+  if ('event' in change && !event) keepText(eventKey(executionId), null);
   const others = tasks.filter((task) => task !== known);
   const isKept = keepText(storageKey(), JSON.stringify(withoutOld([...others, changed])));
-  const isQueued = 'event' in change && !event;
   // Nothing stays behind of an execution that can't be kept.
-  if (isQueued || (!isKept && !known)) keepText(eventKey(executionId), null);
+  if (!isKept && !known) keepText(eventKey(executionId), null);
   return isKept;
 }
 
