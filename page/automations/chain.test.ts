@@ -175,6 +175,21 @@ test('a call takes place or is listed as missed when the browser has no room for
   chain.close();
 });
 
+test('the end of a run is found although the browser had no room to record its beginning', async () => {
+  const { chain, automation, call } = await openWithWebhook();
+  for (const order of [1, 2]) await call({ order });
+  chain.limitStorage(0);
+  await chain.wait(30 * SECOND);
+  expect(chain.backend.begun).toHaveLength(2);
+  chain.closeWindow(0);
+  chain.limitStorage(Number.POSITIVE_INFINITY);
+  chain.openWindow();
+  await chain.wait(2 * MINUTE);
+  const executions = await chain.executions([automation.id]);
+  expect(executions.map(({ status }) => status)).toEqual(['completed', 'completed']);
+  chain.close();
+});
+
 test('the runs that wait are deleted with their automation', async () => {
   const { chain, automation, call } = await openWithWebhook();
   for (const order of [1, 2, 3]) await call({ order });

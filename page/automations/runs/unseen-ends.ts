@@ -6,7 +6,12 @@ import { fetchProjectRuns, stepTimestampMs } from '#page/run-engine/events/index
 import { listProjectFollowUps } from '#page/run-engine/follow-up-requests.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { findTrigger } from '../trigger-queries.ts';
-import { followUpIdOf, listTriggerTasks, type TriggerTask } from './trigger-task-store.ts';
+import {
+  changeTriggerTask,
+  followUpIdOf,
+  listTriggerTasks,
+  type TriggerTask,
+} from './trigger-task-store.ts';
 import { withdrawRun } from './withdraw-run.ts';
 
 const LOOK_AGAIN_MS = 15_000;
@@ -87,12 +92,19 @@ async function isForgotten({ projectId, triggerId, executionId }: TriggerTask): 
     if (project.queuedMessages.some((one) => one.executionId === executionId)) return false;
     const waiting = await listProjectFollowUps(projectId);
     if (waiting.some(({ request_id }) => request_id === followUpIdOf(executionId))) return false;
-    const { runs = [] } = await fetchProjectRuns(projectId);
-    return !runs.some(({ run_id }) => run_id.endsWith(executionId));
+    return !(await hasBegun(projectId, executionId));
   }
   if (!trigger?.space_id) return false;
   const sessions = await proxyFetchSpaceProjects(trigger.space_id);
   return !sessions.some(({ id, status }) => id === projectId && status !== 'archived');
+}
+
+/** Also records it, because the browser had no room for that at the time. */
+async function hasBegun(projectId: string, executionId: string): Promise<boolean> {
+  const { runs = [] } = await fetchProjectRuns(projectId);
+  const run = runs.find(({ run_id }) => run_id.endsWith(executionId));
+  if (run) changeTriggerTask(executionId, { chatTaskId: run.run_id });
+  return run !== undefined;
 }
 
 function endOf({ chatTaskId, takenAt }: TriggerTask, runs: RunRecord[]): ExecutionChange | null {
