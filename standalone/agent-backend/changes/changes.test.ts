@@ -126,6 +126,28 @@ test('files that cannot be shown are listed with their sizes', async () => {
   expect(await found.bytes('image.png', 'after')).toEqual(picture);
 });
 
+test("texts in the encodings of Windows' programs are compared line by line", async () => {
+  const utf16 = (text: string) => Buffer.from(`\uFEFF${text}`, 'utf16le');
+  await write({
+    'utf-16.txt': utf16('grün\nschwarz\n'),
+    'ansi.txt': Buffer.from('grün\n', 'latin1'),
+  });
+  const run = begin();
+  await run.during(async () => {
+    await write({
+      'utf-16.txt': utf16('grün\nweiß\n'),
+      'ansi.txt': Buffer.from('weiß\n', 'latin1'),
+    });
+  });
+  const { found, summary } = await review(run);
+  expect(summary).toEqual(['ansi.txt modified +1 -1', 'utf-16.txt modified +1 -1']);
+  expect(await found.contents('utf-16.txt')).toMatchObject({
+    before: { content: 'grün\nschwarz\n' },
+    after: { content: 'grün\nweiß\n', binary: false },
+  });
+  expect(await found.contents('ansi.txt')).toMatchObject({ after: { content: 'weiß\n' } });
+});
+
 test('more than 500 changed files are listed only in part, but all are counted', async () => {
   const run = begin();
   const files = Array.from({ length: 501 }, (_, index) => [`${index}.txt`, 'x\n']);

@@ -10,6 +10,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { findUtf16 } from '#api/decode-text.ts';
 import {
   isReviewImagePath,
   REVIEW_IMAGE_LIMIT_BYTES,
@@ -138,7 +139,7 @@ export class FolderCopies {
       for (const [path, state] of rest) {
         const bytes = await this.readFile(path, state);
         if (!bytes) continue;
-        const isText = !bytes.subarray(0, LOOKED_AT).includes(0);
+        const isText = findUtf16(bytes) !== null || !bytes.subarray(0, LOOKED_AT).includes(0);
         const place = isText || isReviewImagePath(path) ? this.keep(bytes) : null;
         Object.assign(state, { digest: digestOf(bytes), isText, place });
       }

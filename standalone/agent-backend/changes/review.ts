@@ -1,3 +1,4 @@
+import { decodeText } from '#api/decode-text.ts';
 import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
 import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import { isReviewImagePath, REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
@@ -86,7 +87,7 @@ export class Review {
 
   private async readText(file: KeptFile | null): Promise<string | null> {
     const bytes = file?.isText ? await this.kept.readCopy(file) : null;
-    return bytes?.toString() ?? null;
+    return bytes && decodeText(bytes);
   }
 }
 
