@@ -241,7 +241,8 @@ test('nothing is asked for elsewhere until the user lets it load', async () => {
   page.on('request', (request) => void asked.push(request.url()));
   const isOutside = (url: string) => url.includes('evil.test');
   const text = `![a](https://evil.test/a) ![](//evil.test/b) <img src="ht&#9;tp:\\\\evil.test/c">
-    <img src="\\\\evil.test\\d"> <video src="https://evil.test/e"></video> ![own](own.png)`;
+    <img src="\\\\evil.test\\d"> <video src="https://evil.test/e"></video> ![own](own.png)
+    <svg><rect width="9" height="9" fill="url(https://evil.test/paint)"></rect></svg>`;
   for (const contentBasePath of [undefined, '/notes']) {
     await show(text, { contentBasePath });
     await settled();

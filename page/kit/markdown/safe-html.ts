@@ -35,6 +35,9 @@ const RULES = {
   RETURN_DOM_FRAGMENT: true,
 } satisfies Config;
 
+/** Whatever else fills a shape may have an address, from which the browser loads it at once. */
+const COLOR = /^[\w#(),.%\s-]+$/;
+
 let sanitizer: DOMPurify | undefined;
 
 /**
@@ -64,6 +67,11 @@ export function toSafeElements(html: string, basePath?: string): DocumentFragmen
   // The sanitizer removes paths that are no addresses, but links need one to be focusable.
   for (const link of elements.querySelectorAll('a[data-file-path]:not([href])')) {
     link.setAttribute('href', '#');
+  }
+  for (const shape of elements.querySelectorAll('[fill], [stroke]')) {
+    for (const name of ['fill', 'stroke']) {
+      if (!COLOR.test(shape.getAttribute(name) ?? '')) shape.removeAttribute(name);
+    }
   }
   return elements;
 }
