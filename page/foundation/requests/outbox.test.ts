@@ -78,6 +78,16 @@ test('the newest value of each field arrives once, after the outage or with the 
   expect(taken).toHaveLength(3);
 });
 
+test('what has waited for the cloud arrives first and one by one, whatever else is put in', async () => {
+  const { setAuth, put } = await openPage();
+  setAuth(ANN);
+  await put('2', { title: 'Milk' });
+  await put('1', { title: 'Tea' });
+  failure = null;
+  await put('3', { title: 'Coffee' });
+  expect(taken.map(([, id]) => id)).toEqual(['1', '2', '3']);
+});
+
 test('what is put in while an earlier value is on its way follows it', async () => {
   const { setAuth, put } = await openPage();
   setAuth(ANN);

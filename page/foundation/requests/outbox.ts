@@ -16,6 +16,8 @@ const deliveries = new Map<string, Deliver<never>>();
 const unkept = new Map<string, object>();
 const pause = new GrowingPause(5000, 5 * 60_000);
 let retry: ReturnType<typeof setTimeout> | undefined;
+/** Of sending everything. */
+let rounds = 0;
 
 /**
  * For what must reach the cloud sooner or later, whatever happens to the connection and the page. It belongs to
@@ -28,7 +30,9 @@ export function openOutbox<Fields extends object>(kind: string, deliver: Deliver
     put(id: string, fields: Fields): Promise<void> {
       const key = keyOf(kind, id);
       write(key, { ...read(key), ...fields });
-      const sent = inTurn(key, () => send(key));
+      const sendThis = () => inTurn(key, () => send(key));
+      // Whatever is waiting for the cloud goes first.
+      const sent = retry ? sendAll().then(sendThis) : sendThis();
       // Most callers don't wait for it.
       sent.catch(() => {});
       return sent;
@@ -50,16 +54,31 @@ export function startOutbox(): void {
     for (const key of ownKeys()) send(key).catch(() => {});
   });
   authStore.subscribe(({ token }, before) => {
-    if (token !== before.token) sendAll();
+    if (token !== before.token) resend();
   });
-  sendAll();
+  resend();
 }
 
-function sendAll(): void {
+function resend(): void {
   clearTimeout(retry);
   retry = undefined;
+  // A failure has planned the next attempt.
+  sendAll().catch(() => {});
+}
+
+/**
+ * Sends one after the other, the oldest first, because the cloud lists tasks in the order in which they arrive.
+ * Fails as soon as the cloud can't be reached. A later call takes over from this one.
+ */
+async function sendAll(): Promise<void> {
   if (!getAuthStore().token) return;
-  for (const key of ownKeys()) inTurn(key, () => send(key)).catch(() => {});
+  const own = ++rounds;
+  for (const key of ownKeys().sort()) {
+    if (own !== rounds) return;
+    await inTurn(key, () => send(key)).catch((error) => {
+      if (isLostConnection(error)) throw error;
+    });
+  }
 }
 
 async function send(key: string): Promise<void> {
@@ -71,12 +90,10 @@ async function send(key: string): Promise<void> {
     } catch (error) {
       console.error(`Failed to update ${kind}:`, error);
       if (isRefusal(error)) settle(key, fields);
-      else retry ??= setTimeout(sendAll, pause.next());
+      else retry ??= setTimeout(resend, pause.next());
       throw error;
     }
     pause.reset();
-    // The cloud is back.
-    if (retry) sendAll();
   }
 }
 

@@ -35,7 +35,8 @@ const unsentHistory = openOutbox<UnsentHistory>(
     }
     if (historyId || !record) return undefined;
     const refused = translate('chat.task-admission-failed');
-    const { id } = requireAccepted(await cloudPost('/api/v1/chat/history', record), refused);
+    const created = requireAccepted(await cloudPost('/api/v1/chat/history', record), refused);
+    const id = created?.id;
     if (id === undefined) throw new Error(refused);
     await loadTaskRecord(record.project_id, taskId);
     void changeTaskRecord(taskId, { historyId: String(id) });

@@ -92,6 +92,7 @@ function goOnWith(run: RunStream, taskId: string, question: string): void {
   const task = findRecorded(taskId);
   // A reopened stream announces its tasks again.
   if (!task || getTaskRecord(taskId)?.historyId) return;
-  void createHistory(run);
+  // The cloud gets it later, if it doesn't take it now.
+  createHistory(run).catch(() => {});
   void reportExecutionStatus(task, 'running');
 }
