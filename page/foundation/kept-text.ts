@@ -1,3 +1,5 @@
+import type { StateStorage } from 'zustand/middleware';
+
 /** A text that stays in this browser; null without one, or where pages may not keep any. */
 export function readKeptText(key: string): string | null {
   try {
@@ -24,6 +26,19 @@ export function readKeptList(key: string): unknown[] {
   } catch {
     return [];
   }
+}
+
+/** For the records of stores. What the browser has no room for lasts as long as the page. */
+export function storageOfRecords(): StateStorage {
+  // Throws where pages may not keep anything.
+  const storage = localStorage;
+  return {
+    getItem: (name) => storage.getItem(name),
+    removeItem: (name) => storage.removeItem(name),
+    setItem(name, text) {
+      if (!keepText(name, text)) console.warn(`The browser has no room to save ${name}`);
+    },
+  };
 }
 
 /**

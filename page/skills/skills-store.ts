@@ -4,6 +4,7 @@ import { createStore } from 'zustand/vanilla';
 import { freeSkillName, sanitizeUserIdPart, toSkillDirName } from '#api/skill-names.ts';
 import type { SkillSettings, SkillSummary, SkillUser } from '#api/skills.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { storageOfRecords } from '#page/foundation/kept-text.ts';
 import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
 import {
   deleteSkillConfig,
@@ -149,7 +150,7 @@ const skillsStore = createStore<SkillsStore>()(
     }),
     {
       name: RECORD_NAME,
-      storage: createJSONStorage(() => localStorage),
+      storage: createJSONStorage(storageOfRecords),
       partialize: ({ skills }) => ({ skills }),
       merge: (saved, current) => ({ ...current, skills: readSavedSkills(saved) }),
     },

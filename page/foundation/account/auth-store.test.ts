@@ -42,6 +42,15 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+test('a choice takes effect although the browser has no room to keep it', async () => {
+  const { getAuthStore } = await startPage();
+  vi.spyOn(localStorage, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError');
+  });
+  getAuthStore().setHasModelConfigured(true);
+  expect(getAuthStore().hasModelConfigured).toBe(true);
+});
+
 describe('a saved record', () => {
   const SAME = { ...SESSION, authEnvironmentKey: HERE };
 

@@ -3,6 +3,7 @@ import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { AppearanceMode, ThemeMode, ThemeSeed } from '../appearance/theme-choice.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
+import { storageOfRecords } from '../kept-text.ts';
 import {
   trackModelConfigured,
   trackModelTypeChanged,
@@ -168,7 +169,7 @@ export const authStore = createStore<AuthStore>()(
     {
       name: RECORD_NAME,
       version: AUTH_RECORD_VERSION,
-      storage: createJSONStorage(() => localStorage),
+      storage: createJSONStorage(storageOfRecords),
       partialize: (state) => onlySavedFields(state) as AuthRecord,
       migrate: (saved) => migrateAuthRecord(saved, getApiEnvironmentKey()) as AuthRecord,
       // A record without a session ends that of this page.

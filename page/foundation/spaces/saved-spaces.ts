@@ -2,6 +2,7 @@ import { createJSONStorage, type PersistStorage } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
 import { isRecord } from '#api/json.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
+import { storageOfRecords } from '../kept-text.ts';
 import type { Space } from './space-records.ts';
 import {
   freshSpaceState,
@@ -96,17 +97,13 @@ const WRITE_DELAY_MS = 500;
  * change would otherwise write the record of all Spaces to disk.
  */
 export function createSpaceStorage(): PersistStorage<SavedSpaces> | undefined {
-  const storage = createJSONStorage<SavedSpaces>(() => localStorage);
+  const storage = createJSONStorage<SavedSpaces>(storageOfRecords);
   if (!storage) return undefined;
   let last: SavedSpaces | undefined;
   let waiting: (() => void) | undefined;
   const write = () => {
     globalThis.removeEventListener?.('pagehide', write);
-    try {
-      waiting?.();
-    } catch (error) {
-      console.warn('[spaceStore] Could not save the Spaces:', error);
-    }
+    waiting?.();
     waiting = undefined;
   };
   return {

@@ -1,6 +1,7 @@
 import { createJSONStorage, type PersistStorage, type StorageValue } from 'zustand/middleware';
 import { shallow } from 'zustand/shallow';
 import { isRecord } from '#api/json.ts';
+import { storageOfRecords } from '../kept-text.ts';
 import { type SessionPreviewState, sanitizePreviewStates } from './session-preview.ts';
 
 const TIMELINE_DETAIL_LEVELS = ['narrative', 'trajectory'] as const;
@@ -55,7 +56,7 @@ export function migratePageTabRecord(saved: unknown, version: number): unknown {
  * such as the browser's position while the window is resized. What other tabs have written stays.
  */
 export function createPageTabStorage(): PersistStorage<PageTabRecord> | undefined {
-  const storage = createJSONStorage<PageTabRecord>(() => localStorage);
+  const storage = createJSONStorage<PageTabRecord>(storageOfRecords);
   if (!storage) return undefined;
   const read = (name: string) => storage.getItem(name) as StorageValue<PageTabRecord> | null;
   /** What this tab last read or wrote. */

@@ -1,7 +1,8 @@
 import { useStore } from 'zustand';
-import { persist } from 'zustand/middleware';
+import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import { uniqueId } from '#page/foundation/ids.ts';
+import { storageOfRecords } from '#page/foundation/kept-text.ts';
 import {
   getRemoteControlSession,
   isRevokedSessionError,
@@ -45,7 +46,10 @@ const NONE: Omit<LinkStore, 'linksToRevoke'> = {
 
 /** Persisted, because the user must always be able to revoke a link to this desktop. */
 export const linkStore = createStore<LinkStore>()(
-  persist((): LinkStore => ({ ...NONE, linksToRevoke: [] }), { name: RECORD_NAME }),
+  persist((): LinkStore => ({ ...NONE, linksToRevoke: [] }), {
+    name: RECORD_NAME,
+    storage: createJSONStorage(storageOfRecords),
+  }),
 );
 
 export function useLinkStore<Selected>(select: (state: LinkStore) => Selected): Selected {

@@ -3,6 +3,7 @@ import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { CloudModel } from '#api/cloud.ts';
 import { asRecord } from '#page/foundation/json-value.ts';
+import { storageOfRecords } from '#page/foundation/kept-text.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
 import {
@@ -67,7 +68,7 @@ export const cloudModelStore = createStore<CloudModelStore>()(
     {
       name: 'cloud-model-storage',
       version: 3,
-      storage: createJSONStorage(() => localStorage),
+      storage: createJSONStorage(storageOfRecords),
       partialize: ({ models, retired, defaultModelId, version, lastFetchedAt, source }) => ({
         models,
         retired,
