@@ -3,6 +3,7 @@ import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
@@ -63,7 +64,8 @@ async function deleteHistory(projectId: string): Promise<boolean> {
   let tasks: StoredHistory[];
   try {
     const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
-    const history = await answerInTime(cloudGet(path, { include_tasks: true }));
+    const asked = untilAnswered(() => cloudGet(path, { include_tasks: true }));
+    const history = await answerInTime(asked);
     tasks = requireAccepted(history).tasks ?? [];
   } catch (error) {
     console.warn(`[SpaceSidebar] No grouped history for project ${projectId}:`, error);

@@ -209,6 +209,21 @@ test('a message that can not be sent as it is holds none of the others back', as
   expect(questions()).toHaveLength(3);
 });
 
+test('a message goes although an answer on the way is lost, and the user hears nothing of it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  services.answer(`GET ${NEXT}/status`, () => {
+    services.answer(`GET ${NEXT}/status`, { has_lock: true, status: 'done' });
+    throw new TypeError('Failed to fetch');
+  });
+  changeShown(FINISHED);
+  queue('One');
+  await settle();
+  await vi.advanceTimersByTimeAsync(500);
+  await settle();
+  expect(questions()).toEqual([`${NEXT} One`]);
+  expect(services.notices).toEqual([]);
+});
+
 test('a message that takes several tries to begin is one task of the history', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   services.answer(`GET ${NEXT}/status`, () => ({ has_lock: false, status: 'done' }));

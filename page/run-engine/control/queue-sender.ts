@@ -3,6 +3,7 @@ import { inTurn } from '#page/foundation/in-turn.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
@@ -185,7 +186,9 @@ async function begin(projectId: string, queued: QueuedMessage): Promise<void> {
   const beginAs = (taskId: string) => beginNextTask(message, taskId, { awaitAdmission: true });
   if (executionId) return carryOutExecution(projectId, queued, beginAs);
   // While the backend is away, the message must not seem to begin with every try.
-  const { has_lock } = await localGet(at('/chat/{projectId}/status', { projectId }));
+  const { has_lock } = await untilAnswered(() =>
+    localGet(at('/chat/{projectId}/status', { projectId })),
+  );
   if (!has_lock) closeSessionStream(projectId);
   await beginAs(id);
 }
