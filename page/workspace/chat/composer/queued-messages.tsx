@@ -5,6 +5,7 @@ import { readRequest } from '#page/foundation/trigger-context.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { LongList } from '#page/kit/long-list.tsx';
 
 /** More than fits in a row. */
 const MOST_CONTEXT = 1000;
@@ -58,16 +59,22 @@ export function QueuedMessageList({
           isExpanded ? 'grid-rows-[1fr]' : 'grid-rows-[0fr] opacity-0',
         )}
       >
-        <ul className="max-h-[156px] min-h-0 overflow-y-auto overflow-x-hidden">
-          {queuedMessages.map(({ id, content, processing, canSendNow }) => (
-            <QueuedMessageRow
-              key={id}
-              {...{ content, processing, canSendNow }}
-              onRemove={() => onRemoveQueuedMessage?.(id)}
-              onSendNow={() => onSendQueuedMessageNow?.(id)}
-            />
-          ))}
-        </ul>
+        <div className="max-h-[156px] min-h-0 overflow-y-auto overflow-x-hidden">
+          <LongList items={queuedMessages} textOf={({ content }) => content} rowHeight={32}>
+            {(part) => (
+              <ul>
+                {part.map(({ id, content, processing, canSendNow }) => (
+                  <QueuedMessageRow
+                    key={id}
+                    {...{ content, processing, canSendNow }}
+                    onRemove={() => onRemoveQueuedMessage?.(id)}
+                    onSendNow={() => onSendQueuedMessageNow?.(id)}
+                  />
+                ))}
+              </ul>
+            )}
+          </LongList>
+        </div>
       </div>
     </div>
   );

@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
-import { useProjectStore } from '#page/run-engine/projects/index.ts';
+import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { changeDraft, getDraft, useDraft } from '../../drafts/session-drafts.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
 import { useActiveTask } from '../use-active-task.ts';
@@ -112,13 +112,17 @@ function useOvertakenDraft(projectId: string): () => boolean {
 
 function useQueuedItems(projectId: string, isInterrupted: boolean) {
   const queue = useProjectStore(({ projects }) => projects[projectId]?.queuedMessages);
-  return queue?.map(({ task_id, content, processing = false, executionId, source }) => ({
-    id: task_id,
-    content,
-    processing,
-    canSendNow:
-      !executionId && source !== 'scheduled' && source !== 'remote_control' && !isInterrupted,
-  }));
+  // The chat shows a message that is being sent, before the backend has taken it.
+  const begun = useActiveChat((chat) => queue?.find(({ task_id }) => chat?.tasks[task_id]));
+  return queue
+    ?.filter((message) => message !== begun)
+    .map(({ task_id, content, processing = false, executionId, source }) => ({
+      id: task_id,
+      content,
+      processing,
+      canSendNow:
+        !executionId && source !== 'scheduled' && source !== 'remote_control' && !isInterrupted,
+    }));
 }
 
 /** The task's plan, question or approval request. */
