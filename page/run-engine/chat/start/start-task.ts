@@ -13,7 +13,7 @@ import {
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
 import { openStream, untilAdmitted } from '../stream/open-stream.ts';
-import { isStillWanted, openRun, type RunStream } from '../stream/run-stream.ts';
+import { isStillWanted, prepareStream, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
 import { beginTask, findRecorded, showTask } from '../task/recorded-tasks.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
@@ -31,7 +31,7 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
   const sessionMode = settleSessionMode(projectId, start.sessionMode);
   trackStart(start, sessionMode);
   const placed = placeTask(projectId, resumeRequestId || start.preserveTaskId ? taskId : undefined);
-  const run = openRun(placed.chatStore, placed.taskId, start, { projectId, sessionMode });
+  const run = prepareStream(placed.chatStore, placed.taskId, start, { projectId, sessionMode });
   await recordTask(run);
   // Another tab that finds the task on disk waits for this one.
   await inTurn(beginningOf(run.taskId), async () => {

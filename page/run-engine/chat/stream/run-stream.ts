@@ -29,7 +29,8 @@ export interface RunStream {
   admission: Signal;
 }
 
-export function openRun(
+/** Nothing is sent until `openStream` is called. */
+export function prepareStream(
   chat: ChatStore,
   taskId: string,
   start: TaskStart,
