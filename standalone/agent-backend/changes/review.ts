@@ -1,4 +1,4 @@
-import { decodeText } from '#api/decode-text.ts';
+import { decodeText, findUtf16 } from '#api/decode-text.ts';
 import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
 import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import { isReviewImagePath, REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
@@ -87,7 +87,8 @@ export class Review {
 
   private async readText(file: KeptFile | null): Promise<string | null> {
     const bytes = file?.isText ? await this.kept.readCopy(file) : null;
-    return bytes && decodeText(bytes);
+    // In UTF-8, the mark at the beginning may come or go, which is a change too.
+    return bytes && decodeText(bytes, { ignoreBOM: findUtf16(bytes) === null });
   }
 }
 
