@@ -1,6 +1,7 @@
 import type { HttpBindings } from '@hono/node-server';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Hono } from 'hono';
+import { literalPattern } from '../literal-pattern.ts';
 
 /** Changes how the next matching requests are answered. */
 interface Fault {
@@ -93,7 +94,7 @@ export function addTestControl(app: Hono<{ Bindings: HttpBindings }>, control: C
 
 function matches(fault: Fault, method: string, path: string): boolean {
   if (fault.method && fault.method.toUpperCase() !== method) return false;
-  const pattern = fault.path.split('*').map((text) => text.replace(/[\\^$.|?+()[\]{}]/g, '\\$&'));
+  const pattern = fault.path.split('*').map(literalPattern);
   return new RegExp(`^${pattern.join('.*')}$`).test(path);
 }
 

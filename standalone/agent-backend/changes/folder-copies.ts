@@ -16,8 +16,8 @@ import {
   REVIEW_IMAGE_LIMIT_BYTES,
   REVIEW_TEXT_LIMIT_BYTES,
 } from '#api/reviewed-files.ts';
+import { createTurns } from '#api/turns.ts';
 import { isInside } from '#disk/inside.ts';
-import { Turns } from '../turns.ts';
 import { digestOf } from './kept-changes.ts';
 import { listFiles, statsOf } from './list-files.ts';
 
@@ -59,7 +59,7 @@ export class FolderCopies {
   private state: FolderState = { files: new Map(), isCut: false };
   private size = 0;
   private copying: Promise<unknown> = Promise.resolve();
-  private readonly turns = new Turns();
+  private readonly inTurn = createTurns();
   /** The open file that contains them. */
   private copies: number | null = null;
 
@@ -84,7 +84,7 @@ export class FolderCopies {
    * when those that have changed are copied.
    */
   look(only?: string, writer?: string): Promise<{ state: FolderState; read: Promise<unknown> }> {
-    return this.turns.run(this.folder, async () => {
+    return this.inTurn(async () => {
       const { files: known, isCut } = this.state;
       const changed: [string, FileState][] = [];
       const update = (path: string, stats: Stats): [string, FileState] => {

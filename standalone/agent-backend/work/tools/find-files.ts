@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { decodeText } from '#api/decode-text.ts';
+import { literalPattern } from '../../../literal-pattern.ts';
 import { NOT_THE_USERS } from '../users-files.ts';
 
 const LIMIT_MS = 60_000;
@@ -44,12 +45,11 @@ export async function findText(
   show: (path: string) => string,
 ): Promise<Found> {
   const any = `(?:.|(?-u:[\\x80-\\xFF])){0,${CONTEXT}}`;
-  const literal = expression.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
   const ways = [
     [`${any}(?:${inOldTextsToo(expression)})${any}`],
     // Slower, but it can look ahead and behind.
     [`.{0,${CONTEXT}}(?:${expression}).{0,${CONTEXT}}`, '--pcre2'],
-    [`${any}(?:${inOldTextsToo(literal)})${any}`],
+    [`${any}(?:${inOldTextsToo(literalPattern(expression))})${any}`],
   ];
   const options = [
     '--ignore-case',

@@ -1,4 +1,5 @@
 import querystring from 'node:querystring';
+import { literalPattern } from '../../../literal-pattern.ts';
 import type { Tool } from './tool.ts';
 
 /**
@@ -67,6 +68,5 @@ export class OutsideWords {
 function hasWords(text: string, words: string): boolean {
   // Much faster than the expression, for hours of reading.
   if (!text.includes(words)) return false;
-  const literal = words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
-  return new RegExp(`(?<!\\w)${literal}(?!\\w)`).test(text);
+  return new RegExp(`(?<!\\w)${literalPattern(words)}(?!\\w)`).test(text);
 }
