@@ -2,7 +2,7 @@ import { authStore, getAuthStore } from '../account/auth-store.ts';
 import { registerUserCache } from '../account/clear-user-data.ts';
 import { getApiEnvironmentKey } from '../environment-key.ts';
 import { inTurn } from '../in-turn.ts';
-import { keptKeys, readKeptText } from '../kept-text.ts';
+import { keepText, keptKeys, readKeptText } from '../kept-text.ts';
 import { GrowingPause } from './growing-pause.ts';
 import { isLostConnection } from './repeat-lost-request.ts';
 
@@ -118,14 +118,9 @@ function read(key: string): object | undefined {
 }
 
 function write(key: string, fields: object): void {
-  const isEmpty = Object.keys(fields).length === 0;
+  const text = Object.keys(fields).length > 0 ? JSON.stringify(fields) : null;
   unkept.delete(key);
-  try {
-    if (isEmpty) localStorage.removeItem(key);
-    else localStorage.setItem(key, JSON.stringify(fields));
-  } catch {
-    if (!isEmpty) unkept.set(key, fields);
-  }
+  if (!keepText(key, text) && text) unkept.set(key, fields);
 }
 
 function ownKeys(): string[] {
