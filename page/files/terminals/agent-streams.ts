@@ -1,6 +1,5 @@
 import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/index.ts';
-import { SINGLE_AGENT_NAME } from '#page/run-engine/chat/index.ts';
+import { SINGLE_AGENT_NAME, type TaskAgent } from '#page/run-engine/chat/index.ts';
 import { type Tasks, usePreviewedTasks } from '../previewed-tasks.ts';
 
 /** What one agent's commands wrote while it worked on one subtask. */

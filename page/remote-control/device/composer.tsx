@@ -8,8 +8,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
-import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
-import { optionsOf } from '#page/run-engine/chat/index.ts';
+import { type InteractionRequest, optionsOf } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import type { OpenAsk, RemoteSession } from './remote-session.ts';
 import {

@@ -1,8 +1,12 @@
 import type { CloudRunEvent, RemoteStep } from '#api/remote-control.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
-import type { ChatTask, TaskRecord } from '#page/run-engine/chat/index.ts';
-import { stepOfEvent, Transcript } from '#page/run-engine/chat/index.ts';
+import {
+  type ChatTask,
+  stepOfEvent,
+  type TaskRecord,
+  Transcript,
+} from '#page/run-engine/chat/index.ts';
 import { stepTimestampMs } from '#page/run-engine/events/index.ts';
 
 export interface ToldTask {

@@ -1,6 +1,5 @@
 import { firstText } from '#page/foundation/json-value.ts';
-import type { ChatTask } from '#page/run-engine/chat/index.ts';
-import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/index.ts';
+import { type ChatTask, toolActionLabel, toolkitLabel } from '#page/run-engine/chat/index.ts';
 
 /** One thing that an agent does or has done. */
 export interface WorkStep {

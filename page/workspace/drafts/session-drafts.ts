@@ -6,8 +6,7 @@ import {
 } from '#page/foundation/tabs/page-tab-store.ts';
 import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
-import { onTaskKept } from '#page/run-engine/chat/index.ts';
+import { type ChatAttachment, onTaskKept } from '#page/run-engine/chat/index.ts';
 import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
 
 /** What the user is writing in a session. */

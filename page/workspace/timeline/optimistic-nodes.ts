@@ -1,5 +1,4 @@
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
-import { isFailure } from '#page/run-engine/chat/index.ts';
+import { type ChatMessage, type ChatTask, isFailure } from '#page/run-engine/chat/index.ts';
 import type { MessageNode, RunStatusNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import { isUserQuery } from './runs/timeline-run.ts';
 

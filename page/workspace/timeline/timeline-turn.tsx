@@ -1,6 +1,5 @@
 import { memo, useMemo } from 'react';
-import type { ChatTask, TaskFileEntry } from '#page/run-engine/chat/index.ts';
-import { findPlan } from '#page/run-engine/chat/index.ts';
+import { type ChatTask, findPlan, type TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';

@@ -1,5 +1,4 @@
-import type { ChatTask } from '#page/run-engine/chat/index.ts';
-import { hasUnconfirmedPlan } from '#page/run-engine/chat/index.ts';
+import { type ChatTask, hasUnconfirmedPlan } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import type { BottomBoxState } from './bottom-box.tsx';
 

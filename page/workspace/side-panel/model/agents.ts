@@ -1,5 +1,4 @@
-import type { ActivityNode } from '#page/run-engine/events/index.ts';
-import { isChatStep } from '#page/run-engine/events/index.ts';
+import { type ActivityNode, isChatStep } from '#page/run-engine/events/index.ts';
 import { resolveSubagentIdentity } from '../../agents/subagent-identity.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionAgent } from './session-items.ts';

@@ -1,5 +1,4 @@
-import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
-import { isTaskDeleted } from '#page/run-engine/chat/index.ts';
+import { isTaskDeleted, type TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import type {
   ProjectEventSnapshot,
   RunSummary,

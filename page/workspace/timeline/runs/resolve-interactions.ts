@@ -1,6 +1,9 @@
 import { joinList } from '#page/foundation/texts/formats.ts';
-import type { InteractionNode, MessageNode } from '#page/run-engine/events/index.ts';
-import { isChatStep } from '#page/run-engine/events/index.ts';
+import {
+  type InteractionNode,
+  isChatStep,
+  type MessageNode,
+} from '#page/run-engine/events/index.ts';
 import { applyChanges, type NodeChanges, type RunNodes } from './node-changes.ts';
 
 interface Exchange {

@@ -1,6 +1,5 @@
 import { normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/index.ts';
-import type { ActivityNode, NoticeNode } from '#page/run-engine/events/index.ts';
-import { isChatStep } from '#page/run-engine/events/index.ts';
+import { type ActivityNode, isChatStep, type NoticeNode } from '#page/run-engine/events/index.ts';
 import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
 import { type CallEvents, type PairSign, ToolCalls } from '../../pair-tool-calls.ts';
 import { isInProgressStatus } from '../run-status.ts';

@@ -6,8 +6,12 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
-import type { Subtask, ToolkitEntry } from '#page/run-engine/chat/index.ts';
-import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/index.ts';
+import {
+  type Subtask,
+  type ToolkitEntry,
+  toolActionLabel,
+  toolkitLabel,
+} from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { renderToolkitIcon } from '../../agents/toolkit-icons.tsx';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';

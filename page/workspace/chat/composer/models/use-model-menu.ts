@@ -16,8 +16,11 @@ import {
   useModelProviders,
 } from '#page/models/index.ts';
 import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/index.ts';
-import type { ModelSelection } from '#page/run-engine/projects/index.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
+import {
+  getProjectStore,
+  type ModelSelection,
+  useProjectStore,
+} from '#page/run-engine/projects/index.ts';
 import { describeCurrentModel } from './describe-model.ts';
 
 /**

@@ -1,6 +1,5 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
-import { optionsOf } from '#page/run-engine/chat/index.ts';
+import { type InteractionRequest, optionsOf } from '#page/run-engine/chat/index.ts';
 import type { Decision } from '#page/run-engine/control/index.ts';
 
 const SECRET_TYPE = /password|secret|credential|token|key/i;

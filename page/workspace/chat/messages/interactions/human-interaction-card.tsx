@@ -8,8 +8,12 @@ import { Button } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
-import { changeTaskRecord, getTaskRecord, optionsOf } from '#page/run-engine/chat/index.ts';
+import {
+  changeTaskRecord,
+  getTaskRecord,
+  type InteractionRequest,
+  optionsOf,
+} from '#page/run-engine/chat/index.ts';
 import {
   type Decision,
   decideInteraction,

@@ -1,5 +1,4 @@
-import type { ChatStore, Subtask } from '#page/run-engine/chat/index.ts';
-import { keepPlanDraft } from '#page/run-engine/chat/index.ts';
+import { type ChatStore, keepPlanDraft, type Subtask } from '#page/run-engine/chat/index.ts';
 
 const BLANK: Subtask = { id: '', content: '' };
 

@@ -1,6 +1,9 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ChatMessage } from '#page/run-engine/chat/index.ts';
-import { isAskHumanTool, normalizeToolToken } from '#page/run-engine/chat/index.ts';
+import {
+  type ChatMessage,
+  isAskHumanTool,
+  normalizeToolToken,
+} from '#page/run-engine/chat/index.ts';
 import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './log-records.ts';
 
 /**

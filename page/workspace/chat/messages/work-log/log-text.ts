@@ -1,5 +1,5 @@
-import type { AgentLogEntry } from '#page/run-engine/chat/index.ts';
 import {
+  type AgentLogEntry,
   isSearch,
   normalizeToolToken,
   toolActionLabel,

@@ -1,5 +1,10 @@
-import type { ChatTask, DurableRunStatus } from '#page/run-engine/chat/index.ts';
-import { isFailure, taskElapsedMs, toDisplayText } from '#page/run-engine/chat/index.ts';
+import {
+  type ChatTask,
+  type DurableRunStatus,
+  isFailure,
+  taskElapsedMs,
+  toDisplayText,
+} from '#page/run-engine/chat/index.ts';
 
 export type RunOutcome = DurableRunStatus | undefined;
 

@@ -1,6 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { AgentLogEntry } from '#page/run-engine/chat/index.ts';
-import { isAskHumanTool, toDisplayText } from '#page/run-engine/chat/index.ts';
+import { type AgentLogEntry, isAskHumanTool, toDisplayText } from '#page/run-engine/chat/index.ts';
 import { type CallEvents, type PairSign, ToolCalls } from '../../../pair-tool-calls.ts';
 import type {
   AgentGroup,
