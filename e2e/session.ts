@@ -128,7 +128,7 @@ export class Session {
   async pause(): Promise<void> {
     await expect(async () => {
       // It may have been late to say that it did.
-      const pause = this.page.getByRole('button', { name: 'Pause' });
+      const pause = this.page.getByRole('button', { name: 'Pause', exact: true });
       if (await pause.isVisible()) await pause.click({ timeout: 1000 });
       await expect(this.resumeButton).toBeVisible({ timeout: 1000 });
     }).toPass();
@@ -148,7 +148,7 @@ export class Session {
 
   /** A task can be stopped earlier, while it is being sent. */
   async expectAtWork(): Promise<void> {
-    await expect(this.page.getByRole('button', { name: 'Pause' })).toBeVisible();
+    await expect(this.page.getByRole('button', { name: 'Pause', exact: true })).toBeVisible();
   }
 
   private get stopButton() {

@@ -85,7 +85,11 @@ export class Reader {
   }
 
   async respondTo(scene: Scene): Promise<void> {
-    if (this.other) [this.page, this.other] = [this.other, this.page];
+    if (this.other) {
+      [this.page, this.other] = [this.other, this.page];
+      // The browser draws a tab in the background once a second only.
+      await this.page.bringToFront();
+    }
     const session = new Session(this.page);
     switch (scene.kind) {
       case 'plan':
