@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { SessionMode } from '#api/backend.ts';
+import type { RunSettings } from './start/run-settings.ts';
 import type { ChatAttachment, ChatTask } from './task/task-types.ts';
 
 /** The tasks of one chat. Every run of a session adds one. */
@@ -57,4 +58,6 @@ export interface TaskStart {
   createdAt?: number;
   skipHistoryCreate?: boolean;
   reviewHandoffIds?: string[];
+  /** Those of the session's last task. What can't be read anew stays as it is there. */
+  settingsBefore?: RunSettings;
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
 import type { CloudProject } from '#api/cloud.ts';
 import { reportExecutionsToCloud } from '#page/automations/runs/report-executions.ts';
 import { startOutbox } from '#page/foundation/requests/outbox.ts';
@@ -284,6 +285,44 @@ test('the agents start afresh with another effort, but not when the cloud lists 
   setProjectThinkingEffort(PROJECT, 'high');
   await sendMessage(message);
   expect(services.requestsTo('POST /chat').at(-1)?.body?.thinking_effort).toBe('high');
+});
+
+test('each message is worked on with the settings of its moment, or the last that could be read', async () => {
+  const choice = { model_platform: 'openai', model_type: 'own' };
+  getProjectStore().setProjectModel(PROJECT, { modelType: 'custom', provider_id: 3, ...choice });
+  const provider = {
+    id: 3,
+    provider_name: 'openai',
+    model_type: 'own',
+    endpoint_url: 'http://own',
+  };
+  const search = { config_group: 'search', config_name: 'QUERIT_ENABLED', config_value: 'true' };
+  const key = { ...search, config_name: 'QUERIT_API_KEY' };
+  const save = (api_key: string, config_value: string) => {
+    services.answer('GET /api/v1/providers', { items: [{ ...provider, api_key }] });
+    services.answer('GET /api/v1/configs', () => Response.json([search, { ...key, config_value }]));
+  };
+  const ask = async (text: string) => {
+    await sendMessage({ projectId: PROJECT, text, attaches: [], reviewHandoffIds: [] });
+    const sent = services.asked.findLast(({ body }) => body?.question === text);
+    const { api_key, search_config }: Partial<ChatRunRequest> = sent?.body ?? {};
+    await services.lastStream().send('confirmed', { question: text });
+    await services.lastStream().send('end', 'Done');
+    return api_key ? [api_key, search_config?.QUERIT_API_KEY] : 'goes on';
+  };
+  save('first', 'a');
+  expect(await ask('Begin')).toEqual(['first', 'a']);
+  expect(await ask('The same')).toBe('goes on');
+  save('second', 'a');
+  expect(await ask('Another key')).toEqual(['second', 'a']);
+
+  services.answer('GET /api/v1/configs', () => refusal('Broken'));
+  expect(await ask('Unreadable search')).toBe('goes on');
+  services.answer('GET /api/v1/providers', { items: [{ ...provider, api_key: 'third' }] });
+  expect(await ask('Another key, with the search as it was')).toEqual(['third', 'a']);
+
+  services.answer('GET /api/v1/providers', { items: [] });
+  await expect(ask('All models deleted')).rejects.toThrow('No model provider is configured');
 });
 
 test('questions are asked one by one, and an answer counts once', async () => {

@@ -9,9 +9,10 @@ import {
 } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore, TaskStart } from '../chat/chat-state.ts';
+import { haveSettingsChanged } from '../chat/start/gather-settings.ts';
 import { buildProjectContext } from '../chat/start/project-context.ts';
-import { settingsOf, startTask } from '../chat/start/start-task.ts';
-import { findSessionStream, hasTaskStream } from '../chat/stream/task-streams.ts';
+import { startTask } from '../chat/start/start-task.ts';
+import { findSessionStream, hasTaskStream, type TaskStream } from '../chat/stream/task-streams.ts';
 import { endUnstartedTask } from '../chat/task/end-task.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
@@ -59,34 +60,32 @@ export async function beginNextTask(
   const { projectId, text: question, attaches, reviewHandoffIds, executionId } = message;
   reopenSession(projectId);
   const chat = getProjectStore().getActiveChatStore(projectId);
-  if (chat && (await canGoOn(projectId, chat)) && (await goOn(chat, message, taskId))) return;
+  const last = activeTaskOf(chat);
+  const stream = last && canContinue(last) ? findSessionStream(projectId) : null;
+  if (chat && stream && (await goOn(chat, stream, message, taskId))) return;
   await startTask(taskId, {
     projectId,
     question,
     attaches,
     sessionMode: findSessionMode(projectId),
     preserveTaskId: true,
+    settingsBefore: stream?.settings,
     ...more,
     ...(executionId && { executionId }),
     ...(reviewHandoffIds.length > 0 && { reviewHandoffIds }),
   });
 }
 
-/** With another model or effort, the agents start afresh, with a summary of what happened before. */
-async function canGoOn(projectId: string, chat: ChatStore): Promise<boolean> {
-  const shown = activeTaskOf(chat);
-  const stream = findSessionStream(projectId);
-  if (!shown || !stream || !canContinue(shown)) return false;
-  if (stream.settings === undefined || stream.settings === settingsOf(projectId)) return true;
-  stream.controller.abort();
-  await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
-    console.warn(`The backend keeps the chat of session ${projectId}:`, error),
-  );
-  return false;
-}
-
-/** Returns false if the backend has restarted and no longer has the session. */
-async function goOn(chat: ChatStore, message: OutgoingMessage, taskId: string): Promise<boolean> {
+/**
+ * Returns false if the task needs a stream of its own, because the user has changed the settings or the backend has
+ * restarted. The agents remember the session all the same.
+ */
+async function goOn(
+  chat: ChatStore,
+  stream: TaskStream,
+  message: OutgoingMessage,
+  taskId: string,
+): Promise<boolean> {
   const { projectId, text: question, attaches, reviewHandoffIds, executionId, target } = message;
   const saved = beginTask(chat, {
     taskId,
@@ -104,6 +103,12 @@ async function goOn(chat: ChatStore, message: OutgoingMessage, taskId: string): 
   const isStopped = () => getTaskRecord(taskId)?.stoppedAt !== undefined;
   try {
     await saved;
+    if (stream.settings && (await haveSettingsChanged(projectId, stream.settings))) {
+      if (isStopped()) return true;
+      setNextTaskId(null);
+      await endStream(projectId, stream);
+      return false;
+    }
     // The id keeps a repeated request from starting a second task.
     const answer = await localPost(at('/chat/{projectId}', { projectId }), {
       question,
@@ -127,6 +132,13 @@ async function goOn(chat: ChatStore, message: OutgoingMessage, taskId: string): 
     endUnstartedTask(taskId, { text: explain(error), isFailure: true });
     throw new Refusal(error, translate('chat.follow-up-failed'));
   }
+}
+
+async function endStream(projectId: string, { controller }: TaskStream): Promise<void> {
+  controller.abort();
+  await localDelete(at('/chat/{projectId}', { projectId })).catch((error) =>
+    console.warn(`The backend keeps the chat of session ${projectId}:`, error),
+  );
 }
 
 function explain(error: unknown): string {

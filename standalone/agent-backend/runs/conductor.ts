@@ -69,7 +69,7 @@ export class Conductor {
     if (!open || !last) throw new Refused(404, say('This session has no open task'));
     if (this.runs.get(task_id)) return;
     const request: ChatRunRequest = {
-      ...withAuthorization(last, authorization),
+      ...last.request,
       question,
       task_id,
       run_id: task_id,
@@ -178,15 +178,4 @@ export class Conductor {
       console.error(`The steps of run ${run.id} did not reach the cloud: ${error.message}`),
     );
   }
-}
-
-/**
- * The run's request as the page would send it now: the user may have logged in again, and the cloud's
- * connectors take the same token.
- */
-function withAuthorization(run: Run, authorization: string | null): ChatRunRequest {
-  if (!run.authorization || !authorization || authorization === run.authorization) {
-    return run.request;
-  }
-  return JSON.parse(JSON.stringify(run.request).replaceAll(run.authorization, authorization));
 }

@@ -85,7 +85,7 @@ test("agents use the services that the user has connected, with the user's keys 
   const backend = await startBackend(folder, { services: findOutsideServices(outside.env) });
   endings.push(backend.close);
   const headers = { Authorization: 'Bearer expired' };
-  const gateway = { url: `${cloud.base}/connectors/mcp`, headers };
+  const gateway = { url: `${cloud.base}/connectors/mcp`, headers: cloud.headers };
   const chat = new Chat(
     backend.address,
     {

@@ -7,6 +7,7 @@ import { ignoreGone, requireAccepted } from '#page/foundation/requests/service-r
 import { languageOfTexts, translate } from '#page/foundation/texts/translation.ts';
 import { getProjects } from '../neighbours.ts';
 import { EMPTY_MODEL } from '../start/choose-model.ts';
+import type { RunSettings } from '../start/run-settings.ts';
 import { resolveRunSpaceId } from '../start/run-space.ts';
 import type { RunStream } from '../stream/run-stream.ts';
 import { HISTORY_STATUS_ONGOING } from '../task/history-status.ts';
@@ -52,7 +53,9 @@ export async function createHistory(
 ): Promise<void> {
   const known = getTaskRecord(run.taskId);
   if (!known || known.historyId) return;
-  await unsentHistory.put(run.taskId, { record: { ...recordOf(known, run), ...more } });
+  await unsentHistory.put(run.taskId, {
+    record: { ...recordOf(known, run.entry.settings), ...more },
+  });
 }
 
 /** The cloud refuses longer ones. */
@@ -88,11 +91,11 @@ export function saveSummary(task: RecordedTask, more: HistoryChange = {}): void 
 
 function recordOf(
   { projectId, taskId, question, sessionMode }: TaskRecord,
-  run?: Pick<RunStream, 'model' | 'language'>,
+  settings?: RunSettings,
 ): HistoryRecord {
   const { modelType, user_id } = getAuthStore();
   const chosen = getProjects().getProjectModel(projectId);
-  const { model_platform, model_type, api_url } = run?.model ?? { ...EMPTY_MODEL, ...chosen };
+  const { model_platform, model_type, api_url } = settings?.model ?? { ...EMPTY_MODEL, ...chosen };
   return {
     space_id: resolveRunSpaceId(projectId),
     project_id: projectId,
@@ -101,7 +104,7 @@ function recordOf(
     user_id,
     mode: sessionMode,
     question,
-    language: run?.language ?? languageOfTexts(),
+    language: settings?.language ?? languageOfTexts(),
     model_platform,
     model_type,
     api_url: (chosen?.modelType ?? modelType) === 'cloud' ? 'cloud' : api_url,

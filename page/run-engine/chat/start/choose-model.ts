@@ -9,20 +9,13 @@ import { splitModelConfig } from '../../models/model-config.ts';
 import { fetchModelProviders, type StoredProvider } from '../../models/model-providers.ts';
 import type { ModelSelection } from '../../projects/project-types.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
+import type { RunModel } from './run-settings.ts';
 
-/** A task can't begin because no model is set up for it. The settings of the models help. */
-class MissingModel extends Error {}
+/** The user's settings are known, but no task can begin with them. */
+export class UnusableSettings extends Error {}
 
-/** What the backend needs to use a model. */
-export interface RunModel {
-  api_key: string;
-  model_type: string;
-  model_platform: string;
-  api_url: string;
-  model_config_dict: Record<string, unknown>;
-  extra_params: Record<string, unknown>;
-  auth_source?: 'codex_subscription';
-}
+/** No model is set up for the task. The settings of the models help. */
+class MissingModel extends UnusableSettings {}
 
 export const EMPTY_MODEL: RunModel = {
   api_key: '',
@@ -33,22 +26,24 @@ export const EMPTY_MODEL: RunModel = {
   extra_params: {},
 };
 
-export type ModelType = ModelSelection['modelType'];
+type ModelType = ModelSelection['modelType'];
+
+/** The type of the session's model, or else of the user's. */
+export function modelTypeOf(projectId: string): ModelType {
+  return getProjects().getProjectModel(projectId)?.modelType ?? getAuthStore().modelType;
+}
 
 /** Uses the session's model, or else the user's, which the session then keeps. */
-export async function resolveRunModel(
-  projectId: string,
-): Promise<{ modelType: ModelType; model: RunModel }> {
-  const auth = getAuthStore();
+export async function resolveRunModel(projectId: string): Promise<RunModel> {
   const pinned = getProjects().getProjectModel(projectId);
-  const modelType = pinned?.modelType ?? auth.modelType;
+  const modelType = modelTypeOf(projectId);
   const { model, ...choice } = await resolve(modelType, pinned);
   // A cloud without models of its own gives no address: the user will choose another model and try again.
   if (model.model_platform && (model.api_url || model.auth_source)) {
     const { model_platform, model_type } = model;
     getProjects().setProjectModel(projectId, { modelType, ...choice, model_platform, model_type });
   }
-  return { modelType, model };
+  return model;
 }
 
 type Resolution = { model: RunModel } & Partial<ModelSelection>;
@@ -72,8 +67,12 @@ async function resolve(modelType: ModelType, pinned: ModelSelection | null): Pro
 }
 
 async function resolveProvider(pinned: ModelSelection | null): Promise<Resolution> {
-  const provider = (await findPinned(pinned?.provider_id)) ?? (await findPreferred());
+  const chosen = await findPinned(pinned?.provider_id);
+  const provider = chosen ?? (await findPreferred());
   if (!provider) throw new MissingModel(translate('chat.no-model-provider'));
+  if (!chosen && pinned?.provider_id !== undefined) {
+    getNotices().warning(translate('chat.model-fallback-warning'));
+  }
   const { modelConfigDict, extraParams } = splitModelConfig(provider.encrypted_config);
   return {
     model: {
@@ -94,9 +93,7 @@ async function findPinned(id: number | undefined): Promise<StoredProvider | unde
     console.error('Failed to load pinned model provider:', error);
     return [];
   });
-  const provider = providers.find((one) => one.id === id);
-  if (!provider) getNotices().warning(translate('chat.model-fallback-warning'));
-  return provider;
+  return providers.find((one) => one.id === id);
 }
 
 async function findPreferred(): Promise<StoredProvider | undefined> {

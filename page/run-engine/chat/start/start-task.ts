@@ -17,7 +17,7 @@ import { isStillWanted, prepareStream, type RunStream } from '../stream/run-stre
 import { endUnstartedTask } from '../task/end-task.ts';
 import { beginTask, findRecorded, showTask } from '../task/recorded-tasks.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
-import { assembleRun, resolveRunLanguage } from './run-request.ts';
+import { assembleRun } from './run-request.ts';
 import { hasMcpTools, ownWorkers } from './run-workers.ts';
 
 const BACKEND_WAIT_MS = 60_000;
@@ -49,7 +49,7 @@ export function beginningOf(taskId: string): string {
 }
 
 async function carryOut(run: RunStream): Promise<void> {
-  const { start, projectId, sessionMode } = run;
+  const { start, sessionMode } = run;
   const { resumeRequestId } = start;
   const isReady = await waitForLocalBackend(BACKEND_WAIT_MS);
   // The user may have ended the session or the task meanwhile.
@@ -63,10 +63,8 @@ async function carryOut(run: RunStream): Promise<void> {
   }
 
   try {
-    run.language = await resolveRunLanguage();
     const body = await assembleRun(run);
     if (!isStillWanted(run)) return;
-    run.entry.settings = settingsOf(projectId);
     if (resumeRequestId) {
       const resumption = { request_id: resumeRequestId, reason: 'explicit_resume' };
       await localPost(at('/runs/{runId}/resume', { runId: run.taskId }), resumption);
@@ -85,16 +83,6 @@ async function carryOut(run: RunStream): Promise<void> {
     endUnstartedTask(run.taskId, { text, isFailure: true });
     throw error;
   }
-}
-
-/** Differs once the user has chosen another model or effort for the session. */
-export function settingsOf(projectId: string): string {
-  const { getProjectModel, getProjectThinkingEffortOverride } = getProjects();
-  const { modelType, cloud_model_type, provider_id, model_platform, model_type } =
-    getProjectModel(projectId) ?? {};
-  // One by one, because the cloud may give them back in another order.
-  const model = [modelType, cloud_model_type, provider_id, model_platform, model_type];
-  return JSON.stringify([...model, getProjectThinkingEffortOverride(projectId)]);
 }
 
 function trackStart({ executionId }: TaskStart, mode: SessionMode): void {

@@ -1,6 +1,5 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { ChatStore, TaskStart } from '../chat-state.ts';
-import { EMPTY_MODEL, type RunModel } from '../start/choose-model.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
@@ -16,9 +15,7 @@ export interface RunStream {
   /** A task that was cut off before, and goes on in this stream. */
   readonly resumedTaskId?: string;
 
-  language: string;
   spaceId?: string;
-  model: RunModel;
 
   /** The tasks that it has carried, oldest first. */
   readonly taskIds: Set<string>;
@@ -42,8 +39,6 @@ export function prepareStream(
     taskId,
     start,
     resumedTaskId: start.resumeRequestId && taskId,
-    language: 'en',
-    model: EMPTY_MODEL,
     taskIds: new Set([taskId]),
     isConfirmDue: true,
     entry: { controller: new AbortController(), isIdle: () => isAnswered(taskOf(run)) },

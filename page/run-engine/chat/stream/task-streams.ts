@@ -1,3 +1,5 @@
+import type { RunSettings } from '../start/run-settings.ts';
+
 /** An open stream that adds steps to a task. */
 export interface TaskStream {
   controller: AbortController;
@@ -7,8 +9,8 @@ export interface TaskStream {
   isIdle(): boolean;
   /** No agents are at work. */
   isPlayback?: boolean;
-  /** The model and effort that its tasks use. */
-  settings?: string;
+  /** Its tasks use them, whatever the user changes meanwhile. */
+  settings?: RunSettings;
 }
 
 /** Chromium opens at most 256 connections, for all tabs and services together. */

@@ -1,0 +1,163 @@
+import type { NewAgent, RemoteSubAgentConfig } from '#api/backend.ts';
+import type { ConfigEntry, RemoteSubAgentProvider } from '#api/cloud.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getHost } from '#page/foundation/host.tsx';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
+import { cloudGet } from '#page/foundation/requests/cloud.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { listOf } from '#page/foundation/requests/service-response.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { providerToModelConfig } from '../../models/model-config.ts';
+import { fetchModelProviders } from '../../models/model-providers.ts';
+import {
+  buildRemoteSubAgentConfig,
+  REMOTE_SUB_AGENT_PROVIDER,
+  toRemoteSubAgentSettings,
+} from '../../models/remote-sub-agent.ts';
+import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
+import { buildSearchConfig, needsOwnSearchKeys } from '../../search-settings.ts';
+import { getProjects } from '../neighbours.ts';
+import { modelTypeOf, resolveRunModel, UnusableSettings } from './choose-model.ts';
+import {
+  buildConnectorGatewayMcpConfig,
+  cloudApiBaseUrl,
+  type McpServers,
+  mergeMcpServers,
+} from './run-connectors.ts';
+import type { RunSettings } from './run-settings.ts';
+import { ownWorkers } from './run-workers.ts';
+
+/** How long a message waits for settings before it does with those of the session's last task. */
+const PATIENCE_MS = 2000;
+
+/** Returns false also if they can't be read. */
+export async function haveSettingsChanged(
+  projectId: string,
+  before: RunSettings,
+): Promise<boolean> {
+  try {
+    const now = await answerInTime(gatherSettings(projectId, before), PATIENCE_MS);
+    return JSON.stringify(now) !== JSON.stringify(before);
+  } catch (error) {
+    // A new start will tell the user what is wrong with them.
+    return error instanceof UnusableSettings;
+  }
+}
+
+/** A part that can't be read stays as it was `before`, for the session's last task. */
+export async function gatherSettings(
+  projectId: string,
+  before?: RunSettings,
+): Promise<RunSettings> {
+  const installed_mcp = await orElse(
+    before?.installed_mcp ?? { mcpServers: {} },
+    loadConnectors(),
+    'Failed to load the connectors:',
+  );
+  const [model, new_agents, search_config, remote_sub_agent_config, env_path, language] =
+    await Promise.all([
+      orElse(before?.model, resolveRunModel(projectId), 'Failed to load the model:'),
+      orElse(before?.new_agents, describeWorkers(installed_mcp), 'Failed to load the workers:'),
+      orElse(
+        before?.search_config ?? {},
+        loadSearchConfig(projectId),
+        'Failed to load search configuration:',
+      ),
+      orElse(
+        before?.remote_sub_agent_config ?? null,
+        loadRemoteSubAgent(),
+        'Failed to load remote sub agent configuration:',
+      ),
+      orElse(before?.env_path ?? '', findEnvironmentFile(), 'Failed to find the environment file:'),
+      resolveRunLanguage(),
+    ]);
+  return {
+    model,
+    thinking_effort: getProjects().getProjectThinkingEffortOverride(projectId),
+    installed_mcp,
+    language,
+    new_agents,
+    env_path,
+    search_config,
+    server_url: cloudApiBaseUrl(),
+    remote_sub_agent_config,
+  };
+}
+
+/** Without anything `instead`, the failure is passed on. */
+async function orElse<Part>(
+  instead: Part | undefined,
+  reading: Promise<Part>,
+  failure: string,
+): Promise<Part> {
+  try {
+    return await reading;
+  } catch (error) {
+    if (instead === undefined || error instanceof UnusableSettings) throw error;
+    console.error(failure, error);
+    return instead;
+  }
+}
+
+async function resolveRunLanguage(): Promise<string> {
+  const { language } = getAuthStore();
+  if (language !== 'system') return language;
+  const asked = getHost().desktopIpc?.invoke('get-system-language');
+  return (await asked?.catch(() => undefined)) || 'en';
+}
+
+async function loadConnectors(): Promise<McpServers> {
+  const gateway = await buildConnectorGatewayMcpConfig(getAuthStore().token);
+  const { status, error } = getServerCapabilitiesStore();
+  // The store then counts all features as unavailable.
+  if (status === 'error') throw new Error(error ?? undefined);
+  return gateway ?? { mcpServers: {} };
+}
+
+async function loadSearchConfig(projectId: string): Promise<Record<string, string>> {
+  const entries = listOf<ConfigEntry>(await cloudGet('/api/v1/configs'));
+  const search = entries.filter(({ config_group }) => config_group?.toLowerCase() === 'search');
+  const capabilities = await getServerCapabilitiesStore().fetchCapabilities();
+  return buildSearchConfig(search, {
+    includeGoogle: needsOwnSearchKeys(modelTypeOf(projectId), capabilities),
+  });
+}
+
+async function loadRemoteSubAgent(): Promise<RemoteSubAgentConfig | null> {
+  const query = { provider_name: REMOTE_SUB_AGENT_PROVIDER, enabled: true };
+  const answer = await cloudGet('/api/v1/remote-sub-agent-providers', query);
+  const [record] = listOf<RemoteSubAgentProvider>(answer);
+  return buildRemoteSubAgentConfig(toRemoteSubAgentSettings(record));
+}
+
+async function describeWorkers(connectors: McpServers): Promise<NewAgent[]> {
+  const described = ownWorkers().flatMap(({ workerInfo }) => workerInfo ?? []);
+  const hasOwnModel = described.some(({ model_provider_id: id }) => Number.isInteger(id));
+  const providers = hasOwnModel
+    ? await untilAnswered(fetchModelProviders).catch((error) => {
+        console.error('Failed to load the model providers of workers:', error);
+        throw new Error(translate('chat.worker-model-provider-load-failed'));
+      })
+    : [];
+  return described.map(({ name, description, tools, mcp_tools, model_provider_id: id }) => {
+    const provider = providers.find((one) => one.id === id);
+    if (Number.isInteger(id) && !provider) {
+      throw new UnusableSettings(
+        translate('chat.worker-model-provider-unavailable', { worker: name }),
+      );
+    }
+    return {
+      name,
+      description,
+      tools,
+      mcp_tools: mergeMcpServers(mcp_tools as McpServers, connectors),
+      ...(provider && { custom_model_config: providerToModelConfig(provider) }),
+    };
+  });
+}
+
+async function findEnvironmentFile(): Promise<string> {
+  const { desktopApi } = getHost();
+  const { email } = getAuthStore();
+  return desktopApi && email ? desktopApi.getEnvPath(email) : '';
+}
