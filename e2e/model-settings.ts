@@ -45,7 +45,6 @@ export class ModelSettings {
   async chooseLocalModel(endpoint: string): Promise<void> {
     await this.choosePanel('Ollama');
     await this.fill({ 'Model Endpoint URL': endpoint });
-    await this.page.getByRole('button', { name: 'Refresh' }).click();
     await this.chooseModel('recorded');
     await this.save();
     await this.expectDefault('Local model / Ollama (recorded)');

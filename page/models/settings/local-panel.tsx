@@ -1,4 +1,5 @@
 import { LoaderCircle, RefreshCw } from 'lucide-react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
@@ -27,7 +28,8 @@ export function LocalPanel({ platform, record }: Props) {
   const { panel, form, errors, isSaving, change, submit } = useProviderForm(id, saved);
   const { apiHost, model_type } = form;
   const isDefault = useIsDefault(record);
-  const list = useLocalModels(platform, apiHost);
+  const [isTyping, setIsTyping] = useState(false);
+  const list = useLocalModels(platform, apiHost, isTyping);
   const completeEndpoint = useModelSettings((state) => state.completeEndpoint);
   const saveLocal = useModelSettings((state) => state.saveLocalProvider);
   const reset = useModelSettings((state) => state.resetLocalProvider);
@@ -36,6 +38,7 @@ export function LocalPanel({ platform, record }: Props) {
     if (await submit(() => saveLocal(id, form))) list.refresh();
   }
   function leaveEndpoint() {
+    setIsTyping(false);
     if (completeEndpoint(id, form) === form) return;
     toast(t('setting.ollama-endpoint-updated'), {
       description: t('setting.ollama-endpoint-updated-description'),
@@ -57,7 +60,7 @@ export function LocalPanel({ platform, record }: Props) {
         value={apiHost}
         onChange={(event) => {
           change({ apiHost: event.target.value });
-          list.forgetError();
+          setIsTyping(true);
         }}
         onBlur={leaveEndpoint}
         state={errors.apiHost ? 'error' : 'default'}
@@ -113,7 +116,7 @@ function InstalledModels({ list, model, error, onChange }: InstalledModelsProps)
         wrapperClassName="min-w-0 flex-1"
         listClassName="max-h-80"
         placeholder={t(loading ? 'setting.loading-models' : 'setting.select-model')}
-        emptyText={t('setting.no-models-found')}
+        emptyText={t(loading ? 'setting.loading-models' : 'setting.no-models-found')}
         value={model}
         options={shown.map((id) => ({ id, label: id }))}
         onChange={onChange}

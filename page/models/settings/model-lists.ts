@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { isRecord } from '#api/json.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { stripV1Suffix } from '../catalogue/endpoints.ts';
@@ -33,14 +33,16 @@ export function useProviderModels(
   };
 }
 
-/** The models on a local server: fetched when its panel opens, and when the user returns to the window. */
-export function useLocalModels(platform: LocalModelPlatform, endpoint: string) {
-  const client = useQueryClient();
-  const queryKey = ['local-models', platform.id];
+/**
+ * The models on a local server: fetched when its panel opens, when its address has changed, and when the user
+ * returns to the window. An address that is still being typed isn't asked.
+ */
+export function useLocalModels(platform: LocalModelPlatform, endpoint: string, isTyping: boolean) {
+  const address = stripV1Suffix(endpoint || platform.defaultEndpoint);
   const { data, isFetching, error, refetch } = useQuery({
-    queryKey,
-    queryFn: () => fetchLocalModels(platform, endpoint || platform.defaultEndpoint),
-    enabled: platform.models !== undefined,
+    queryKey: ['local-models', platform.id, address],
+    queryFn: () => fetchLocalModels(platform, address),
+    enabled: platform.models !== undefined && !isTyping,
     retry: false,
   });
   return {
@@ -49,8 +51,6 @@ export function useLocalModels(platform: LocalModelPlatform, endpoint: string) {
     loading: isFetching,
     error: isFetching ? null : (error?.message ?? null),
     refresh: () => void (platform.models && refetch()),
-    /** For an address that has been changed since. */
-    forgetError: () => error && client.setQueryData(queryKey, []),
   };
 }
 
@@ -96,10 +96,10 @@ function groupModels(ids: string[]): ProviderModelGroup[] {
 
 async function fetchLocalModels(
   { name, models }: LocalModelPlatform,
-  endpoint: string,
+  address: string,
 ): Promise<string[]> {
   try {
-    const response = await askServer(stripV1Suffix(endpoint) + models?.fetchPath);
+    const response = await askServer(address + models?.fetchPath);
     if (!response.ok) throw new Error(`Failed: ${response.status}`);
     return models?.parse(await response.json()) ?? [];
   } catch (error) {
