@@ -67,7 +67,8 @@ test("agents use the user's own browser, which stays open until it is removed", 
   await screen.fill('Enter Port Number', String(await freePort()));
   await screen.press('Check & Connect');
   await screen.expectNotice('No browser found on port');
-  await screen.fill('Enter Port Number', String(port));
+  // As copied from a text.
+  await screen.fill('Enter Port Number', ` ${port}, headless`);
   await screen.press('Check & Connect');
   await screen.expectNotice(`Connected to browser on port ${port}`);
 

@@ -59,8 +59,8 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    const port = /^\d+$/.test(text.trim()) ? Number(text) : 0;
-    if (port < 1 || port > 65_535) return refuse(t('layout.invalid-port'));
+    const port = Number.parseInt(text, 10);
+    if (!(port >= 1 && port <= 65_535)) return refuse(t('layout.invalid-port'));
     if (browsers.some((browser) => browser.port === port)) {
       return refuse(t('layout.port-already-in-use'));
     }
