@@ -21,6 +21,9 @@ import { type ConnectorRow, kindOf, toNavItem } from './connector-rows.ts';
 import { EnableSwitch, RowMenu } from './row-controls.tsx';
 import type { ConnectorActions } from './use-connector-actions.ts';
 
+/** For a column that would leave the names too little room. */
+const ROOMY_COLUMN_CLASS = '@max-[640px]:hidden';
+
 const idOf = ({ id }: ConnectorRow) => id;
 
 interface ConnectorTableProps {
@@ -51,11 +54,17 @@ export function ConnectorTable(props: ConnectorTableProps) {
     );
   }
   return (
-    <Table aria-label={t('connectors.connector-table')} className="text-ds-text-base">
+    <Table
+      aria-label={t('connectors.connector-table')}
+      className="text-ds-text-base"
+      containerClassName="@container"
+    >
       <TableHeader>
         <TableRow className="hover:bg-transparent">
           <TableHead>{t('connectors.connector')}</TableHead>
-          <TableHead className="w-40">{t('connectors.type')}</TableHead>
+          <TableHead className={joinClassNames(ROOMY_COLUMN_CLASS, 'w-40')}>
+            {t('connectors.type')}
+          </TableHead>
           <TableHead className="w-48">{t('connectors.status')}</TableHead>
           <TableHead className="w-12">
             <span className="sr-only">{t('connectors.more-actions')}</span>
@@ -103,7 +112,7 @@ function ConnectorTableRow({ row, actions, onOpen, onFocus }: ConnectorTableRowP
           </span>
         </button>
       </TableCell>
-      <TableCell>
+      <TableCell className={ROOMY_COLUMN_CLASS}>
         <ConnectorSourceBadge kind={kindOf(row)} />
       </TableCell>
       <TableCell>
