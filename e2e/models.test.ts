@@ -43,8 +43,9 @@ inWindow(
       "Signing in with this subscription isn't set up in this copy of Quelix.",
     );
 
+    // What the task was about waits there.
     await quelix.page.goBack();
-    await session.say('And now?');
+    await session.send();
     await session.expectToSee('Green, then black.');
     expect(models.requestsTo('kitchen').at(-1)?.model).toBe('recorded');
   },

@@ -64,6 +64,12 @@ export class Session {
     await expect(this.page.getByText(text).and(elsewhere).last()).toBeVisible();
   }
 
+  /** What the composer holds already. */
+  async send(): Promise<void> {
+    await expect(this.page.locator(COMPOSER)).toBeFocused();
+    await this.page.keyboard.press('Enter');
+  }
+
   /** From the clipboard. */
   async attach(name: string): Promise<void> {
     await this.page.locator(COMPOSER).evaluate((composer, fileName) => {

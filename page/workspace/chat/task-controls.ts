@@ -1,8 +1,9 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ChatMessage } from '#page/run-engine/chat/index.ts';
+import { type ChatMessage, getTaskRecord } from '#page/run-engine/chat/index.ts';
 import {
   continueTask,
   decideApproval,
@@ -13,7 +14,8 @@ import {
   stopTask,
   withdrawPlan,
 } from '#page/run-engine/control/index.ts';
-import { putDraftBack } from '../drafts/session-drafts.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
+import { changeDraft, getDraft, isWritten, putDraftBack } from '../drafts/session-drafts.ts';
 import { showError } from '../show-error.ts';
 import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
@@ -54,6 +56,16 @@ export function editRequest(task: ShownTask): void {
   if (!request) return;
   const { content: text, attaches: files = [] } = request;
   putDraftBack(task.projectId, { text, files, reviewHandoffIds: [] });
+}
+
+/** Leads to where a model is set up. What the last task was about waits in the composer, to be sent again. */
+export function chooseModel(taskId: string): void {
+  const { projectId = '', question: text = '', attaches: files = [] } = getTaskRecord(taskId) ?? {};
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  if (chat?.activeTaskId === taskId && !isWritten(getDraft(projectId))) {
+    changeDraft(projectId, { text, files });
+  }
+  openSettingsSection('models');
 }
 
 export async function decide(

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
@@ -133,6 +133,16 @@ test('nothing is sent without text, files or a model', async () => {
   expect(sent()).toEqual([]);
   expect(services.errors).toEqual(['Please select a model first.']);
   expect(getDraft(PROJECT).text).toBe('Go on');
+});
+
+test('a message goes back to the composer if its model turns out to be deleted', async () => {
+  const { setProjectModel } = getProjectStore();
+  const names = { model_platform: 'openai', model_type: 'gpt' };
+  setProjectModel(PROJECT, { modelType: 'custom', provider_id: 9, ...names });
+  onTestFinished(() => setProjectModel(PROJECT, { modelType: 'cloud', ...names }));
+  await send({}, { files: [FILE] });
+  expect(sent()).toEqual([]);
+  expect(getDraft(PROJECT)).toMatchObject({ text: 'Go on', files: [FILE] });
 });
 
 test('a follow-up includes its files and the earlier work, and continues the open stream', async () => {

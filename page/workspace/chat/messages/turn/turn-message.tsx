@@ -1,11 +1,11 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import type { ChatMessage, ChatStore } from '#page/run-engine/chat/index.ts';
+import { chooseModel } from '../../task-controls.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
 import { useFileOpening } from '../run-files/open-file.ts';
@@ -67,7 +67,7 @@ export const TurnMessage = memo(function TurnMessage({
         content={content}
         typewriter={isTyped}
         attaches={attaches}
-        deferredFooter={message.settings && <ModelChoice />}
+        deferredFooter={message.settings && <ModelChoice taskId={taskId} />}
       />
     );
   }
@@ -76,14 +76,14 @@ export const TurnMessage = memo(function TurnMessage({
 });
 
 /** Leads from a task that had no usable model to where one is set up. */
-function ModelChoice() {
+function ModelChoice({ taskId }: Pick<Props, 'taskId'>) {
   const { t } = useTranslation();
   return (
     <Button
       variant="secondary"
       size="sm"
       className="self-start"
-      onClick={() => openSettingsSection('models')}
+      onClick={() => chooseModel(taskId)}
     >
       {t('layout.select-model-cta')}
     </Button>
