@@ -140,6 +140,7 @@ export const texts: Translation = {
     'عنوان {model} يؤدي إلى صفحة ويب، لا إلى خدمة للبرامج.',
   'Complete it in Settings > Models.': 'أكمله في الإعدادات > النماذج.',
   '{model} broke off its answer: {reason}': 'قطع {model} إجابته: {reason}',
+  "{model} can't be reached at {host}.": 'تعذر الوصول إلى {model} على {host}.',
   "{model} can't be reached at {host} ({reason}).":
     'تعذر الوصول إلى {model} على {host} ({reason}).',
   'Is it running? Its address is in Settings > Models.':

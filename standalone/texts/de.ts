@@ -151,6 +151,7 @@ export const texts = {
     'Die Adresse von {model} führt zu einer Webseite, nicht zu einer Schnittstelle für Programme.',
   'Complete it in Settings > Models.': 'Ergänzen Sie sie unter Einstellungen > Modelle.',
   '{model} broke off its answer: {reason}': '{model} hat die Antwort abgebrochen: {reason}',
+  "{model} can't be reached at {host}.": '{model} ist unter {host} nicht erreichbar.',
   "{model} can't be reached at {host} ({reason}).":
     '{model} ist unter {host} nicht erreichbar ({reason}).',
   'Is it running? Its address is in Settings > Models.':

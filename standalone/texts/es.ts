@@ -150,6 +150,7 @@ export const texts: Translation = {
     'La dirección de {model} lleva a una página web, no a un servicio para programas.',
   'Complete it in Settings > Models.': 'Complétala en Ajustes > Modelos.',
   '{model} broke off its answer: {reason}': '{model} interrumpió su respuesta: {reason}',
+  "{model} can't be reached at {host}.": 'No se puede acceder a {model} en {host}.',
   "{model} can't be reached at {host} ({reason}).":
     'No se puede acceder a {model} en {host} ({reason}).',
   'Is it running? Its address is in Settings > Models.':

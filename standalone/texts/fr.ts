@@ -150,6 +150,7 @@ export const texts: Translation = {
     'L’adresse de {model} mène à une page Web, pas à un service destiné aux programmes.',
   'Complete it in Settings > Models.': 'Complétez-la dans Paramètres > Modèles.',
   '{model} broke off its answer: {reason}': '{model} a interrompu sa réponse : {reason}',
+  "{model} can't be reached at {host}.": '{model} est injoignable sur {host}.',
   "{model} can't be reached at {host} ({reason}).":
     '{model} est injoignable sur {host} ({reason}).',
   'Is it running? Its address is in Settings > Models.':

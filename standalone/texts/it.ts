@@ -152,6 +152,7 @@ export const texts: Translation = {
     'L’indirizzo di {model} porta a una pagina web, non a un servizio per programmi.',
   'Complete it in Settings > Models.': 'Completalo in Impostazioni > Modelli.',
   '{model} broke off its answer: {reason}': '{model} ha interrotto la risposta: {reason}',
+  "{model} can't be reached at {host}.": '{model} non è raggiungibile su {host}.',
   "{model} can't be reached at {host} ({reason}).":
     '{model} non è raggiungibile su {host} ({reason}).',
   'Is it running? Its address is in Settings > Models.':

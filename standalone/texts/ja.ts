@@ -148,6 +148,7 @@ export const texts: Translation = {
     '{model} のアドレスはウェブページのもので、プログラム向けのサービスではありません。',
   'Complete it in Settings > Models.': '「設定」>「モデル」で補ってください。',
   '{model} broke off its answer: {reason}': '{model} の回答が途切れました：{reason}',
+  "{model} can't be reached at {host}.": '{host} の {model} に接続できません。',
   "{model} can't be reached at {host} ({reason}).":
     '{host} の {model} に接続できません（{reason}）。',
   'Is it running? Its address is in Settings > Models.':

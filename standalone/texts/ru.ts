@@ -148,6 +148,7 @@ export const texts: Translation = {
     'По адресу {model} находится веб-страница, а не сервис для программ.',
   'Complete it in Settings > Models.': 'Дополните его в разделе «Настройки > Модели».',
   '{model} broke off its answer: {reason}': 'Ответ {model} оборвался: {reason}',
+  "{model} can't be reached at {host}.": '{model}: нет связи с {host}.',
   "{model} can't be reached at {host} ({reason}).": '{model}: нет связи с {host} ({reason}).',
   'Is it running? Its address is in Settings > Models.':
     'Модель запущена? Её адрес указан в разделе «Настройки > Модели».',

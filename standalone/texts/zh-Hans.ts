@@ -133,6 +133,7 @@ export const texts: Translation = {
     '{model} 的地址是网页地址，不是供程序使用的服务地址。',
   'Complete it in Settings > Models.': '请在“设置 > 模型”中补全。',
   '{model} broke off its answer: {reason}': '{model} 的回答中断了：{reason}',
+  "{model} can't be reached at {host}.": '无法通过 {host} 连接 {model}。',
   "{model} can't be reached at {host} ({reason}).": '无法通过 {host} 连接 {model}（{reason}）。',
   'Is it running? Its address is in Settings > Models.':
     '它在运行吗？地址可在“设置 > 模型”中查看。',

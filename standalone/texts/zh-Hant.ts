@@ -135,6 +135,7 @@ export const texts: Translation = {
     '{model} 的位址是網頁位址，不是供程式使用的服務位址。',
   'Complete it in Settings > Models.': '請在「設定 > 模型」中補齊。',
   '{model} broke off its answer: {reason}': '{model} 的回答中斷了：{reason}',
+  "{model} can't be reached at {host}.": '無法透過 {host} 連線到 {model}。',
   "{model} can't be reached at {host} ({reason}).": '無法透過 {host} 連線到 {model}（{reason}）。',
   'Is it running? Its address is in Settings > Models.':
     '它正在執行嗎？位址可在「設定 > 模型」中檢視。',

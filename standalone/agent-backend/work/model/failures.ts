@@ -45,6 +45,9 @@ export class ModelFailed extends Error {
 const TOO_LONG =
   /context.{0,20}(length|window|size)|too (long|large|many tokens)|maximum.{0,30}tokens/i;
 
+/** Other reasons for a failed connection are codes that tell the user nothing. */
+const SAYS_MORE = /certificate|SSL|TLS/i;
+
 /** Turns whatever was thrown, or arrived within an answer, into words for the user. */
 export async function explainFailure(
   error: unknown,
@@ -66,7 +69,10 @@ export async function explainFailure(
     });
   }
   if (call && call.statusCode === undefined) {
-    return failed("{model} can't be reached at {host} ({reason}).", {
+    const text = SAYS_MORE.test(reason)
+      ? "{model} can't be reached at {host} ({reason})."
+      : "{model} can't be reached at {host}.";
+    return failed(text, {
       repeat: 'a few times',
       advice: say('Is it running? Its address is in Settings > Models.'),
     });

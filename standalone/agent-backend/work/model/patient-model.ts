@@ -9,21 +9,25 @@ import type { Answer, Model, Question } from './model.ts';
 const turns = new Turns(4);
 /** Once a run has had an answer, its service is down for a while, rather than set up wrongly. */
 const answered = new WeakSet<Run>();
-const MOST_FAILURES = { atFirst: 3, later: 8 };
+/** What the user of each run knows to be wrong. Agents that ask at the same time all meet the same failure. */
+const told = new WeakMap<Run, string>();
+const MOST_FAILURES = { atFirst: 2, later: 8 };
 /** Before the next attempts, unless the service says how long to wait. */
 const WAITS_MS = [1000, 4000, 15_000];
 const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
+/** Whatever passes sooner isn't worth a word, and what doesn't pass is explained when the run fails. */
+const NOTICEABLE_MS = 10_000;
 
 /** Asks again after failures that pass. `tell` receives what the agent is waiting for. */
 export function patientModel(model: Model, run: Run, tell: (notice: string) => void): Model {
   async function ask(question: Question): Promise<Answer> {
-    let told = '';
     let failures = 0;
     for (let attempt = 0; ; attempt++) {
       try {
         const asking = turns.run(model.service, () => model.ask(question));
         const answer = await run.unlessStopped(asking);
         answered.add(run);
+        told.delete(run);
         return answer;
       } catch (error) {
         run.signal.throwIfAborted();
@@ -36,11 +40,14 @@ export function patientModel(model: Model, run: Run, tell: (notice: string) => v
         const notice = isLimit
           ? say('{reason} The agent waits and then goes on by itself.', { reason })
           : say('{reason} Trying again.', { reason });
-        if (notice !== told) tell(notice);
-        told = notice;
         const { shortest, longest } = WAIT_LIMITS_MS;
         const wanted = error.waitMs ?? WAITS_MS[attempt] ?? longest;
-        await run.unlessStopped(sleep(Math.min(Math.max(wanted, shortest), longest)));
+        const waitMs = Math.min(Math.max(wanted, shortest), longest);
+        if ((isLimit || waitMs >= NOTICEABLE_MS) && notice !== told.get(run)) {
+          told.set(run, notice);
+          tell(notice);
+        }
+        await run.unlessStopped(sleep(waitMs));
       }
     }
   }

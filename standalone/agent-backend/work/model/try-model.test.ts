@@ -65,7 +65,7 @@ test('an address that belongs to a web page', async () => {
 
 test.each([
   ['nowhere', /not the address/],
-  ['http://127.0.0.1:9', /can't be reached at 127\.0\.0\.1:9/],
+  ['http://127.0.0.1:9', /can't be reached at 127\.0\.0\.1:9\.$/],
 ])('a service at %s', async (url, says) => {
   const trial = { model_platform: 'ollama', model_type: 'tea', api_key: null, url };
   const { is_valid, message } = await tryModel(trial, new AbortController().signal);
