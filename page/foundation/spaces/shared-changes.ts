@@ -7,6 +7,7 @@ type SharedChange =
   | { kind: 'space-deleted'; spaceId: string }
   | { kind: 'session-created'; space: Space }
   | { kind: 'session-renamed'; projectId: string; name: string }
+  | { kind: 'session-set'; projectId: string; metadata: Record<string, unknown>; time?: string }
   | { kind: 'session-deleted'; projectId: string };
 
 let listener: ((change: SharedChange) => void) | undefined;

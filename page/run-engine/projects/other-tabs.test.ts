@@ -3,16 +3,20 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
+import { forgetRecentChoices } from './save-setting.ts';
 
 const channels = vi.hoisted(() => {
-  const opened = new Map<string, EventTarget>();
   class Channel extends EventTarget {
+    readonly posted: unknown[] = [];
     constructor(name: string) {
       super();
       opened.set(name, this);
     }
-    postMessage() {}
+    postMessage(message: unknown) {
+      this.posted.push(message);
+    }
   }
+  const opened = new Map<string, Channel>();
   vi.stubGlobal('addEventListener', () => {});
   vi.stubGlobal('BroadcastChannel', Channel);
   vi.stubGlobal('indexedDB', {});
@@ -29,6 +33,25 @@ function tell(record: TaskRecord): void {
   const data = [getAuthStore().user_id, record];
   channels.get('quelix:tasks')?.dispatchEvent(new MessageEvent('message', { data }));
 }
+
+test('an effort that was chosen for the session in another tab holds here too', async () => {
+  services = startRunServices();
+  startProjects();
+  const { setProjectThinkingEffort, updateProject, getProjectThinkingEffortOverride } =
+    getProjectStore();
+  updateProject(PROJECT, { spaceId: 's' });
+  const updated_at = '2026-01-01T00:00:10Z';
+  services.answer(`PATCH /api/v1/spaces/s/projects/${PROJECT}`, { updated_at });
+  setProjectThinkingEffort(PROJECT, 'max');
+  const spaces = channels.get('quelix:spaces');
+  await vi.waitFor(() => expect(spaces?.posted).toHaveLength(1));
+
+  // As in a tab that has only heard of it.
+  forgetRecentChoices();
+  updateProject(PROJECT, { metadata: { thinkingEffort: 'low' } });
+  spaces?.dispatchEvent(new MessageEvent('message', { data: spaces.posted[0] }));
+  expect(getProjectThinkingEffortOverride(PROJECT)).toBe('max');
+});
 
 test('a message that another tab could not send waits here too, in its place', () => {
   services = startRunServices();

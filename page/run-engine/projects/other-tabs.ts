@@ -10,6 +10,7 @@ import {
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
+import { withRecentChoices } from './save-setting.ts';
 import {
   forgetSession,
   forgetSpace,
@@ -86,6 +87,12 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       case 'session-renamed':
         if (!get().projects[change.projectId]) return listSessions();
         return showSessionName(store, change.projectId, change.name);
+      case 'session-set': {
+        const { projectId, time } = change;
+        const chosen = { ...get().getProjectById(projectId)?.metadata, ...change.metadata };
+        const metadata = withRecentChoices(projectId, chosen, time);
+        return get().updateProject(projectId, { metadata });
+      }
       case 'session-deleted':
         return forgetSession(store, change.projectId);
     }

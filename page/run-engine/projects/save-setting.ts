@@ -1,3 +1,4 @@
+import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { stepTimestampMs } from '../events/run-event.ts';
@@ -60,6 +61,7 @@ export function saveSetting<Name extends Setting>(
     if (record) {
       choice.saved = chosen;
       choice.savedAt = stepTimestampMs(record.updated_at) ?? choice.savedAt;
+      shareChange({ kind: 'session-set', projectId, ...change, time: record.updated_at });
     }
     // The user has chosen again.
     if (choice.lastSave !== save) return;
