@@ -9,7 +9,13 @@ export { useCodexStatus } from './codex-subscription.ts';
 export { makeCloudDefault, makeDefault } from './default-model.ts';
 export { useLatestCloudModels } from './latest-cloud-models.ts';
 export { ModelPickerMenuItem } from './model-picker-menu-item.tsx';
-export { entryIdOf, findProvider, modelTypeOf, useModelProviders } from './provider-records.ts';
+export {
+  entryIdOf,
+  findProvider,
+  isLocal,
+  modelTypeOf,
+  useModelProviders,
+} from './provider-records.ts';
 
 export const loadModelSettings = () => import('./settings/model-settings-page.tsx');
 export const loadSubAgentSettings = () => import('./sub-agents/remote-sub-agent-settings.tsx');

@@ -49,10 +49,15 @@ test.each<[Partial<ModelSelection>, object]>([
     { modelType: 'local', provider_id: 3 },
     { label: 'vLLM (tiny)', category: 'local', id: 'vllm' },
   ],
+  // Its own was deleted, and another kind has taken its place.
+  [
+    { modelType: 'local', provider_id: 1 },
+    { label: 'OpenAI (large)', category: 'custom', id: 'openai' },
+  ],
   // Its record is gone.
   [
     { modelType: 'custom', provider_id: 9, model_platform: 'grok', model_type: 'fast' },
-    { label: 'grok (fast)' },
+    { label: 'Grok (fast)' },
   ],
 ])('a session that chose %j', (selection, expected) => {
   expect(describe('cloud', selection)).toEqual(expected);

@@ -5,6 +5,7 @@ import {
   CLOUD_MODEL_PROVIDERS,
   CODEX_SUBSCRIPTION_ID,
   entryIdOf,
+  isLocal,
   isSubscription,
   LOCAL_MODEL_PLATFORMS,
   type ModelCategory,
@@ -60,9 +61,13 @@ function describeSelection(
     };
   }
   const provider = providers.find(({ id }) => id === provider_id);
-  const known = provider && describeProvider(provider, modelType);
+  const known = provider && describeProvider(provider);
   if (known) return known;
-  const label = model_platform ? withModelType(model_platform, model_type) : model_type;
+  const entry = [...CUSTOM_ENTRIES, ...LOCAL_MODEL_PLATFORMS].find(
+    ({ id }) => id === model_platform,
+  );
+  const name = entry?.name ?? model_platform;
+  const label = name ? withModelType(name, model_type) : model_type;
   return label ? { label } : undefined;
 }
 
@@ -81,17 +86,15 @@ function describeDefault(
   }
   const preferred = providers
     .filter(({ prefer }) => prefer)
-    .map((provider) => describeProvider(provider, modelType))
-    .find((known) => known !== undefined);
+    .map(describeProvider)
+    .find((known) => known?.category === modelType);
   // Assume the most common local server until a record says otherwise.
   const [usual] = LOCAL_MODEL_PLATFORMS;
   return preferred ?? (modelType === 'local' && usual ? fromEntry('local', usual) : undefined);
 }
 
-function describeProvider(
-  provider: ModelProvider,
-  category: 'custom' | 'local',
-): CurrentModel | undefined {
+function describeProvider(provider: ModelProvider): CurrentModel | undefined {
+  const category = isLocal(provider) ? 'local' : 'custom';
   const entries = category === 'local' ? LOCAL_MODEL_PLATFORMS : CUSTOM_ENTRIES;
   const entry = entries.find(({ id }) => id === entryIdOf(provider));
   return entry && fromEntry(category, entry, modelTypeOf(provider));
