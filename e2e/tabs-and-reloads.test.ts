@@ -267,7 +267,8 @@ test('a user without the model that was chosen last can choose another', async (
   await quelix.page.getByRole('button', { name: 'Select a model' }).click();
   await quelix.page.getByRole('button', { name: 'Select Default Model', exact: true }).click();
   await quelix.page.getByRole('menuitem', { name: 'Quelix Cloud' }).click();
-  await quelix.page.getByRole('menuitemradio', { name: 'Standalone (no model)' }).click();
+  const withoutModel = 'Not configured Standalone (no model)';
+  await quelix.page.getByRole('menuitemradio', { name: withoutModel }).click();
   await quelix.page.goBack();
   await quelix.page.getByRole('textbox').fill('Now I can write');
 });

@@ -18,7 +18,7 @@ const OWN_MODEL: CloudModel = {
   get display_name() {
     return say('Standalone (no model)');
   },
-  model_type: 'standalone',
+  model_type: '',
   model_platform: 'standalone',
   provider_family: 'quelix',
   kind: 'chat',

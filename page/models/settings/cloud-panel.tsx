@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
-import { useCloudModelStore } from '#page/run-engine/models/index.ts';
+import { isUsableModel, useCloudModelStore } from '#page/run-engine/models/index.ts';
 import { makeCloudDefault } from '../default-model.ts';
 import { PanelHeader } from './panel-header.tsx';
 
@@ -18,7 +18,7 @@ export function CloudPanel() {
       <PanelHeader
         name={t('setting.quelix-cloud')}
         isDefault={isDefault}
-        isConfigured
+        isConfigured={models.some(isUsableModel)}
         onChoose={() => makeCloudDefault()}
       />
       <ChoiceField

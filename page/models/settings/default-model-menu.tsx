@@ -12,7 +12,11 @@ import {
   DropdownMenuSubTrigger,
   DropdownMenuTrigger,
 } from '#page/kit/components/dropdown-menu.tsx';
-import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/index.ts';
+import {
+  getCloudModelStore,
+  isUsableModel,
+  useCloudModelStore,
+} from '#page/run-engine/models/index.ts';
 import { LOCAL_MODEL_PLATFORMS } from '../catalogue/local-platforms.ts';
 import { CLOUD_MODEL_PROVIDERS, isSubscription } from '../catalogue/providers.ts';
 import { CategoryIcon, type ModelCategory } from '../category-icon.tsx';
@@ -83,14 +87,16 @@ export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) 
         }}
       >
         <Category category="cloud" label={t('setting.quelix-cloud')}>
-          {cloudModels.map(({ id, display_name }) => (
+          {cloudModels.map((model) => (
             <ModelPickerMenuItem
-              key={id}
-              configured
-              selected={modelType === 'cloud' && id === effectiveId}
-              statusLabel={t('setting.configured')}
-              label={display_name}
-              onSelect={() => makeCloudDefault(id)}
+              key={model.id}
+              configured={isUsableModel(model)}
+              selected={modelType === 'cloud' && model.id === effectiveId}
+              statusLabel={t(
+                isUsableModel(model) ? 'setting.configured' : 'setting.not-configured',
+              )}
+              label={model.display_name}
+              onSelect={() => makeCloudDefault(model.id)}
             />
           ))}
         </Category>

@@ -165,6 +165,11 @@ export function humanizeModelId(id: string | null | undefined): string {
   return (id ?? '').replace(/[_-]/g, ' ').replace(/(^|\s)\S/g, (start) => start.toUpperCase());
 }
 
+/** A cloud without models of its own lists one that names no model. */
+export function isUsableModel({ model_type }: CloudModel): boolean {
+  return model_type !== '';
+}
+
 /** Tells the run which API the model prefers. */
 export function cloudModelExtraParams(model: CloudModel): { api_mode?: string } {
   const compatibility = model.capabilities?.request_compatibility;

@@ -1,3 +1,4 @@
+export { isUsableModel } from './cloud-model-list.ts';
 export {
   type CloudModelStore,
   getCloudModelStore,

@@ -15,7 +15,11 @@ import {
   useLatestCloudModels,
   useModelProviders,
 } from '#page/models/index.ts';
-import { getCloudModelStore, useCloudModelStore } from '#page/run-engine/models/index.ts';
+import {
+  getCloudModelStore,
+  isUsableModel,
+  useCloudModelStore,
+} from '#page/run-engine/models/index.ts';
 import {
   getProjectStore,
   type ModelSelection,
@@ -43,14 +47,16 @@ export function useModelMenu(projectId: string | undefined) {
   const selection = useProjectSelection(projectId);
 
   const isConfigured = (category: ModelCategory, id: string) => {
-    if (category === 'cloud') return true;
+    if (category === 'cloud') {
+      return cloud.models.some((model) => model.id === id && isUsableModel(model));
+    }
     if (id === CODEX_SUBSCRIPTION_ID) return isSubscribed;
     return findProvider(providers, id) !== undefined;
   };
 
   function choose(category: ModelCategory, id: string): void {
     const provider = findProvider(providers, id);
-    if (!isConfigured(category, id)) {
+    if (category !== 'cloud' && !isConfigured(category, id)) {
       openSettingsSection('models');
     } else if (projectId) {
       getProjectStore().setProjectModel(projectId, toModelSelection(category, id, provider));
