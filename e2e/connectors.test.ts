@@ -204,7 +204,11 @@ test('a server elsewhere is added by its address', async ({ quelix }) => {
   coffee.close();
 });
 
-test('agents search with the keys that the user gave', async ({ quelix, addresses, outside }) => {
+test('agents search with the keys that the user gave, and from the next message on with new ones', async ({
+  quelix,
+  addresses,
+  outside,
+}) => {
   const models = await startModelServer();
   await quelix.enter();
   const connectors = new Connectors(quelix.page);
@@ -231,6 +235,8 @@ test('agents search with the keys that the user gave', async ({ quelix, addresse
     call('search_web', { query: 'milk' }),
     call('exa_search', { query: 'coffee' }),
     say('Coffee with milk'),
+    call('search_web', { query: 'tea' }),
+    say('Or tea with milk'),
   ];
   await useModel(quelix, addresses.cloud, models.play('model', recording));
   const session = new Session(page);
@@ -238,6 +244,17 @@ test('agents search with the keys that the user gave', async ({ quelix, addresse
   await session.say('What shall I drink?');
   await session.expectToSee('Coffee with milk');
   expect(outside.seen).toMatchObject([{ key: 'Bearer querit-key' }, { key: 'exa-key' }]);
+
+  await connectors.open();
+  await page.getByRole('button', { name: 'Web search', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Querit API key' }).fill('new-key');
+  await save.press('Enter');
+  await connectors.expectDetail('Web search', 'Configuration saved successfully!');
+  await page.getByRole('button', { name: 'Untitled Space' }).click();
+  await session.say('Or else?');
+  // The model answers like this only if it remembers the first message.
+  await session.expectToSee('Or tea with milk');
+  expect(outside.seen.at(-1)).toMatchObject({ key: 'Bearer new-key' });
   models.close();
 });
 
