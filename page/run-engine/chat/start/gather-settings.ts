@@ -2,6 +2,7 @@ import type { NewAgent, RemoteSubAgentConfig } from '#api/backend.ts';
 import type { ConfigEntry, RemoteSubAgentProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
+import { isSameJson } from '#page/foundation/json-value.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
@@ -37,7 +38,7 @@ export async function haveSettingsChanged(
 ): Promise<boolean> {
   try {
     const now = await answerInTime(gatherSettings(projectId, before), PATIENCE_MS);
-    return JSON.stringify(now) !== JSON.stringify(before);
+    return !isSameJson(now, before);
   } catch (error) {
     // A new start will tell the user what is wrong with them.
     return error instanceof UnusableSettings;

@@ -6,6 +6,11 @@ import { patientModel } from './patient-model.ts';
 
 vi.mock('node:timers/promises', () => ({ setTimeout: () => Promise.resolve() }));
 
+const unreachable = new ModelFailed("tea can't be reached.", {
+  repeat: 'a few times',
+  advice: 'Is it running?',
+});
+
 function startRun() {
   const run = { signal: new AbortController().signal, unlessStopped: (work) => work } as Run;
   const told: string[] = [];
@@ -16,7 +21,7 @@ function startRun() {
       name: 'tea',
       service: '',
       async ask() {
-        if (left-- > 0) throw new ModelFailed("tea can't be reached.", { repeat: 'a few times' });
+        if (left-- > 0) throw unreachable;
         return {} as Answer;
       },
     };

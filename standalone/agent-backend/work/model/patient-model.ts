@@ -11,7 +11,7 @@ const turns = new Turns(4);
 const answered = new WeakSet<Run>();
 /** What the user of each run knows to be wrong. Agents that ask at the same time all meet the same failure. */
 const told = new WeakMap<Run, string>();
-const MOST_FAILURES = { atFirst: 2, later: 8 };
+const MOST_FAILURES = { inSettings: 2, atFirst: 3, later: 8 };
 /** Before the next attempts, unless the service says how long to wait. */
 const WAITS_MS = [1000, 4000, 15_000];
 const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
@@ -35,7 +35,8 @@ export function patientModel(model: Model, run: Run, tell: (notice: string) => v
         const isLimit = error.repeat === 'until answered';
         if (!isLimit) failures += 1;
         const isDown = answered.has(run) && !error.refused;
-        if (failures > (isDown ? MOST_FAILURES.later : MOST_FAILURES.atFirst)) throw error;
+        const kind = isDown ? 'later' : error.settings ? 'inSettings' : 'atFirst';
+        if (failures > MOST_FAILURES[kind]) throw error;
         const reason = error.reason.replace(/([^.。])$/, '$1.');
         const notice = isLimit
           ? say('{reason} The agent waits and then goes on by itself.', { reason })
