@@ -1,6 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import type { OwnWorker, SelectedTool } from '#page/foundation/account/workers.ts';
+import { i18n } from '#page/foundation/texts/translation.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { type Services, settle, startServices } from '#page/testing/services.ts';
@@ -27,6 +28,7 @@ beforeEach(() => {
     'POST /task/{projectId}/add-agent': {},
   });
 });
+afterEach(() => i18n.changeLanguage('en-US'));
 
 test.each([
   ['', 'workforce.worker-name-cannot-be-empty'],
@@ -35,9 +37,16 @@ test.each([
   ['Scout ', 'workforce.worker-name-already-exists'],
   ['developer_agent', 'workforce.worker-name-already-exists'],
   ['coordinator_agent', 'workforce.worker-name-already-exists'],
+  ['Developer Agent', 'workforce.worker-name-already-exists'],
+  ['multimodal agent', 'workforce.worker-name-already-exists'],
+  ['Entwickler-Agent', 'workforce.worker-name-already-exists', 'de'],
+  ['Developer Agent', 'workforce.worker-name-already-exists', 'de'],
+  ['開発エージェント', 'workforce.worker-name-already-exists', 'ja'],
+  ['調査', null, 'ja'],
   ['scout', null],
-])('the name %j: %s', (name, fault) => {
+])('the name %j: %s', async (name, fault, language = 'en-US') => {
   const scout: OwnWorker = { agent_id: 'Scout', name: 'Scout', type: 'Scout' };
+  await i18n.changeLanguage(language);
   expect(findNameFault(name, [scout])).toBe(fault);
 });
 

@@ -5,8 +5,9 @@ import type { OwnWorker, SelectedTool, WorkerInfo } from '#page/foundation/accou
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { AGENT_TYPE_OPTIONS } from '#page/kit/components/agent-catalogue.tsx';
-import { HIDDEN_AGENTS } from '#page/run-engine/chat/index.ts';
+import { agentDisplayName, HIDDEN_AGENTS } from '#page/run-engine/chat/index.ts';
 import { activeTaskOf, getProjectStore } from '#page/run-engine/projects/index.ts';
+import { resolveAgentAvatarKind } from '../avatar-kind.ts';
 import { newWorker } from '../workforce.ts';
 import { displayName } from './tool-selection.ts';
 
@@ -24,15 +25,26 @@ export interface WorkerDraft {
 export type NameFault =
   'workforce.worker-name-cannot-be-empty' | 'workforce.worker-name-already-exists';
 
-/** Workers are told apart by name only, so it must differ from the built-in ones' too. */
+/** Workers are told apart by name only, so it must differ from the built-in agents' too. */
 export function findNameFault(name: string, others: OwnWorker[]): NameFault | null {
   const wanted = name.trim();
   if (!wanted) return 'workforce.worker-name-cannot-be-empty';
   const isTaken =
-    others.some((one) => one.type === wanted || one.name === wanted) ||
-    AGENT_TYPE_OPTIONS.some(({ id }) => id === wanted) ||
-    HIDDEN_AGENTS.includes(wanted);
+    others.some((one) => one.type === wanted || one.name === wanted) || isBuiltInName(wanted);
   return isTaken ? 'workforce.worker-name-already-exists' : null;
+}
+
+/** Whether users, or the avatars, would take its owner for a built-in agent. */
+function isBuiltInName(wanted: string): boolean {
+  const names = AGENT_TYPE_OPTIONS.flatMap(({ id, name }) => [id, name, agentDisplayName(id)]);
+  return (
+    [...names, ...HIDDEN_AGENTS].some((name) => lettersOf(name) === lettersOf(wanted)) ||
+    resolveAgentAvatarKind({ agentType: wanted, agentName: wanted }) !== 'custom'
+  );
+}
+
+function lettersOf(name: string): string {
+  return name.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '');
 }
 
 /**
