@@ -4,6 +4,7 @@ import type { CloudTrigger } from '#api/automations.ts';
 import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
+import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { useListFocus } from '#page/kit/use-list-focus.ts';
 import { toggleTrigger } from './toggle-trigger.ts';
@@ -48,6 +49,7 @@ export function TriggerList({
           />
         </div>
       )}
+      {!isLoaded && !hasFailed && <TriggersLoading />}
       {isLoaded && triggers.length === 0 && (
         <button
           type="button"
@@ -79,6 +81,18 @@ export function TriggerList({
           </ul>
         )}
       </LongList>
+    </div>
+  );
+}
+
+function TriggersLoading() {
+  const { t } = useTranslation();
+  return (
+    <div role="status" className="flex flex-col gap-ds-8">
+      <span className="sr-only">{t('triggers.loading')}</span>
+      <Placeholder className="h-[60px] rounded-card" />
+      <Placeholder className="h-[60px] rounded-card" />
+      <Placeholder className="h-[60px] rounded-card" />
     </div>
   );
 }

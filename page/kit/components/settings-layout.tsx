@@ -159,7 +159,7 @@ export function SettingsSectionLoading({
         <Placeholder
           // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
           key={index}
-          className="h-24 w-full rounded-card bg-ds-neutral-subtle-default"
+          className="h-24 w-full rounded-card"
         />
       ))}
     </div>

@@ -26,8 +26,8 @@ export const FilesSection = memo(function FilesSection(props: FilesProps) {
   const paths = items.flatMap(({ file }) => file.relativePath ?? []);
   // The files of a shared task aren't in the user's folder, even if others there have the same paths.
   const isPlayback = useActiveTask((task) => task?.type === 'share');
-  const listed = useSessionFiles(isPlayback ? null : projectId, paths);
-  const openable = useMemo(() => findOpenableFiles(items, listed), [items, listed]);
+  const { found, pending } = useSessionFiles(isPlayback ? null : projectId, paths);
+  const openable = useMemo(() => findOpenableFiles(items, found), [items, found]);
   return (
     <PanelSection
       title={t('layout.session-panel-files')}
@@ -43,14 +43,15 @@ export const FilesSection = memo(function FilesSection(props: FilesProps) {
       )}
       <PanelList items={items} textOf={({ file }) => file.name}>
         {({ id, file }) => {
-          const found = openable.get(id);
+          const preview = openable.get(id);
           return (
             <PanelRow
               leading={<IconGlyph icon={File} />}
               label={file.name}
-              onClick={found && (() => getPageTabStore().openFilePreview(found))}
+              onClick={preview && (() => getPageTabStore().openFilePreview(preview))}
               trailing={
-                !found && (
+                !preview &&
+                !pending.has(file.relativePath ?? '') && (
                   <span className="shrink-0 text-ds-ink-subtle-default text-ds-text-meta">
                     {t(
                       isPlayback ? 'chat.file-not-shared' : 'layout.session-panel-file-unavailable',

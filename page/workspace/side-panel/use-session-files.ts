@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { listFiles } from '#page/files/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
@@ -12,8 +12,14 @@ const MOST_FILES = 500;
 /** Several files that are written at once cause one listing. */
 const PAUSE_MS = 120;
 
-/** Of the files with these relative paths, returns those that exist in the session's folder. */
-export function useSessionFiles(projectId: string | null, relativePaths: string[]): PreviewFile[] {
+interface SessionFiles {
+  found: PreviewFile[];
+  /** The paths that have yet to be looked for. */
+  pending: ReadonlySet<string>;
+}
+
+/** Of the files with these relative paths, finds those that exist in the session's folder. */
+export function useSessionFiles(projectId: string | null, relativePaths: string[]): SessionFiles {
   const { desktopIpc } = useHost();
   const email = useAuthStore((state) => state.email);
   const userId = useAuthStore((state) => state.user_id);
@@ -21,13 +27,18 @@ export function useSessionFiles(projectId: string | null, relativePaths: string[
   const root = useSpaceStore(({ spaces }) => spaces[spaceId ?? '']?.rootPath);
   const isFinished = useActiveTask((task) => task?.status === 'finished');
   const paths = JSON.stringify(relativePaths.slice(0, MOST_FILES));
-  const [files, setFiles] = useState<PreviewFile[]>([]);
+  const [found, setFound] = useState<PreviewFile[]>([]);
+  const [soughtPaths, setSoughtPaths] = useState('[]');
 
   useEffect(() => (root ? holdPreviewRoot(root) : undefined), [root]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a task writes its last files as it finishes.
   useEffect(() => {
     const wanted: string[] = JSON.parse(paths);
-    if (!projectId || !email || wanted.length === 0) return setFiles([]);
+    if (!projectId || !email || wanted.length === 0) {
+      setFound([]);
+      setSoughtPaths(paths);
+      return;
+    }
     const listing = new AbortController();
     const { signal } = listing;
 
@@ -44,12 +55,19 @@ export function useSessionFiles(projectId: string | null, relativePaths: string[
         if (!signal.aborted) console.warn("[SidePanel] Failed to list the session's files:", error);
         return null;
       });
-      if (listed && !signal.aborted) setFiles(listed);
+      if (signal.aborted) return;
+      if (listed) setFound(listed);
+      setSoughtPaths(paths);
     }, PAUSE_MS);
     return () => {
       clearTimeout(start);
       listing.abort();
     };
   }, [projectId, email, userId, spaceId, root, desktopIpc, paths, isFinished]);
-  return files;
+
+  const pending = useMemo(() => {
+    const sought = new Set<string>(JSON.parse(soughtPaths));
+    return new Set<string>(JSON.parse(paths).filter((path: string) => !sought.has(path)));
+  }, [paths, soughtPaths]);
+  return { found, pending };
 }
