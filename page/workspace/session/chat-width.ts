@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
-const SESSION_CHAT_MIN_WIDTH = 360;
+export const SESSION_CHAT_MIN_WIDTH = 360;
 const SESSION_CHAT_MAX_WIDTH = 680;
 const PREVIEW_MIN_WIDTH = 320;
 const CHAT_WIDTH_VARIABLE = '--session-chat-width';

@@ -1,5 +1,5 @@
 import { AnimatePresence } from 'motion/react';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import {
   getPageTabStore,
@@ -23,6 +23,7 @@ import { PreviewColumn } from './preview-column.tsx';
 import { hasTaskContent, sessionTitle } from './session-content.ts';
 import { SessionLinks } from './session-links.tsx';
 import { SidePanelColumn } from './side-panel-column.tsx';
+import { useSidePanel } from './use-side-panel.ts';
 
 /** An open session with its panels, or the page that starts a new one. */
 export function ProjectSessionPage({ isNewProject = false }: { isNewProject?: boolean }) {
@@ -100,26 +101,6 @@ function useRunningMode(projectId: string | null) {
   const mode = useSessionMode(projectId);
   const hasContent = useActiveChat((chat) => Object.values(chat?.tasks ?? {}).some(hasTaskContent));
   return mode ?? (hasContent ? null : 'single-agent');
-}
-
-function useSidePanel(projectId: string | null, isVisibleAtFirst: boolean) {
-  const [isVisible, setIsVisible] = useState(isVisibleAtFirst);
-  const [shownProjectId, setShownProjectId] = useState(projectId);
-  if (shownProjectId !== projectId) {
-    setShownProjectId(projectId);
-    setIsVisible(isVisibleAtFirst);
-  }
-  const toggle = useRef(() => setIsVisible((was) => !was)).current;
-  const hide = useRef(() => setIsVisible(false)).current;
-
-  const requestId = usePageTabStore((state) => state.sessionSidePanelToggleRequestId);
-  const seen = useRef(requestId);
-  useEffect(() => {
-    if (seen.current === requestId) return;
-    seen.current = requestId;
-    if (getPageTabStore().activeWorkspaceTab === 'project') toggle();
-  }, [requestId, toggle]);
-  return { isVisible, onToggle: toggle, onHide: hide };
 }
 
 /** Sends the user back to the start page if the session is empty. */
