@@ -76,6 +76,8 @@ function SessionChat({ projectId }: { projectId: string }) {
         onScroll={markScrolling}
         className={joinClassNames(
           QUIET_SCROLLBAR_CLASS,
+          // No text shows through below the composer and beside its round corners.
+          hasMessages && '[clip-path:inset(0_0_24px_0)]',
           // Room for a scrollbar on both sides keeps the text in place when one appears.
           'min-h-0 flex-1 overflow-y-auto px-0.5 [scrollbar-gutter:stable_both-edges]',
         )}

@@ -44,7 +44,14 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
     <section
       aria-label={t('layout.workspace-header')}
       data-variant={variant}
-      className="flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-y-auto px-4 py-8"
+      className={joinClassNames(
+        'flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-y-auto py-8',
+        // In an empty session, a header above and a rail of 40 px at the end take some of the room.
+        // The composer stands at the same place in both.
+        variant === 'new-project'
+          ? 'ps-14 pe-4 pb-[calc(--spacing(8)+var(--spacing-row-header))]'
+          : 'px-14',
+      )}
     >
       <div className="flex w-full max-w-[600px] flex-col gap-6">
         <div className="flex min-w-0 flex-wrap items-end gap-x-4 gap-y-3">
