@@ -274,7 +274,14 @@ export function CommandMenuDialog({
   const { t } = useTranslation();
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <DialogContent {...content} className={contentClassName}>
+      <DialogContent
+        {...content}
+        className={joinClassNames(
+          // The search field stays in its place when the list under it gets shorter.
+          'mt-[max(5vh,50vh-180px)]',
+          contentClassName,
+        )}
+      >
         <DialogTitle className="sr-only">{title ?? t('dashboard.search')}</DialogTitle>
         <CommandMenu
           className={joinClassNames(
