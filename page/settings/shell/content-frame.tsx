@@ -4,6 +4,7 @@ import { type ComponentType, type RefObject, useLayoutEffect, useRef } from 'rea
 import { useTranslation } from 'react-i18next';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
 import { getSettingsSectionLoader } from '#page/foundation/settings-sections.ts';
+import { PAGE_HEADER_CLASS } from '#page/kit/components/collection-toolbar.tsx';
 import { Contained } from '#page/kit/components/contained.tsx';
 import { SettingsScrollArea } from '#page/kit/components/settings-layout.tsx';
 import { KIT_EASE_OUT, useReducedMotionPreference } from '#page/kit/motion.ts';
@@ -36,7 +37,11 @@ export function SettingsContentFrame({
   if (layout === 'collection') {
     return <div className="flex min-h-0 w-full flex-1 flex-col overflow-hidden">{section}</div>;
   }
-  return <SettingsScrollArea scrollRef={scrollRef}>{section}</SettingsScrollArea>;
+  return (
+    <SettingsScrollArea scrollRef={scrollRef} contentClassName={PAGE_HEADER_CLASS}>
+      {section}
+    </SettingsScrollArea>
+  );
 }
 
 interface SettingsSectionMotionProps {
