@@ -1,5 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import type { UpdateNotification } from '#bridge/records.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
@@ -15,6 +16,7 @@ import { AppRoutes } from './routes.tsx';
 /** Everything that is there on all screens. */
 export function App() {
   const { pathname } = useLocation();
+  const { i18n } = useTranslation();
   const hasExpired = useAuthStore(({ token, user_id }) => !token && user_id !== null);
   useSharedSessions();
   useVersionNotices();
@@ -32,9 +34,9 @@ export function App() {
       {/* The login page says what is wrong. Each request that was refused would say so again. */}
       {!hasExpired && (
         <Toaster
-          position="top-center"
-          // Below the top bar, and away from the composer.
-          offset={{ top: 52 }}
+          // In the free part of the top bar, beside the account's button.
+          position={i18n.dir() === 'rtl' ? 'top-left' : 'top-right'}
+          offset={{ top: 3, left: 52, right: 52 }}
           style={{ zIndex: 999999, position: 'fixed' }}
         />
       )}

@@ -15,12 +15,15 @@ const TOAST_COLORS = {
 // Marked important, because the container's own unlayered stylesheet overrides plain classes.
 const TOAST_CLASSES = {
   // A dialog takes the pointer from everything below it.
-  toast: 'pointer-events-auto! font-sans! text-ds-text-base! shadow-floating!',
+  toast:
+    'pointer-events-auto! min-h-[38px] px-3! py-1.5! font-sans! text-ds-text-base! shadow-floating!',
   // Some notices have paragraphs.
   title: 'whitespace-pre-line',
   description: 'text-ds-ink-muted-default!',
   actionButton: 'bg-ds-accent-default-default! text-ds-accent-on-default!',
   cancelButton: 'bg-ds-neutral-muted-default! text-ds-ink-muted-default!',
+  // At the end of its line. It would be cut off above the corner of a notice at the window's edge.
+  closeButton: 'static! order-last ms-auto shrink-0 transform-none! border-none!',
 };
 
 export function isInNotice(target: EventTarget | null): boolean {
@@ -42,6 +45,7 @@ export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
       className="toaster group"
       style={{ ...TOAST_COLORS, ...style, ...(isCovered && { zIndex: COVERED_LEVEL }) }}
       toastOptions={{
+        closeButtonAriaLabel: t('layout.close'),
         ...toastOptions,
         classNames: { ...TOAST_CLASSES, ...toastOptions?.classNames },
       }}

@@ -207,12 +207,15 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         if (platformId === OLLAMA_ID) set({ ollamaV1Appended: false });
       },
 
-      dispose: () => clearTimeout(statusTimer),
+      dispose() {
+        clearTimeout(statusTimer);
+        toast.dismiss(REFUSAL);
+      },
     };
   });
 }
 
-/** The notice of a refusal, which stays until it is closed or the next try begins. */
+/** The notice of a refusal, which stays until it is closed, the next try begins or the user leaves the page. */
 const REFUSAL = 'model-refused';
 
 async function tryModel(trial: ModelTrial): Promise<string | null> {
