@@ -54,6 +54,12 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
             clearOnEscape
           />
         }
+        action={
+          <Button size="sm" buttonRadius="full" onClick={() => onAdd()}>
+            <Plus aria-hidden />
+            {t('connectors.add-connector')}
+          </Button>
+        }
       >
         <ChoiceField
           size="xs"
@@ -83,10 +89,6 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
         >
           <RefreshCw aria-hidden />
         </TooltipButton>
-        <Button size="sm" buttonRadius="full" onClick={() => onAdd()}>
-          <Plus aria-hidden />
-          {t('connectors.add-connector')}
-        </Button>
       </CollectionToolbar>
       <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
         {error && (

@@ -29,6 +29,8 @@ interface CollectionToolbarProps extends Omit<ComponentProps<'section'>, 'title'
   width?: keyof typeof COLLECTION_WIDTH_CLASSES;
   /** Stays beside the title when there are too many controls for one line. */
   search?: ReactNode;
+  /** What the page is for, such as a button that adds something. Stays beside the search. */
+  action?: ReactNode;
 }
 
 /** The title of a page that lists things, with the controls for its list. */
@@ -40,13 +42,14 @@ export function CollectionToolbar({
   headingRef,
   width = 'standard',
   search,
+  action,
   className,
   children,
   ...attributes
 }: CollectionToolbarProps) {
   const Heading = headingLevel === 1 ? 'h1' : 'h2';
   return (
-    <RowHeader height="adaptive" inset="none">
+    <RowHeader height="adaptive" inset="none" className="@container">
       <section
         {...attributes}
         className={joinClassNames(
@@ -75,8 +78,16 @@ export function CollectionToolbar({
           )}
           {notice}
         </div>
-        {search && <div className="w-56 max-w-full">{search}</div>}
-        <div className="flex min-w-0 flex-wrap items-center gap-ds-8">{children}</div>
+        {search && <div className="min-w-0 max-w-56 grow-999 basis-36">{search}</div>}
+        <div
+          className={joinClassNames(
+            'flex min-w-0 flex-wrap items-center gap-ds-8',
+            action && '@max-3xl:order-last @max-3xl:basis-full',
+          )}
+        >
+          {children}
+        </div>
+        {action}
       </section>
     </RowHeader>
   );

@@ -61,6 +61,12 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
           clearOnEscape
         />
       }
+      action={
+        <Button size="sm" buttonRadius="full" disabled={isBusy} onClick={openUpload}>
+          <Plus aria-hidden />
+          {t('agents.add-skill')}
+        </Button>
+      }
     >
       <ChoiceField
         size="xs"
@@ -94,10 +100,6 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       <TooltipButton label={t('agents.library-refresh')} isBusy={isBusy} onClick={refresh}>
         <RefreshCw aria-hidden />
       </TooltipButton>
-      <Button size="sm" buttonRadius="full" disabled={isBusy} onClick={openUpload}>
-        <Plus aria-hidden />
-        {t('agents.add-skill')}
-      </Button>
     </CollectionToolbar>
   );
 }
