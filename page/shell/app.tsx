@@ -1,5 +1,5 @@
 import { QueryClientProvider } from '@tanstack/react-query';
-import { useEffect } from 'react';
+import { type CSSProperties, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import type { UpdateNotification } from '#bridge/records.ts';
@@ -12,6 +12,13 @@ import { RemoteControlBridge } from '#page/remote-control/index.ts';
 import { AppCommandProvider } from './app-commands.tsx';
 import { CloseRequestHandler } from './close-request-handler.tsx';
 import { AppRoutes } from './routes.tsx';
+
+/** In a narrow window the names at the start of the top bar stay visible. */
+const NOTICES_STYLE = {
+  zIndex: 999999,
+  position: 'fixed',
+  '--width': 'clamp(280px, 100vw - 500px, 356px)',
+} as CSSProperties;
 
 /** Everything that is there on all screens. */
 export function App() {
@@ -37,7 +44,7 @@ export function App() {
           // In the free part of the top bar, beside the account's button.
           position={i18n.dir() === 'rtl' ? 'top-left' : 'top-right'}
           offset={{ top: 3, left: 52, right: 52 }}
-          style={{ zIndex: 999999, position: 'fixed' }}
+          style={NOTICES_STYLE}
         />
       )}
     </QueryClientProvider>

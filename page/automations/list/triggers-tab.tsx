@@ -64,6 +64,7 @@ export default function TriggersTab(view: AutomationsView) {
   return (
     <div className={FILL_COLUMN_CLASS}>
       <RowHeader
+        className="px-ds-16"
         title={t('layout.scheduled-tab')}
         actions={
           <>

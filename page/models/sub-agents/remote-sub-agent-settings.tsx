@@ -95,7 +95,7 @@ export default function RemoteSubAgentSettings() {
             spellCheck={false}
             {...field}
           />
-          <div className="flex gap-ds-16">
+          <div className="flex items-end gap-ds-16">
             <Input
               title={t('setting.max-wall-time-seconds')}
               inputMode="numeric"
