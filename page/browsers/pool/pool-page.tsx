@@ -51,9 +51,11 @@ export default function BrowserPoolSettingsPage() {
           title={
             <span className="flex items-center gap-ds-8">
               {t('layout.browser-pool')}
-              <Badge variant="secondary" size="xs">
-                {browsers.length}
-              </Badge>
+              {!isLoading && (
+                <Badge variant="secondary" size="xs">
+                  {browsers.length}
+                </Badge>
+              )}
             </span>
           }
           description={t('layout.browser-pool-description')}

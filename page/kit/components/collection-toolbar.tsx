@@ -10,6 +10,8 @@ const COLLECTION_WIDTH_CLASSES = {
   wide: 'max-w-[1100px]',
 };
 
+/** Leaves room for a scrollbar as the content below does, so that both are centred alike. */
+export const PAGE_HEADER_ROW_CLASS = 'overflow-hidden [scrollbar-gutter:stable]';
 /** Lets the headers of all pages begin at the same place. */
 export const PAGE_HEADER_CLASS = 'mx-auto w-full max-w-[1100px] px-8';
 
@@ -49,11 +51,15 @@ export function CollectionToolbar({
 }: CollectionToolbarProps) {
   const Heading = headingLevel === 1 ? 'h1' : 'h2';
   return (
-    <RowHeader height="adaptive" inset="none" className="@container">
+    <RowHeader
+      height="adaptive"
+      inset="none"
+      className={joinClassNames(PAGE_HEADER_ROW_CLASS, '@container')}
+    >
       <section
         {...attributes}
         className={joinClassNames(
-          'mx-auto flex min-h-row-header w-full flex-wrap items-center gap-ds-8 px-8 py-ds-6',
+          'mx-auto flex w-full flex-wrap items-center gap-ds-8 px-8 py-[5px]',
           COLLECTION_WIDTH_CLASSES[width],
           className,
         )}

@@ -4,7 +4,11 @@ import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import type { SettingsSectionId } from '#page/foundation/settings-request.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { PAGE_HEADER_CLASS, PAGE_TITLE_CLASS } from '#page/kit/components/collection-toolbar.tsx';
+import {
+  PAGE_HEADER_CLASS,
+  PAGE_HEADER_ROW_CLASS,
+  PAGE_TITLE_CLASS,
+} from '#page/kit/components/collection-toolbar.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
@@ -81,7 +85,7 @@ export function SettingsSectionHeader({ activeSection }: { activeSection: Settin
   const onBack = headerOverride?.onBack;
 
   return (
-    <RowHeader inset="none">
+    <RowHeader inset="none" className={PAGE_HEADER_ROW_CLASS}>
       <div className={joinClassNames(PAGE_HEADER_CLASS, 'flex items-center gap-ds-6')}>
         {onBack && (
           <IconButton size="sm" label={t('layout.back')} onClick={onBack}>

@@ -10,7 +10,7 @@ export function SkillLibraryOverview({ entries }: { entries: SkillLibraryEntry[]
   const { total, enabled, spaces, selectedAgents } = skillLibraryStats(entries);
   return (
     <section aria-label={t('agents.library-overview')}>
-      <dl className="grid grid-cols-2 min-[1060px]:grid-cols-4 gap-ds-12">
+      <dl className="grid grid-cols-2 min-[1180px]:grid-cols-4 gap-ds-12">
         <SkillOverviewStat
           icon={Blocks}
           label={t('agents.library-dashboard-total')}

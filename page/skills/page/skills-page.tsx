@@ -25,15 +25,16 @@ export default function SkillsSettingsPage() {
   const notice = useFailureNotice();
   const isBusy = loading || selection.isChanging || library.pendingIds.size > 0;
   const isLoading = loading || profilesLoading;
+  const isUnknown = loading && entries.length === 0;
 
   return (
     <>
-      <SkillsToolbar {...{ filter, isBusy }} failureCount={notice.count} />
+      <SkillsToolbar {...{ filter, isBusy, isLoading: isUnknown }} failureCount={notice.count} />
       <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
         {notice.text && <FailureNotice {...notice} onRetry={library.refresh} isBusy={isBusy} />}
         {!isLoading && errors.length === 0 && <SkillLibraryOverview entries={entries} />}
         <SelectionBar {...selection} isBusy={isBusy} />
-        {loading && entries.length === 0 ? (
+        {isUnknown ? (
           <SettingsSectionLoading label={t('agents.library-loading')} rows={5} />
         ) : (
           filter.view.length > 0 && <SkillsTable view={filter.view} selection={selection} />

@@ -17,11 +17,13 @@ const STATUSES = ['all', 'enabled', 'disabled', 'profile'] as const;
 interface SkillsToolbarProps {
   filter: LibraryFilter;
   isBusy: boolean;
+  /** Nothing is known yet. */
+  isLoading: boolean;
   /** How many things could not be loaded, if the user wants to know only that. */
   failureCount: number;
 }
 
-export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarProps) {
+export function SkillsToolbar({ filter, isBusy, isLoading, failureCount }: SkillsToolbarProps) {
   const { t } = useTranslation();
   const nameOf = spaceNamer(t);
   const { spaces, refresh, openUpload } = useSkills();
@@ -34,7 +36,7 @@ export function SkillsToolbar({ filter, isBusy, failureCount }: SkillsToolbarPro
       headingLevel={1}
       headingRef={heading}
       width="wide"
-      count={filter.view.length}
+      count={isLoading ? undefined : filter.view.length}
       notice={
         failureCount > 0 && (
           <TooltipSimple content={t('agents.library-retry')}>

@@ -12,6 +12,7 @@ import {
   useProjectStore,
 } from '#page/run-engine/projects/index.ts';
 import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
+import { TimelineLoadingSkeleton } from '../timeline/timeline-state.tsx';
 import { canStopTask } from './composer/bottom-box-state.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';
 import { SessionComposer } from './composer/session-composer.tsx';
@@ -50,11 +51,13 @@ export function ChatBox() {
 }
 
 function SessionChat({ projectId }: { projectId: string }) {
+  const { t } = useTranslation();
   const area = useRef<HTMLDivElement>(null);
   const scrollArea = useRef<HTMLDivElement>(null);
   const bottomLayer = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLDivElement>(null);
   const hasMessages = useActiveChat(() => hasAnyMessages(projectId));
+  const isLoading = useProjectStore((state) => state.historyLoadingProjectIds[projectId]);
   const hasTask = useActiveTask((task) => task !== undefined);
   const canStop = useActiveTask(canStopTask);
   // Not that of the composer: a task can also be stopped while "Pause" awaits its answer.
@@ -84,12 +87,19 @@ function SessionChat({ projectId }: { projectId: string }) {
         // What is focused or shown must not end up behind the composer.
         style={{ scrollPaddingBottom: bottomInset }}
       >
-        {hasMessages && (
+        {hasMessages ? (
           <Messages
             projectId={projectId}
             scrollContainerRef={scrollArea}
             scrollBottomInsetPx={bottomInset}
           />
+        ) : (
+          isLoading && (
+            // Most conversations are there before anyone would see this.
+            <div className="mx-auto max-w-[600px] transition-opacity delay-300 starting:opacity-0">
+              <TimelineLoadingSkeleton label={t('chat.timeline-history-loading')} />
+            </div>
+          )
         )}
       </div>
       {hasMessages && canStop && (

@@ -41,7 +41,7 @@ export function TimelineState({ hydration, hasRuns }: Props) {
 
 const BLOCKS = ['h-16 w-2/5 self-end', 'h-24 w-full', 'h-16 w-1/3 self-end'];
 
-function TimelineLoadingSkeleton({ label }: { label: string }) {
+export function TimelineLoadingSkeleton({ label }: { label: string }) {
   return (
     <div role="status" aria-busy aria-label={label} className="flex flex-col gap-4 p-4">
       {BLOCKS.map((size) => (
