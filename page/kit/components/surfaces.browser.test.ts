@@ -115,6 +115,8 @@ test('a list opens above its dialog and is used by keys and pointer', async () =
 test('a command menu shows and chooses what matches', async () => {
   await press('Search');
   await page.waitForSelector('[role=combobox]:focus');
+  const top = () => page.$eval(DIALOG, (dialog) => (dialog as HTMLElement).offsetTop);
+  const topAtFirst = await top();
   await page.keyboard.type('SPACE open');
   await vi.waitFor(async () => expect(await rows()).toEqual(['Open a Space']));
   expect(await isSeen('Help')).toBe(false);
@@ -138,6 +140,7 @@ test('a command menu shows and chooses what matches', async () => {
   await page.keyboard.type('nowhere');
   await vi.waitFor(async () => expect(await rows()).toEqual([]));
   expect(await isSeen('Nothing found')).toBe(true);
+  expect(await top()).toBe(topAtFirst);
 });
 
 test('a popover may stay while the triggers of others are pressed', async () => {
