@@ -16,6 +16,7 @@ import { TimelineLoadingSkeleton } from '../timeline/timeline-state.tsx';
 import { canStopTask } from './composer/bottom-box-state.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';
 import { SessionComposer } from './composer/session-composer.tsx';
+import { FullContextNotice } from './full-context-notice.tsx';
 import { InterruptedRunBanner } from './interrupted-run-banner.tsx';
 import { useSkillPrompt } from './link-parameters.ts';
 import { ChatMessageList } from './messages/list/chat-message-list.tsx';
@@ -24,7 +25,6 @@ import { SpokenMessages } from './spoken-messages.tsx';
 import { StopTaskButton } from './stop-task-button.tsx';
 import { stop } from './task-controls.ts';
 import { useActiveTask } from './use-active-task.ts';
-import { useFullContextNotice } from './use-full-context-notice.ts';
 import { useInterruptedRun } from './use-interrupted-run.ts';
 import { useKeptFocus } from './use-kept-focus.ts';
 import { useTaskAction } from './use-task-action.ts';
@@ -65,7 +65,6 @@ function SessionChat({ projectId }: { projectId: string }) {
   const interrupted = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);
-  useFullContextNotice();
 
   useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
@@ -127,6 +126,7 @@ function SessionChat({ projectId }: { projectId: string }) {
               attemptNumber={hasMessages ? run.latestAttempt?.attemptNumber : undefined}
             />
           )}
+          <FullContextNotice />
           {hasTask && (
             <SessionComposer
               projectId={projectId}
