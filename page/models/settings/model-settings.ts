@@ -215,7 +215,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
   });
 }
 
-/** The notice of a refusal, which stays until it is closed, the next try begins or the user leaves the page. */
+/** The notice of a refusal, which stays until it is closed, the next try begins or the page is left. */
 const REFUSAL = 'model-refused';
 
 async function tryModel(trial: ModelTrial): Promise<string | null> {

@@ -46,8 +46,8 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
       data-variant={variant}
       className={joinClassNames(
         'flex min-h-0 flex-1 flex-col items-center justify-center-safe overflow-y-auto py-8',
-        // In an empty session, a header above and a rail of 40 px at the end take some of the room.
-        // The composer stands at the same place in both.
+        // Both variants have the composer at the same place, although in an empty session a header
+        // and a rail of 40 px take some of the room.
         variant === 'new-project'
           ? 'ps-14 pe-4 pb-[calc(--spacing(8)+var(--spacing-row-header))]'
           : 'px-14',
