@@ -1,11 +1,20 @@
 import { readFile } from 'node:fs/promises';
 import type { Socket } from 'node:net';
 
+/** A browser that is closing may be gone when its last requests are read. */
+const known = new WeakMap<Socket, Promise<boolean>>();
+
 /**
  * Whether the program at the other end of a loopback connection belongs to the user of this one.
  * Only Linux can tell. On other systems, all programs on the computer pass.
  */
-export async function isOwnProgram({ remotePort, localPort }: Socket): Promise<boolean> {
+export function isOwnProgram(connection: Socket): Promise<boolean> {
+  const answer = known.get(connection) ?? findOut(connection);
+  known.set(connection, answer);
+  return answer;
+}
+
+async function findOut({ remotePort, localPort }: Socket): Promise<boolean> {
   if (process.platform !== 'linux') return true;
   if (!remotePort || !localPort) return false;
   // Connections of programs that use both IPv4 and IPv6 are listed in the second table.

@@ -1,7 +1,6 @@
-import type { HttpBindings } from '@hono/node-server';
 import type { Context, MiddlewareHandler } from 'hono';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
-import { isOwnProgram } from '#loopback/connection-owner.ts';
+import { isFromOwnProgram } from '../http/own-program.ts';
 import { Refused } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
 
@@ -30,9 +29,4 @@ function isFileOfPage({ req }: Context, origins: string[]): boolean {
   const referrer = req.header('referer') ?? '';
   const origin = URL.canParse(referrer) ? new URL(referrer).origin : req.header('origin');
   return origin !== undefined && [...origins, new URL(req.url).origin].includes(origin);
-}
-
-/** Programs of other users on this computer could claim to belong to the page. */
-async function isFromOwnProgram({ env }: Context<{ Bindings: Partial<HttpBindings> }>) {
-  return env?.incoming ? isOwnProgram(env.incoming.socket) : true;
 }

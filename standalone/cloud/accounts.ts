@@ -5,6 +5,7 @@ import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import { isSameSecret } from '../http/same-secret.ts';
 import { say } from '../texts/index.ts';
+import { PasswordTries } from './password-tries.ts';
 
 export interface Account extends CloudUser {
   id: number;
@@ -22,6 +23,8 @@ const deriveKey = promisify(scrypt) as (
 ) => Promise<Buffer>;
 
 export class Accounts {
+  private readonly tries = new PasswordTries();
+
   constructor(
     private readonly records: Records,
     private readonly signingKey: string,
@@ -69,7 +72,9 @@ export class Accounts {
 
   async signIn(email: string, password: string): Promise<SignedIn> {
     const account = this.findByEmail(email);
-    if (!account || !(await isPassword(password, account.password))) {
+    const isRight =
+      account && (await this.tries.check(() => isPassword(password, account.password)));
+    if (!isRight) {
       throw new Refused(401, say('The e-mail address or the password is wrong'));
     }
     return this.signedIn(account);

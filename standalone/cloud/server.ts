@@ -7,6 +7,7 @@ import { removeDrafts } from '#disk/whole-file.ts';
 import { addRoutes, Refused } from '../http/routes.ts';
 import { createService, endServer, listen, takeConnections } from '../http/service.ts';
 import { say } from '../texts/index.ts';
+import { ASSETS_PATH, LINKS_PATH, refuseOtherUsers } from './access.ts';
 import { type Account, Accounts, accountRoutes, signInRoutes } from './accounts.ts';
 import { createAutomations } from './automations/automations.ts';
 import { bundleRoutes } from './bundles.ts';
@@ -16,8 +17,8 @@ import { answerAgents } from './connectors/mcp.ts';
 import { ownServerRoutes } from './connectors/own-servers.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
 import { createHistories, sharedRoutes } from './histories.ts';
-import { createRemoteControl, LINKS_PATH } from './remote-control/remote-control.ts';
-import { ASSETS_PATH, addRemotePage } from './remote-control/remote-page.ts';
+import { createRemoteControl } from './remote-control/remote-control.ts';
+import { addRemotePage } from './remote-control/remote-page.ts';
 import { RunSteps } from './run-steps.ts';
 import { settingsRoutes } from './settings.ts';
 import { type Frame, openSockets } from './sockets.ts';
@@ -96,6 +97,7 @@ export function createCloud(
         }
       : null,
   });
+  app.use(refuseOtherUsers);
   app.get('/health', (context) => context.json({ status: 'ok' }));
   app.get('/files/:id/:signature', ({ req }) =>
     files.answer(req.raw, req.param('id'), req.param('signature')),

@@ -2,6 +2,8 @@ import type { IncomingMessage, Server } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
+import { isOwnProgram } from '#loopback/connection-owner.ts';
+import { isForEverybody } from './access.ts';
 
 export interface Frame {
   type?: string;
@@ -59,7 +61,7 @@ export function openSockets<Name extends string>(
     return undefined;
   }
 
-  server.on('upgrade', (request: IncomingMessage, connection: Duplex, head: Buffer) => {
+  server.on('upgrade', async (request: IncomingMessage, connection: Duplex, head: Buffer) => {
     // The client may disconnect before it gets an answer.
     connection.on('error', () => {});
     const found = findService(request.url);
@@ -67,7 +69,9 @@ export function openSockets<Name extends string>(
     // Devices that follow a link get their page from this service.
     const isOwnPage = origin === `http://${host}`;
     const isKnown = !origin || isOwnPage || origins.includes(origin);
-    if (!found || !isLoopbackHost(host) || !isKnown) {
+    const isAllowed =
+      isForEverybody(found?.service.path ?? '') || (await isOwnProgram(request.socket));
+    if (!found || !isLoopbackHost(host) || !isKnown || !isAllowed) {
       connection.end('HTTP/1.1 403 Forbidden\r\n\r\n');
       return;
     }

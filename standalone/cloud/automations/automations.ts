@@ -3,6 +3,7 @@ import { bodyLimit } from 'hono/body-limit';
 import type { CloudTrigger } from '#api/automations.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
+import { WEBHOOKS_PATH } from '../access.ts';
 import type { Account } from '../accounts.ts';
 import { ownTable } from '../settings.ts';
 import type { Frame, SocketService } from '../sockets.ts';
@@ -109,7 +110,7 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
       const onError = () => {
         throw new Refused(413, `A call may have at most ${MOST_BYTES} bytes`);
       };
-      app.all('/api/v1/webhook/:token', bodyLimit({ maxSize: MOST_BYTES, onError }), answerCall);
+      app.all(`${WEBHOOKS_PATH}:token`, bodyLimit({ maxSize: MOST_BYTES, onError }), answerCall);
       app.get('/api/v1/slack/channels', (context) => context.json({ detail: noSlack() }));
     },
     /** Call this when the stored records were replaced. */

@@ -13,15 +13,12 @@ import { JOURNALS_PATH } from '#api/session-journals.ts';
 import type { Records, Table } from '#disk/records.ts';
 import { addRoutes, Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import { REMOTE_PAGE_PATH } from '../access.ts';
 import type { Account } from '../accounts.ts';
 import type { Frame, PageSocket, SocketService } from '../sockets.ts';
 import { Commands } from './commands.ts';
 import { type Link, Links } from './links.ts';
-import { REMOTE_PAGE_PATH } from './remote-page.ts';
 import { SessionLogs } from './session-logs.ts';
-
-/** All requests from devices with a link start with this path. */
-export const LINKS_PATH = '/api/v1/remote-control/sessions/';
 
 interface Options {
   findAccount(frame: Frame): Account | null;

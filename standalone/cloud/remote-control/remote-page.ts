@@ -4,9 +4,7 @@ import type { Hono } from 'hono';
 import { isInside } from '#disk/inside.ts';
 import { answerWithFile } from '../../http/files.ts';
 import { Refused } from '../../http/routes.ts';
-
-export const REMOTE_PAGE_PATH = '/remote-control/';
-export const ASSETS_PATH = '/assets/';
+import { ASSETS_PATH, REMOTE_PAGE_PATH } from '../access.ts';
 
 const HEADERS = {
   'Content-Type': 'text/html; charset=utf-8',
