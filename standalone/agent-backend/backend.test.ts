@@ -1,4 +1,14 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -499,6 +509,44 @@ test('each Space has one folder, and only files inside it can be read', async ()
   expect((await send('GET', `/workspace/current?${query}`)).body.bound).toBe(false);
   const bobs = await send('GET', `/workspace/current?${new URLSearchParams(bob)}`);
   expect(bobs.body.bound).toBe(true);
+});
+
+test("a Space's own folder moves with the user's home, and is made again when it was tidied away", async () => {
+  const space = { email: 'ann@example.test', space_id: 's1' };
+  const { workspace_root } = (await send('POST', '/workspace/scratch', space)).body;
+  await send('POST', '/spaces/s1/git/bootstrap', { ...space, allow_init: true });
+  backend.close();
+  const home = `${folder}-moved`;
+  await rename(folder, home);
+  folder = home;
+  await start();
+
+  const query = new URLSearchParams(space);
+  expect((await send('GET', `/spaces/s1/git/status?${query}`)).body.enabled).toBe(true);
+  const root = (await send('GET', `/workspace/current?${query}`)).body.workspace_root;
+  expect(root).toBe(workspace_root.replace(/^.*(?=\/data\/)/, await realpath(home)));
+
+  await rm(join(home, 'data'), { recursive: true });
+  const question = 'Run `echo tea > tea.txt`';
+  const task = { ...space, session_mode: 'single-agent', question } as const;
+  // The page still knows the former place.
+  const chat = await open('/chat', request({ ...task, space_root_path: workspace_root }));
+  await allow(chat);
+  await chat.until('end');
+  expect(await readdir(root)).toEqual(['tea.txt']);
+});
+
+test('a folder that the user chose is never made again', async () => {
+  const space = { email: 'ann@example.test', user_id: 1, space_id: 's1' };
+  const path = join(folder, 'disk', 'notes');
+  await mkdir(path, { recursive: true });
+  await send('POST', '/workspace/bind', { ...space, path });
+  await rm(join(folder, 'disk'), { recursive: true });
+  const chat = await open('/chat', request({ ...space, space_root_path: path }));
+  expect(dataOf(await chat.until('error'), 'error')).toMatchObject({
+    message: 'This folder cannot be reached.',
+  });
+  expect(await readdir(folder)).not.toContain('disk');
 });
 
 test('the journal of a finished run is sent completely and in order, and then the stream ends', async () => {

@@ -249,6 +249,13 @@ test('the output of a project is listed with its tasks, and may be read', async 
   await expect(ask('get-project-file-list', user, '..')).rejects.toThrow();
 });
 
+test("a Space's own folder is made again when it was tidied away, but never one that the user chose", async () => {
+  const own = join(home, 'quelix', 'ann', 'space_s1');
+  await expect(ask('declare-preview-roots', [own])).resolves.toEqual({ success: true, roots: 1 });
+  const chosen = join(home, 'quelix', '..', 'disk');
+  await expect(ask('declare-preview-roots', [chosen])).rejects.toThrow('must be directories');
+});
+
 test("a task's files and logs are deleted, and nothing else", async () => {
   const folder = await ask('get-project-folder-path', user, 'p1');
   await put('task_7/deep/a.txt', 'a', folder);

@@ -6,7 +6,7 @@ import { convertInWorker } from './documents/index.ts';
 import { fileManagerOperations } from './file-manager.ts';
 import { createGrantedPaths } from './granted-paths.ts';
 import { createLocalFileServer } from './local-file-server.ts';
-import { outputFileOperations } from './output-files.ts';
+import { outputFileOperations, provideFolders } from './output-files.ts';
 import { createPickedFiles, type DialogWindow } from './picked-files.ts';
 import { previewOperations } from './previews.ts';
 import { workspaceFileOperations } from './workspace-files.ts';
@@ -52,6 +52,7 @@ export function createFiles(
   return {
     operations: {
       async 'declare-preview-roots'(paths) {
+        await provideFolders(paths, folders.output);
         return { success: true, roots: await accepted.declareRoots(paths) };
       },
       ...picked.operations,

@@ -1,7 +1,8 @@
 import { lstat, mkdir, realpath, rm } from 'node:fs/promises';
-import { join, relative, sep } from 'node:path';
+import { isAbsolute, join, normalize, relative, sep } from 'node:path';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { FileEntry } from '#bridge/records.ts';
+import { isInside, realPlace } from '#disk/inside.ts';
 import type { Folders } from '#host/folders.ts';
 import type { Log } from '#host/log.ts';
 import type { AcceptedPaths } from './accepted-paths.ts';
@@ -70,6 +71,16 @@ export function outputFileOperations({
       return { success: !failure && wasRemoved, path: { dirPath, logPath } };
     },
   };
+}
+
+/** Makes those folders in `output` again that the user has tidied away. */
+export async function provideFolders(paths: unknown, output: string): Promise<void> {
+  const place = await realPlace(output);
+  for (const path of Array.isArray(paths) ? paths : []) {
+    const isOwn = typeof path === 'string' && isAbsolute(path) && isInside(place, normalize(path));
+    // If this fails, the folder counts as missing.
+    if (isOwn) await mkdir(path, { recursive: true, mode: 0o700 }).catch(() => {});
+  }
 }
 
 /**

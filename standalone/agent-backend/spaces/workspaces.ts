@@ -1,5 +1,6 @@
+import { mkdirSync, realpathSync } from 'node:fs';
 import { mkdir, realpath, stat } from 'node:fs/promises';
-import { isAbsolute, join } from 'node:path';
+import { isAbsolute, join, sep } from 'node:path';
 import type {
   ChatRunRequest,
   PermissionProfile,
@@ -18,6 +19,7 @@ interface Binding {
   id: string;
   space_id: string;
   user: string;
+  /** Where the folder was when it was bound. */
   root: string;
 }
 
@@ -46,14 +48,34 @@ export class Workspaces {
   }
 
   rootOf(spaceId: string, user: User): string | null {
-    return this.bindings.get(keyOf(spaceId, user))?.root ?? null;
+    const bound = this.bindings.get(keyOf(spaceId, user));
+    return bound ? this.placeOf(bound.root, spaceId, user) : null;
+  }
+
+  /**
+   * Returns where a Space's folder is that was at `path` before. If it is one of the backend's own, it
+   * is where the data folder is now, and made again if somebody has tidied it away. The user's own
+   * folders aren't, because their disk may only be unplugged.
+   */
+  placeOf(path: string, spaceId: string, { email }: Pick<User, 'email'>): string {
+    const own = join(userFolderName(email), `space_${safeId(spaceId)}`);
+    if (!path.endsWith(sep + own)) return path;
+    const place = join(this.data, own);
+    try {
+      mkdirSync(place, PRIVATE);
+      return realpathSync(place);
+    } catch {
+      // Whoever needs the folder says that it can't be reached.
+      return place;
+    }
   }
 
   async bind(spaceId: string, user: User, path: string): Promise<string> {
     const root = await findFolder(path);
     const other = this.bindings
       .all()
-      .find((one) => one.root === root && one.user === user.email && one.space_id !== spaceId);
+      .filter((one) => one.user === user.email && one.space_id !== spaceId)
+      .find((one) => this.placeOf(one.root, one.space_id, user) === root);
     if (other) {
       throw new Refused(409, {
         code: 'folder_already_bound_to_other_space',
@@ -66,9 +88,8 @@ export class Workspaces {
   async scratch(spaceId: string, user: User): Promise<string> {
     const bound = this.rootOf(spaceId, user);
     if (bound) return bound;
-    const root = join(this.data, userFolderName(user.email), `space_${safeId(spaceId)}`);
-    await mkdir(root, PRIVATE);
-    return this.store(spaceId, user, await realpath(root));
+    const own = join(this.data, userFolderName(user.email), `space_${safeId(spaceId)}`);
+    return this.store(spaceId, user, this.placeOf(own, spaceId, user));
   }
 
   unbind(spaceId: string, user: User): void {
@@ -82,10 +103,10 @@ export class Workspaces {
 
   /** Returns the folder in which a run works: the Space's folder, or one just for the run. */
   async folderOf(request: ChatRunRequest): Promise<string> {
+    const { space_id: spaceId, space_root_path: given } = request;
     if (request.workdir_mode !== 'artifact-only') {
-      if (request.space_root_path) return findFolder(request.space_root_path);
-      const root = request.space_id && this.rootOf(request.space_id, request);
-      if (root) return findFolder(root);
+      const root = given || (spaceId && this.rootOf(spaceId, request));
+      if (root) return findFolder(spaceId ? this.placeOf(root, spaceId, request) : root);
     }
     const folder = join(this.outputFolder(request), `task_${safeId(request.task_id)}`);
     await mkdir(folder, PRIVATE);

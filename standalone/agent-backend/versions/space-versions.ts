@@ -25,6 +25,8 @@ export interface UsersSpace {
 
 export interface SpaceFolders {
   rootOf(spaceId: string, user: User): string | null;
+  /** Returns where a Space's folder is now that was at `path` before. */
+  placeOf(path: string, spaceId: string, user: User): string;
 }
 
 type Push = NonNullable<GitHistory['operations']>[number] & { space: string };
@@ -178,9 +180,12 @@ export class SpaceVersions {
 
   /** The user's consent is for one folder, but the Space may have a different one by now. */
   isOn(space: UsersSpace, folder: string): boolean {
+    const { id, user } = space;
+    const versioned = this.folders.get(keyOf(space));
     return (
-      this.folders.get(keyOf(space)) === folder &&
-      this.spaces.rootOf(space.id, space.user) === folder
+      versioned !== undefined &&
+      this.spaces.placeOf(versioned, id, user) === folder &&
+      this.spaces.rootOf(id, user) === folder
     );
   }
 

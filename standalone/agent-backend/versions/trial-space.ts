@@ -48,6 +48,7 @@ export function start(): void {
   records = new Records(join(place, 'records'));
   versions = new Versions(records, {
     rootOf: (id, { email }) => (id === 's1' && email === USER.email ? folder : null),
+    placeOf: (path) => path,
   });
   runs = new RunStore(records, join(place, 'runs'));
   watched = new WatchedFolders(join(place, 'copies'));
