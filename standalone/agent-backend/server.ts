@@ -79,6 +79,9 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const followUps = new FollowUps(records);
   const uploads = new Uploads(join(folder, 'uploads'));
   const watchedFolders = new WatchedFolders(join(folder, 'copies'));
+  for (const { run_id } of runs.list({ status: ['interrupted'] }).runs) {
+    watchedFolders.recover(run_id, runs.changesOf(run_id));
+  }
   const journalFeed = new JournalFeed(runs, environment.serverUrl, forgetSession);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs: BrowserPrograms = {
@@ -123,6 +126,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     }),
   );
   const conductor = new Conductor(runs, async (run) => {
+    await watchedFolders.recovered(run.id);
     await versions.beforeRun(run.request, await workspaces.folderOf(run.request));
     const endPrograms = () => agentPrograms.end({ run: run.id });
     run.signal.addEventListener('abort', endPrograms);
@@ -239,7 +243,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     }),
     ...pluginRoutes({ configurations, records, assets }),
     ...fileRoutes(workspaces, runs, followUps, uploads),
-    ...changeRoutes(runs),
+    ...changeRoutes(runs, watchedFolders),
     ...versionRoutes(versions, (spaceId) => {
       const { git } = configurations.draft(spaceId).document.spec;
       if (!git.enabled) configurations.follow(spaceId, { git: { ...git, enabled: true } });

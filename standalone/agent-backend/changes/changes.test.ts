@@ -170,6 +170,10 @@ test('what a command did before the program was killed is still in the review', 
   await write({ 'changed.txt': '2\n', 'new.txt': '2\n', 'twice.txt': '3\n' });
 
   watched = new WatchedFolders(join(place, 'copies'));
+  watched.recover('r1', join(place, 'r1'));
+  await watched.recovered('r1');
+  // The user does this before the run is resumed.
+  await write({ 'changed.txt': '3\n', 'mine.txt': 'mine\n' });
   const { files, summary } = await review(begin());
   expect(summary).toEqual([
     'changed.txt modified +null -null',

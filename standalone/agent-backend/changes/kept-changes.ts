@@ -22,7 +22,14 @@ export interface KeptChange {
   after: KeptFile | null;
 }
 
-type Line = KeptChange | { atWorkSince: number | null };
+/** Since when calls have been changing files. What a call does is only known once it has ended. */
+interface OpenCalls {
+  atWorkSince: number | null;
+  /** Missing in older lines. */
+  folder?: string;
+}
+
+type Line = KeptChange | OpenCalls;
 
 /** For the copies of one run. */
 const MOST_BYTES = 500_000_000;
@@ -44,17 +51,17 @@ export class KeptChanges {
   }
 
   /** Returns null if nothing was kept of the run. */
-  read(): { changes: Map<string, KeptChange>; atWorkSince: number | null } | null {
+  read(): ({ changes: Map<string, KeptChange> } & OpenCalls) | null {
     if (!existsSync(this.list)) return null;
     const changes = new Map<string, KeptChange>();
-    let atWorkSince: number | null = null;
+    let open: OpenCalls = { atWorkSince: null };
     for (const json of readWholeLines(this.list)) {
       const line = readLine(json);
       if (!line) continue;
-      if ('atWorkSince' in line) atWorkSince = line.atWorkSince;
+      if ('atWorkSince' in line) open = line;
       else changes.set(line.path, line);
     }
-    return { changes, atWorkSince };
+    return { changes, ...open };
   }
 
   /** Later changes replace earlier ones of the same file. */

@@ -49,18 +49,18 @@ export class RunChanges {
     /** Call this when the run has ended. */
     readonly end: () => void,
   ) {
-    const { kept, copies } = place;
+    const { kept, copies, folder } = place;
     const { changes = new Map(), atWorkSince = null } = kept.read() ?? {};
     this.changes = changes;
     // The folder is copied while the model still thinks.
     this.keeping = attempt(async () => {
       kept.create();
-      kept.add({ atWorkSince });
+      kept.add({ atWorkSince, folder });
       const { state, read } = await copies.look();
       if (atWorkSince === null) return;
       await read;
       await this.keepLost(state, atWorkSince);
-      kept.add({ atWorkSince: null });
+      if (this.calls.size === 0) kept.add({ atWorkSince: null });
     });
   }
 
@@ -72,7 +72,7 @@ export class RunChanges {
     const before = await attempt(() => this.lookBefore(only));
     if (!before) return act();
     const call = { before, only, began: Date.now() };
-    if (this.calls.size === 0) await attempt(() => kept.add({ atWorkSince: call.began }));
+    if (this.calls.size === 0) await attempt(() => kept.add({ atWorkSince: call.began, folder }));
     const work = act();
     this.calls.add(work);
     try {

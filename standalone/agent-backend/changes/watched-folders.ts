@@ -1,4 +1,4 @@
-import { mkdirSync, realpathSync } from 'node:fs';
+import { existsSync, mkdirSync, realpathSync } from 'node:fs';
 import { FolderCopies } from './folder-copies.ts';
 import { KeptChanges } from './kept-changes.ts';
 import { RunChanges } from './run-changes.ts';
@@ -15,7 +15,7 @@ interface Watched {
 /** The folders in which agents are at work, or were a short while ago. */
 export class WatchedFolders {
   private readonly folders = new Map<string, Watched>();
-
+  private readonly recoveries = new Map<string, Promise<unknown>>();
   private readonly place;
 
   /** `place` is the folder for their copies. */
@@ -40,6 +40,23 @@ export class WatchedFolders {
       };
       watched.closing = setTimeout(forget, copies.isFilling ? 0 : IDLE_MS).unref();
     });
+  }
+
+  /**
+   * Finds out what a run did if the program was killed during one of its calls. Call this when the
+   * program starts, because later changes may be the user's.
+   */
+  recover(runId: string, kept: string): void {
+    const { atWorkSince = null, folder = '' } = new KeptChanges(kept).read() ?? {};
+    // The next attempt of the run looks again if the folder can't be reached now.
+    if (atWorkSince === null || !existsSync(folder)) return;
+    const run = this.begin(runId, folder, kept);
+    this.recoveries.set(runId, run.manifest().finally(run.end));
+  }
+
+  /** Resolves when everything is known that the run did before the program started. */
+  async recovered(runId: string): Promise<void> {
+    await this.recoveries.get(runId);
   }
 
   private watch(folder: string): Watched {

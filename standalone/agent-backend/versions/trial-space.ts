@@ -53,7 +53,10 @@ export function start(): void {
   runs = new RunStore(records, join(place, 'runs'));
   watched = new WatchedFolders(join(place, 'copies'));
   app = new Hono();
-  addRoutes(app, findAccount, { ...versionRoutes(versions, () => {}), ...changeRoutes(runs) });
+  addRoutes(app, findAccount, {
+    ...versionRoutes(versions, () => {}),
+    ...changeRoutes(runs, watched),
+  });
   app.onError((error, context) => {
     if (!(error instanceof Refused)) throw error;
     return context.json({ detail: error.detail }, error.status as 400);
