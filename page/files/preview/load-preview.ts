@@ -53,6 +53,7 @@ export async function loadFilePreview(
     mimeType: metadata.mimeType ?? file.mimeType,
     content: undefined,
     preview: undefined,
+    failure: undefined,
   };
   const blocked = (limit: number): LoadedFile => ({
     ...loaded,

@@ -13,7 +13,7 @@ function Viewer() {
   return null;
 }
 
-test('a file that has changed meanwhile is shown anew when the user returns to the window', async () => {
+test('a file that has changed meanwhile is shown anew, and one that is gone is said to be', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
   let onDisk: { content: string; modifiedAt: number } | null = { content: 'Sencha', modifiedAt: 1 };
   let reading = Promise.resolve();
@@ -47,10 +47,10 @@ test('a file that has changed meanwhile is shown anew when the user returns to t
 
   onDisk = null;
   await comeBack();
-  await vi.waitFor(() => expect(preview?.selectedFile?.preview?.kind).toBe('blocked'));
+  await vi.waitFor(() => expect(preview?.selectedFile?.failure).toBe('There is no such file'));
   onDisk = { content: 'Oolong', modifiedAt: 2 };
   await comeBack();
-  await vi.waitFor(() => expect(preview?.selectedFile?.preview).toBeUndefined());
+  await vi.waitFor(() => expect(preview?.selectedFile?.failure).toBeUndefined());
 
   // It changes once more while it is read. That neither ends the reading nor is missed.
   let endReading = () => {};
@@ -71,5 +71,7 @@ test('a file that has changed meanwhile is shown anew when the user returns to t
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
   endReading();
   await vi.waitFor(() => expect(preview?.selectedFile?.content).toBe('Matcha'), 10_000);
+  onDisk = null;
+  await vi.waitFor(() => expect(preview?.selectedFile?.failure).toBeDefined(), 10_000);
   root.unmount();
 });

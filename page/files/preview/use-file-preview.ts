@@ -4,20 +4,18 @@ import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { getFileType } from '../file-kinds.ts';
-import { taskFilesSignature } from '../task-files.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';
 import { isRemoteFile, loadFilePreview } from './load-preview.ts';
 import type { LoadedFile } from './loaded-file.ts';
 import { toServedFile } from './served-file.ts';
 
 /** Agents may write on and on. A viewer that shows every step would only flicker. */
-const SHORTEST_VIEW_MS = 1000;
+const LOOK_AGAIN_MS = 1000;
 
 /**
  * Loads one file at a time; a newer choice ends the loading of the last one. A file of this computer is
- * loaded again when the agents have changed it, or the user has and returns to the window.
+ * loaded again when somebody has changed or deleted it.
  */
 export function useFilePreview() {
   const { desktopIpc } = useHost();
@@ -25,7 +23,6 @@ export function useFilePreview() {
   const [loading, setLoading] = useState(false);
   const [isShowSourceCode, setIsShowSourceCode] = useState(false);
   const inProgress = useRef<AbortController>(null);
-  const loadedAt = useRef(0);
   const shownPath = useRef<string>(undefined);
   useEffect(() => () => inProgress.current?.abort(), []);
 
@@ -51,36 +48,39 @@ export function useFilePreview() {
         })
         .catch(async (error) => {
           if (!load.signal.aborted) console.error('Failed to load file preview:', error);
-          return unreadable(file, await modificationTime(file, desktopIpc));
+          return unreadable(file, await modificationTime(file, desktopIpc), error);
         });
       if (load.signal.aborted) return;
       inProgress.current = null;
-      loadedAt.current = Date.now();
       setSelectedFile(loaded);
       setLoading(false);
     },
     [desktopIpc],
   );
 
-  const written = useActiveChat((chat) => taskFilesSignature(chat?.tasks[chat.activeTaskId ?? '']));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what the agents have written may be this file.
   useEffect(() => {
     if (loading || !desktopIpc || !selectedFile || isRemoteFile(selectedFile)) return;
     let isShown = true;
+    let isLooking = false;
     const showChange = async () => {
+      // Its disk may be slow.
+      if (isLooking) return;
+      isLooking = true;
       const modifiedAt = await modificationTime(selectedFile, desktopIpc);
+      isLooking = false;
       // A file that is loading is checked again as soon as it is there.
       if (!isShown || inProgress.current || modifiedAt === selectedFile.modifiedAt) return;
       void showFile(selectedFile);
     };
-    const timer = setTimeout(showChange, loadedAt.current + SHORTEST_VIEW_MS - Date.now());
+    const timer = setInterval(showChange, LOOK_AGAIN_MS);
+    // In the background, timers may be rare.
     window.addEventListener('focus', showChange);
     return () => {
       isShown = false;
-      clearTimeout(timer);
+      clearInterval(timer);
       window.removeEventListener('focus', showChange);
     };
-  }, [selectedFile, loading, desktopIpc, showFile, written]);
+  }, [selectedFile, loading, desktopIpc, showFile]);
 
   const onToggleSourceCode = useCallback(() => setIsShowSourceCode((isShown) => !isShown), []);
   return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
@@ -99,8 +99,13 @@ async function modificationTime(
 }
 
 /** Perhaps it is gone. An empty viewer would look like an empty file. */
-function unreadable(file: PreviewFile, modifiedAt: number | undefined): LoadedFile {
+function unreadable(
+  file: PreviewFile,
+  modifiedAt: number | undefined,
+  { message }: Error,
+): LoadedFile {
   const limit = PreviewLimits.defaultBytes;
   const preview = { kind: 'blocked', reason: 'metadata-unavailable', size: null, limit } as const;
-  return { ...file, modifiedAt, preview };
+  // The host says it in the user's language.
+  return { ...file, modifiedAt, preview, failure: isRemoteFile(file) ? undefined : message };
 }

@@ -26,12 +26,14 @@ export function BlockedPreviewNotice({ file, preview, onOpen, onDownload }: Prop
   const limit = t('folder.preview-limit', { size: formatFileSize(preview.limit, unknown) });
   return (
     <PaneNotice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
-      <p className="max-w-md">{t(REASONS[preview.reason])}</p>
-      <p className="text-ds-text-meta">
-        {t('folder.preview-file-size', { size: formatFileSize(preview.size, unknown), limit })}
-      </p>
+      <p className="max-w-md">{file.failure ?? t(REASONS[preview.reason])}</p>
+      {!file.failure && (
+        <p className="text-ds-text-meta">
+          {t('folder.preview-file-size', { size: formatFileSize(preview.size, unknown), limit })}
+        </p>
+      )}
       <div className="mt-2 flex flex-wrap justify-center gap-2">
-        {onOpen && (
+        {onOpen && !file.failure && (
           <Button variant="secondary" size="sm" onClick={onOpen}>
             {t('folder.open-externally')}
           </Button>
