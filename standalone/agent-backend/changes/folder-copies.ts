@@ -1,15 +1,18 @@
 import { randomUUID } from 'node:crypto';
 import {
   closeSync,
+  constants,
+  lstatSync,
   openSync,
   readFile,
-  readlink,
+  readlinkSync,
   readSync,
   rmSync,
   type Stats,
   writeSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { findUtf16 } from '#api/decode-text.ts';
 import {
   isReviewImagePath,
@@ -23,8 +26,15 @@ import { listFiles, statsOf } from './list-files.ts';
 
 /** For all copies together. */
 const MOST_BYTES = 500_000_000;
+/**
+ * Most files are this small. Reading one takes less time than handing it to another thread, which
+ * would make a folder of thousands several times as slow.
+ */
+const SMALL_BYTES = 64 * 1024;
+/** How long small files are read before others may work. */
+const TURN_MS = 5;
 /** Only pictures are larger than texts. Many of them would need much memory. */
-const AT_ONCE = { texts: 32, pictures: 4 };
+const AT_ONCE = { small: 1, texts: 32, pictures: 4 };
 /** As much as Git looks at to decide whether a file is text. */
 const LOOKED_AT = 8000;
 
@@ -87,23 +97,21 @@ export class FolderCopies {
     return this.inTurn(async () => {
       const { files: known, isCut } = this.state;
       const changed: [string, FileState][] = [];
-      const update = (path: string, stats: Stats): [string, FileState] => {
+      const update = (path: string, stats: Stats): FileState => {
         const before = known.get(path);
         const isKnown = before !== undefined && isUnchanged(before, stats);
         const now = isKnown ? before : stateOf(stats);
         if (!isKnown && path === only) now.writer = writer;
         if (!isKnown || (path === only && now.digest === null)) changed.push([path, now]);
-        return [path, now];
+        return now;
       };
       if (only === undefined) {
         // The user's home folder is the one that also contains the copies.
-        const found = await listFiles(this.folder, isInside(this.folder, this.place));
-        const files = new Map([...found.files].map(([path, stats]) => update(path, stats)));
-        this.state = { files, isCut: found.isCut };
+        this.state = await listFiles(this.folder, isInside(this.folder, this.place), update);
       } else {
         const files = new Map(known);
         const stats = await statsOf(join(this.folder, only));
-        if (stats?.isFile()) files.set(...update(only, stats));
+        if (stats?.isFile()) files.set(only, update(only, stats));
         else files.delete(only);
         this.state = { files, isCut };
       }
@@ -128,15 +136,22 @@ export class FolderCopies {
   /** Begins with the smallest, because there may not be room for all. */
   private async copy(files: [string, FileState][]): Promise<void> {
     files.sort(([, one], [, other]) => one.size - other.size);
-    const small = files.findLastIndex(([, { size }]) => size <= REVIEW_TEXT_LIMIT_BYTES) + 1;
-    await this.copyAll(files.slice(0, small), AT_ONCE.texts);
-    await this.copyAll(files.slice(small), AT_ONCE.pictures);
+    const countUpTo = (limit: number) => files.findLastIndex(([, { size }]) => size <= limit) + 1;
+    const [small, texts] = [countUpTo(SMALL_BYTES), countUpTo(REVIEW_TEXT_LIMIT_BYTES)];
+    await this.copyAll(files.slice(0, small), AT_ONCE.small);
+    await this.copyAll(files.slice(small, texts), AT_ONCE.texts);
+    await this.copyAll(files.slice(texts), AT_ONCE.pictures);
   }
 
   private async copyAll(files: [string, FileState][], atOnce: number): Promise<void> {
     const rest = files.values();
+    let turn = performance.now();
     const copyRest = async () => {
       for (const [path, state] of rest) {
+        if (performance.now() - turn > TURN_MS) {
+          await setImmediate();
+          turn = performance.now();
+        }
         const bytes = await this.readFile(path, state);
         if (!bytes) continue;
         const isText = findUtf16(bytes) !== null || !bytes.subarray(0, LOOKED_AT).includes(0);
@@ -174,13 +189,33 @@ export class FolderCopies {
     const limit = isReviewImagePath(path) ? REVIEW_IMAGE_LIMIT_BYTES : REVIEW_TEXT_LIMIT_BYTES;
     if (state.size > limit) return null;
     const place = join(this.folder, path);
+    if (state.size <= SMALL_BYTES) return readSmallFile(place, state);
     const bytes = await new Promise<Buffer | null>((resolve) => {
-      const done = (error: Error | null, found: Buffer) => resolve(error ? null : found);
-      if (state.isLink) readlink(place, 'buffer', done);
-      else readFile(place, done);
+      readFile(place, (error, found) => resolve(error ? null : found));
     });
     const stats = await statsOf(place);
     return stats && isUnchanged(state, stats) ? bytes : null;
+  }
+}
+
+/** Returns null if the file isn't the same any more. */
+function readSmallFile(path: string, state: FileState): Buffer | null {
+  try {
+    const bytes = state.isLink ? readlinkSync(path, 'buffer') : readBytes(path, state.size);
+    return isUnchanged(state, lstatSync(path)) ? bytes : null;
+  } catch {
+    return null;
+  }
+}
+
+function readBytes(path: string, size: number): Buffer {
+  // Somebody may have put a pipe in its place, which would otherwise be waited for.
+  const file = openSync(path, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+  try {
+    const bytes = Buffer.allocUnsafe(size);
+    return bytes.subarray(0, readSync(file, bytes, 0, size, 0));
+  } finally {
+    closeSync(file);
   }
 }
 

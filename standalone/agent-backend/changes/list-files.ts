@@ -13,24 +13,30 @@ const CACHE_MARK = 'CACHEDIR.TAG';
 /** Where programs keep their data in a user's home folder. */
 const DATA_FOLDER = /^(\.[^/]*|Library|AppData)$/;
 
-interface Listing {
+interface Listing<File> {
   /** By path, with slashes. */
-  files: Map<string, Stats>;
+  files: Map<string, File>;
   /** There are more files than these. */
   isCut: boolean;
 }
 
 /**
  * Lists a folder's files and links. Those near the top come first. Without the data of programs in a
- * home folder, because these change it all the time.
+ * home folder, because these change it all the time. `describe` returns what is kept of each file:
+ * thousands of `Stats` would take much memory and time.
  */
-export async function listFiles(folder: string, isHome: boolean): Promise<Listing> {
-  const files: Listing['files'] = new Map();
+export async function listFiles<File>(
+  folder: string,
+  isHome: boolean,
+  describe: (path: string, stats: Stats) => File,
+): Promise<Listing<File>> {
+  const files: Listing<File>['files'] = new Map();
   const folders = [''];
+  const add = (path: string, stats: Stats) => files.set(path, describe(path, stats));
   while (folders.length > 0) {
     if (files.size >= MOST_FILES) return { files, isCut: true };
     const next = folders.splice(0, FOLDERS_AT_ONCE);
-    await Promise.all(next.map((parent) => listFolder(folder, parent, { files, folders, isHome })));
+    await Promise.all(next.map((parent) => listFolder(folder, parent, { add, folders, isHome })));
   }
   return { files, isCut: false };
 }
@@ -39,7 +45,7 @@ export async function listFiles(folder: string, isHome: boolean): Promise<Listin
 function listFolder(
   root: string,
   parent: string,
-  found: { files: Listing['files']; folders: string[]; isHome: boolean },
+  found: { add(path: string, stats: Stats): void; folders: string[]; isHome: boolean },
 ): Promise<void> {
   return new Promise((resolve) => {
     readdir(join(root, parent), { withFileTypes: true }, (error, entries) => {
@@ -58,7 +64,7 @@ function listFolder(
         if (!entry.isFile() && !entry.isSymbolicLink()) continue;
         waiting += 1;
         lstat(`${root}/${path}`, (missing, stats) => {
-          if (!missing) found.files.set(path, stats);
+          if (!missing) found.add(path, stats);
           done();
         });
       }
