@@ -63,9 +63,9 @@ async function lookAtFiles(page: Page, backend: string): Promise<void> {
   await file('table.csv').click();
   await expect(page.getByRole('cell', { name: 'green' })).toBeVisible();
   await rm(join(folder, 'table.csv'));
-  // As if the user had deleted it elsewhere and came back.
+  // Only the desktop window notices it by itself. Elsewhere the user comes back from where it was deleted.
   await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
-  await expect(page.getByText('Preview not loaded')).toBeVisible();
+  await expect(page.getByText(/^File (does not exist|not found)$/)).toBeVisible();
 }
 
 /** Where the agents of the Space work. */

@@ -1,5 +1,6 @@
 import { decodeText } from '#api/decode-text.ts';
 import type { PreviewMetadata } from '#bridge/records.ts';
+import { failure, RequestError } from '#page/foundation/requests/service-response.ts';
 
 export interface FileStart {
   text: string;
@@ -8,7 +9,10 @@ export interface FileStart {
   totalBytes: number | null;
 }
 
-/** Asks a server for a file's size and whether it can send parts. Fails only when aborted. */
+/**
+ * Asks a server for a file's size and whether it can send parts. Fails only when aborted, or when the
+ * agents' backend says that the file is gone.
+ */
 export async function probeFileMetadata(
   address: string,
   signal?: AbortSignal,
@@ -19,6 +23,8 @@ export async function probeFileMetadata(
 
   const start = await request(address, { headers: { Range: 'bytes=0-0' }, signal });
   if (!start) return known ?? { size: null, supportsRanges: false };
+  const isOfBackend = start.headers.get('content-type')?.includes('json');
+  if (start.status === 404 && isOfBackend) throw await failure(start);
   // The server may be sending the whole file.
   void start.body?.cancel();
   const range = start.headers.get('content-range') ?? '';
@@ -50,7 +56,8 @@ export async function readStart(
   const servedSize = totalSize(response);
   // No part of an empty file can be sent.
   if (response.status === 416 && servedSize === 0) return { text: '', bytesRead: 0, totalBytes: 0 };
-  if (!response.ok) throw new Error(`Failed to preview file: HTTP ${response.status}`);
+  const { status } = response;
+  if (!response.ok) throw new RequestError(`HTTP ${status}`, { status, response });
 
   const reader = response.body?.getReader();
   const pieces: Uint8Array<ArrayBuffer>[] = [];

@@ -3,6 +3,7 @@ import type { DesktopIpc } from '#bridge/contract.ts';
 import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { getFileType } from '../file-kinds.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';
@@ -99,13 +100,8 @@ async function modificationTime(
 }
 
 /** Perhaps it is gone. An empty viewer would look like an empty file. */
-function unreadable(
-  file: PreviewFile,
-  modifiedAt: number | undefined,
-  { message }: Error,
-): LoadedFile {
+function unreadable(file: PreviewFile, modifiedAt: number | undefined, error: unknown): LoadedFile {
   const limit = PreviewLimits.defaultBytes;
   const preview = { kind: 'blocked', reason: 'metadata-unavailable', size: null, limit } as const;
-  // The host says it in the user's language.
-  return { ...file, modifiedAt, preview, failure: isRemoteFile(file) ? undefined : message };
+  return { ...file, modifiedAt, preview, failure: reasonOf(error, '') };
 }

@@ -26,7 +26,7 @@ export function BlockedPreviewNotice({ file, preview, onOpen, onDownload }: Prop
   const limit = t('folder.preview-limit', { size: formatFileSize(preview.limit, unknown) });
   return (
     <PaneNotice icon={TriangleAlert} title={t('folder.preview-not-loaded')}>
-      <p className="max-w-md">{file.failure ?? t(REASONS[preview.reason])}</p>
+      <p className="max-w-md">{file.failure || t(REASONS[preview.reason])}</p>
       {!file.failure && (
         <p className="text-ds-text-meta">
           {t('folder.preview-file-size', { size: formatFileSize(preview.size, unknown), limit })}
