@@ -259,7 +259,10 @@ export function createBackend(environment: Environment, browserLauncher: string)
   return {
     app,
     /** Call this last. */
-    endPrograms: () => agentPrograms.end(),
+    endPrograms() {
+      agentPrograms.end();
+      watchedFolders.close();
+    },
     async close() {
       journalFeed.close();
       records.close();

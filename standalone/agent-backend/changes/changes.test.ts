@@ -158,27 +158,39 @@ test('more than 500 changed files are listed only in part, but all are counted',
   expect(list).toHaveProperty('files.length', 500);
 });
 
-test('what a command did before the program was killed is still in the review', async () => {
-  await write({ 'old.txt': '1\n', 'changed.txt': '1\n', 'twice.txt': '1\n' });
-  const killed = begin();
-  await killed.during(() => write({ 'twice.txt': '2\n' }), at('twice.txt'));
-  await killed.manifest();
-  // Never ends, as far as this run knows.
-  void killed.during(() => new Promise(() => {}));
-  await expect.poll(() => readdir(join(place, 'r1'))).toContain('changes.jsonl');
-  await new Promise((resolve) => setTimeout(resolve, 100));
-  await write({ 'changed.txt': '2\n', 'new.txt': '2\n', 'twice.txt': '3\n' });
+test.each(['was killed', 'ended'])(
+  'what a command did before the program %s is in the review as soon as it is back',
+  async (end) => {
+    await write({ 'old.txt': '1\n', 'changed.txt': '1\n', 'twice.txt': '1\n' });
+    const cutOff = begin();
+    await cutOff.during(() => write({ 'twice.txt': '2\n' }), at('twice.txt'));
+    await cutOff.manifest();
+    // Never ends, as far as this run knows.
+    void cutOff.during(() => new Promise(() => {}));
+    await expect.poll(() => readdir(join(place, 'r1'))).toContain('changes.jsonl');
+    await pause();
+    await write({ 'changed.txt': '2\n', 'new.txt': '2\n', 'twice.txt': '3\n' });
+    if (end === 'ended') {
+      await pause();
+      watched.close();
+      await pause();
+      await write({ 'old.txt': '2\n' });
+    }
 
-  watched = new WatchedFolders(join(place, 'copies'));
-  watched.recover('r1', join(place, 'r1'));
-  await watched.recovered('r1');
-  // The user does this before the run is resumed.
-  await write({ 'changed.txt': '3\n', 'mine.txt': 'mine\n' });
-  const { files, summary } = await review(begin());
-  expect(summary).toEqual([
-    'changed.txt modified +null -null',
-    'new.txt added +1 -0',
-    'twice.txt modified +1 -1',
-  ]);
-  expect(files[0]).toMatchObject({ before_unavailable: true });
-});
+    watched = new WatchedFolders(join(place, 'copies'));
+    watched.recover('r1', join(place, 'r1'));
+    await watched.recovered('r1');
+    // The user does this before the run is resumed.
+    await write({ 'changed.txt': '3\n', 'mine.txt': 'mine\n' });
+    const { files, summary } = await review(begin());
+    expect(summary).toEqual([
+      'changed.txt modified +null -null',
+      'new.txt added +1 -0',
+      'twice.txt modified +1 -1',
+    ]);
+    expect(files[0]).toMatchObject({ before_unavailable: true });
+  },
+);
+
+/** The times of files are a little less exact than the clock. */
+const pause = () => new Promise((resolve) => setTimeout(resolve, 100));

@@ -23,8 +23,10 @@ export interface KeptChange {
 }
 
 /** Since when calls have been changing files. What a call does is only known once it has ended. */
-interface OpenCalls {
+export interface OpenCalls {
   atWorkSince: number | null;
+  /** When they ended with the program. Unknown if it was killed. */
+  until?: number;
   /** Missing in older lines. */
   folder?: string;
 }

@@ -5,7 +5,13 @@ import { isReviewImagePath } from '#api/reviewed-files.ts';
 import type { ArtifactManifest } from '#api/run-stream.ts';
 import { isInside } from '#disk/inside.ts';
 import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
-import { isSame, type KeptChange, type KeptChanges, type KeptFile } from './kept-changes.ts';
+import {
+  isSame,
+  type KeptChange,
+  type KeptChanges,
+  type KeptFile,
+  type OpenCalls,
+} from './kept-changes.ts';
 import { statsOf } from './list-files.ts';
 
 /** How long a first command waits for the copies. Other files are copied while it runs. */
@@ -41,6 +47,8 @@ export class RunChanges {
   /** When the last call that has changed a file had ended. */
   private readonly changedAt = new Map<string, number>();
   private readonly calls = new Set<Promise<unknown>>();
+  /** Those whose changes aren't kept yet. */
+  private openCalls: OpenCalls = { atWorkSince: null };
   private keeping: Promise<unknown>;
   private isCut = false;
 
@@ -49,18 +57,18 @@ export class RunChanges {
     /** Call this when the run has ended. */
     readonly end: () => void,
   ) {
-    const { kept, copies, folder } = place;
-    const { changes = new Map(), atWorkSince = null } = kept.read() ?? {};
+    const { kept, copies } = place;
+    const { changes = new Map(), atWorkSince = null, until } = kept.read() ?? {};
     this.changes = changes;
     // The folder is copied while the model still thinks.
     this.keeping = attempt(async () => {
       kept.create();
-      kept.add({ atWorkSince, folder });
+      this.noteCalls({ atWorkSince, until });
       const { state, read } = await copies.look();
       if (atWorkSince === null) return;
       await read;
-      await this.keepLost(state, atWorkSince);
-      if (this.calls.size === 0) kept.add({ atWorkSince: null });
+      await this.keepLost(state, atWorkSince, until);
+      if (this.calls.size === 0) this.noteCalls({ atWorkSince: null });
     });
   }
 
@@ -72,7 +80,7 @@ export class RunChanges {
     const before = await attempt(() => this.lookBefore(only));
     if (!before) return act();
     const call = { before, only, began: Date.now() };
-    if (this.calls.size === 0) await attempt(() => kept.add({ atWorkSince: call.began, folder }));
+    if (this.calls.size === 0) await attempt(() => this.noteCalls({ atWorkSince: call.began }));
     const work = act();
     this.calls.add(work);
     try {
@@ -90,6 +98,12 @@ export class RunChanges {
       // What changes from now on is somebody else's.
       await looking.catch(() => {});
     }
+  }
+
+  /** Call this when the program ends, and the run's calls with it. */
+  interrupt(): void {
+    const { atWorkSince, until = Date.now() } = this.openCalls;
+    if (atWorkSince !== null) void attempt(() => this.noteCalls({ atWorkSince, until }));
   }
 
   /** Returns the files that the run has created or changed, except for those that are gone. */
@@ -114,6 +128,12 @@ export class RunChanges {
     return { artifacts, scan_status: 'complete', truncated: this.isCut };
   }
 
+  private noteCalls(calls: OpenCalls): void {
+    this.openCalls = calls;
+    const { kept, folder } = this.place;
+    kept.add({ ...calls, folder });
+  }
+
   private async lookBefore(only: string | undefined): Promise<FolderState> {
     const { copies } = this.place;
     const { state, read } = await copies.look(only);
@@ -123,7 +143,7 @@ export class RunChanges {
 
   private async keepDifference(call: Call, after: FolderState, ended: number): Promise<void> {
     const { before, only } = call;
-    const { runId, kept } = this.place;
+    const { runId } = this.place;
     const isCut = before.isCut || after.isCut;
     this.isCut ||= isCut;
     const paths = only === undefined ? [...before.files.keys(), ...after.files.keys()] : [only];
@@ -141,7 +161,7 @@ export class RunChanges {
       this.changedAt.set(path, ended);
     }
     this.put(found);
-    if (this.calls.size === 0) kept.add({ atWorkSince: null });
+    if (this.calls.size === 0) this.noteCalls({ atWorkSince: null });
   }
 
   private async changeOf(
@@ -198,12 +218,20 @@ export class RunChanges {
     return this.place.kept.keepFile({ size, modifiedAt, digest, isText }, bytes);
   }
 
-  /** The program was killed during a call. What has changed since then counts as the call's. */
-  private async keepLost({ files }: FolderState, since: number): Promise<void> {
+  /**
+   * The program ended during a call. What has changed from then on counts as the call's, if need be
+   * until now.
+   */
+  private async keepLost(
+    { files }: FolderState,
+    since: number,
+    until = Number.POSITIVE_INFINITY,
+  ): Promise<void> {
     const found: KeptChange[] = [];
     for (const [path, now] of files) {
       const known = this.changes.get(path);
-      if (now.changedAt < since || (known && isSame(known.after, now))) continue;
+      if (now.changedAt < since || now.changedAt > until) continue;
+      if (known && isSame(known.after, now)) continue;
       const original = now.createdAt < since ? UNKNOWN : null;
       const before = known ? known.before : original;
       found.push({ path, before, after: await this.keepFile(path, now) });

@@ -8,7 +8,7 @@ const IDLE_MS = 10 * 60_000;
 
 interface Watched {
   copies: FolderCopies;
-  runs: number;
+  runs: Set<RunChanges>;
   closing?: NodeJS.Timeout;
 }
 
@@ -29,21 +29,22 @@ export class WatchedFolders {
     const folder = realpathSync(given);
     const watched = this.folders.get(folder) ?? this.watch(folder);
     const { copies } = watched;
-    watched.runs += 1;
     clearTimeout(watched.closing);
-    return new RunChanges({ runId, folder, copies, kept: new KeptChanges(kept) }, () => {
-      watched.runs -= 1;
-      if (watched.runs > 0) return;
+    const run = new RunChanges({ runId, folder, copies, kept: new KeptChanges(kept) }, () => {
+      watched.runs.delete(run);
+      if (watched.runs.size > 0) return;
       const forget = () => {
         this.folders.delete(folder);
         copies.close();
       };
       watched.closing = setTimeout(forget, copies.isFilling ? 0 : IDLE_MS).unref();
     });
+    watched.runs.add(run);
+    return run;
   }
 
   /**
-   * Finds out what a run did if the program was killed during one of its calls. Call this when the
+   * Finds out what a run did if the program ended during one of its calls. Call this when the
    * program starts, because later changes may be the user's.
    */
   recover(runId: string, kept: string): void {
@@ -59,8 +60,13 @@ export class WatchedFolders {
     await this.recoveries.get(runId);
   }
 
+  /** Call this when the program ends, so that what the user changes afterwards isn't a run's. */
+  close(): void {
+    for (const { runs } of this.folders.values()) for (const run of runs) run.interrupt();
+  }
+
   private watch(folder: string): Watched {
-    const watched = { copies: new FolderCopies(folder, this.place), runs: 0 };
+    const watched = { copies: new FolderCopies(folder, this.place), runs: new Set<RunChanges>() };
     this.folders.set(folder, watched);
     return watched;
   }
