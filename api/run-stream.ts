@@ -105,7 +105,12 @@ export interface Ask {
   deadline_at?: string | number;
 }
 
-interface StepMessage {
+interface WholeMessage {
+  /** Of the message that the journal has piece by piece, from when it was being written. */
+  message_id?: string;
+}
+
+interface StepMessage extends WholeMessage {
   content?: string;
   notice?: string;
   answer?: string;
@@ -144,7 +149,7 @@ export interface StepData {
     /** Within the folder of the task. */
     relative_path?: string;
   };
-  notice: { process_task_id: string; notice: string; title?: string };
+  notice: { process_task_id: string; notice: string; title?: string } & WholeMessage;
   todo_state: { agent_id: string; todos: Todo[] };
   task_state: {
     task_id: string;
@@ -155,7 +160,7 @@ export interface StepData {
   request_usage: { tokens: number; agent_id: string; step_total_tokens: number };
   artifact_manifest: ArtifactManifest;
   artifact_uploaded: { artifact_id: string; asset_ref: AssetReference };
-  wait_confirm: { content: string; question: string };
+  wait_confirm: { content: string; question: string } & WholeMessage;
   ask: Ask;
   human_reply: {
     interaction_id: string;
@@ -166,7 +171,13 @@ export interface StepData {
   };
   end:
     | string
-    | { message?: string; content?: string; result?: string; summary?: string; tokens?: number };
+    | ({
+        message?: string;
+        content?: string;
+        result?: string;
+        summary?: string;
+        tokens?: number;
+      } & WholeMessage);
   error:
     | string
     | {

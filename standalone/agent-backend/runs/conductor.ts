@@ -168,6 +168,8 @@ export class Conductor {
           settings,
         });
       } else if (error.why === 'skipped') {
+        const { text } = run.draft;
+        if (text) run.step('agent_summary_end', { content: `${text} …`, ...run.draft.end() });
         run.step('end', {
           message: '<summary>Task stopped</summary>The task was stopped by the user.',
         });

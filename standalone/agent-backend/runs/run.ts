@@ -12,6 +12,7 @@ import {
   type Subtask,
 } from '#api/run-stream.ts';
 import { PASTED_PREFIX } from '#disk/folder-names.ts';
+import { AnswerDraft } from './answer-draft.ts';
 import { fitEvent } from './fit-event.ts';
 import type { Journal, NewEvent } from './journal.ts';
 import type { RunStore, StoredRun } from './run-store.ts';
@@ -54,6 +55,9 @@ export class Run {
   /** Aborts with a `Stopped`. */
   readonly signal = this.stopping.signal;
 
+  /** The answer that is being written. */
+  readonly draft = new AnswerDraft((event) => this.record(event));
+
   constructor(
     readonly request: ChatRunRequest,
     private readonly runs: RunStore,
@@ -86,7 +90,7 @@ export class Run {
     if (step === 'decompose_text') return;
     const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);
     this.record({
-      event_type: eventTypeOfStep(step),
+      event_type: payload.message_id ? 'message.completed' : eventTypeOfStep(step),
       payload,
       legacy_step: step === 'error' ? null : step,
     });
@@ -134,6 +138,7 @@ export class Run {
   /** Ends the journal, except for files that are still being uploaded. */
   finish(how: 'completed' | 'cancelled' | 'interrupted'): void {
     const status = this.hasFailed ? 'failed' : how;
+    this.draft.end();
     // A failure was already recorded with its reason.
     if (!this.hasFailed) this.record({ event_type: `run.${status}`, payload: {} });
     const before = this.stored.total_attempt_elapsed_ms ?? 0;

@@ -5,11 +5,21 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatRunRequest, PermissionProfile } from '#api/backend.ts';
+import type { RunEvent } from '#api/run-stream.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
 import { type Conversation, textOf } from './model/conversation.ts';
 import { type ModelServer, startModelServer } from './model/model-server.ts';
-import { call, type Recording, refused, say, slow, together } from './model/recording.ts';
+import {
+  call,
+  cut,
+  gradual,
+  type Recording,
+  refused,
+  say,
+  slow,
+  together,
+} from './model/recording.ts';
 
 let program: Awaited<ReturnType<typeof bundleBackend>>;
 let models: ModelServer;
@@ -132,6 +142,57 @@ test('a task stops at once while the model is thinking, and cancels its request'
   await chat.post(`/chat/${chat.projectId}/skip-task`, {});
   expect(await chat.untilEnd()).toMatchObject({ text: expect.stringContaining('stopped') });
   await vi.waitFor(() => expect(models.abandoned('model')).toBe(1));
+});
+
+/** Returns the events of the session's only task. */
+async function journalOf({ projectId }: Chat): Promise<RunEvent[]> {
+  const get = async (path: string) =>
+    (await fetch(backend.address + path, { headers: PAGE_HEADERS })).json();
+  const { runs } = await get(`/runs?project_id=${projectId}`);
+  return (await get(`/runs/${runs[0].run_id}/events`)).events;
+}
+
+/** Returns what the user could read of a task's answers before they were whole, in each state. */
+async function draftsIn(chat: Chat): Promise<string[]> {
+  const states: string[] = [];
+  for (const { event_type, legacy_step, payload } of await journalOf(chat)) {
+    if (event_type === 'message.created') states.push(String(payload.content));
+    if (event_type === 'message.delta') states.push(`${states.at(-1)}${payload.delta}`);
+    if (event_type === 'message.completed') states.push(`(${legacy_step})`);
+  }
+  return states;
+}
+
+test('an answer can be read while it is written, without what the model takes back', async () => {
+  await writeFile(join(folder, 'tea.txt'), 'Green');
+  const look = {
+    ...call('read_file', { path: 'tea.txt' }),
+    text: 'I look for the tea, and then I tell you.',
+  };
+  const answer = 'It is green tea, and there is more than enough of it for all of you.';
+  const chat = openChat([
+    [cut(gradual(say('Black tea, as always. '.repeat(9)))), gradual(look)],
+    gradual(say(`<think>What did I read there?</think>${answer}`)),
+  ]);
+  expect(await chat.ask('Which tea?')).toMatchObject({ step: 'end', text: answer });
+  const states = await draftsIn(chat);
+  expect(states[0]).toMatch(/^Black tea/);
+  const rest = states.slice(states.indexOf(''));
+  const [note, end] = [rest.indexOf('(notice)'), rest.indexOf('(end)')];
+  for (const state of rest.slice(0, note)) expect(look.text).toContain(state);
+  expect(end - note).toBeGreaterThan(2);
+  for (const state of rest.slice(note + 1, end)) expect(answer).toContain(state);
+  expect(rest).toHaveLength(end + 1);
+});
+
+test('what a stopped agent has written of its answer stays, marked as unfinished', async () => {
+  const chat = openChat([gradual(say('Tea is a drink. '.repeat(1000)))]);
+  await chat.send('What is tea?');
+  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]), 5000);
+  await chat.post(`/chat/${chat.projectId}/skip-task`, {});
+  const { data } = await chat.until('agent_summary_end');
+  expect(data).toMatchObject({ content: expect.stringMatching(/^Tea is .* …$/) });
+  expect(await chat.untilEnd()).toMatchObject({ text: expect.stringContaining('stopped') });
 });
 
 test("a file isn't replaced if the agent hasn't read it, or if the user has changed it since", async () => {

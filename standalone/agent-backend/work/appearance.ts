@@ -13,14 +13,30 @@ export class Appearance {
 
   constructor(
     private readonly run: Run,
-    private readonly agent: { id: string; name: string; folder: string },
+    private readonly agent: { id: string; name: string; folder: string; answersUser?: boolean },
     /** The id of the agent's current task or list item. Null means that nothing is shown. */
     private readonly subtask: () => string | null,
   ) {}
 
-  /** Shows what the agent says while it works. */
+  /** Shows the user an answer while the agent is writing it. `read` returns the text so far. */
+  write(read: () => string): void {
+    if (this.agent.answersUser && !this.run.signal.aborted) this.run.draft.write(read);
+  }
+
+  /** Call this if what the agent was writing isn't an answer after all. */
+  withdraw(): void {
+    this.write(() => '');
+  }
+
+  /** Shows what the agent says while it works, and not as its answer. */
   note(notice: string): void {
-    if (this.subtask() !== null) this.tell(notice);
+    const process_task_id = this.subtask();
+    if (process_task_id === null) {
+      this.withdraw();
+      return;
+    }
+    const draft = this.agent.answersUser ? this.run.draft.end() : {};
+    this.run.step('notice', { process_task_id, notice, ...draft });
   }
 
   /** Shows something that the user must know even before there is a plan. */

@@ -164,7 +164,7 @@ class RunAgents {
       tools: { ...tools, ...todoTools },
       conversation: lead,
       lead,
-      appearance: new Appearance(run, { id, name, folder }, () => todos.current),
+      appearance: new Appearance(run, { id, name, folder, answersUser: true }, () => todos.current),
       permissions,
       changes,
     });
@@ -196,6 +196,11 @@ class RunAgents {
     const { notes } = this;
     const members = () => this.members();
     const profile = await this.profile.instructionsOf(name);
+    const appearance = new Appearance(
+      run,
+      { id: this.idOf(name), name, folder, answersUser: true },
+      () => (team.hasPlan ? '' : null),
+    );
     const answer = await carryOut({
       name,
       task: question,
@@ -211,12 +216,13 @@ class RunAgents {
       },
       conversation: lead,
       lead,
-      appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () =>
-        team.hasPlan ? '' : null,
-      ),
+      appearance,
       permissions,
       changes,
-      onCall: (tool, json) => team.showPlan(tool, json),
+      onCall(tool, json) {
+        appearance.withdraw();
+        void team.showPlan(tool, json);
+      },
     });
     return { answer, isDirect: !team.hasPlan };
   }

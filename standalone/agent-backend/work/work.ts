@@ -6,7 +6,7 @@ import type { Agent } from './agent.ts';
 import { IN_CIRCLES } from './conversation.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
 import { countPictures, INTERRUPTED } from './messages.ts';
-import { readCallInText } from './model/call-in-text.ts';
+import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
 import { type Answer, type Model, messageOf, type ToolCall } from './model/model.ts';
 import { patientModel } from './model/patient-model.ts';
@@ -42,11 +42,11 @@ export function createWork(place: Workplace): Work {
     try {
       const { answer, isDirect } = await agents.work((agent) => carryOutTask(run, agent));
       if (isDirect) {
-        run.step('wait_confirm', { question, content: answer });
+        run.step('wait_confirm', { question, content: answer, ...run.draft.end() });
         return;
       }
       run.step('artifact_manifest', await agents.changes.manifest());
-      run.step('end', { message: answer });
+      run.step('end', { message: answer, ...run.draft.end() });
     } catch (error) {
       // Files created before the task ended are still listed for the user.
       const isListed = !(error instanceof Stopped) || error.why === 'skipped';
@@ -101,6 +101,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     const fault = findFault(answer, tools);
     if (fault) {
       faults += 1;
+      appearance.withdraw();
       if (faults > MOST_FAULTS) throw new ModelFailed(fault.failure(model.name));
       const said = answer.text ? [{ said: answer.message, calls: [] }] : [];
       conversation.add(...said, { told: fault.advice });
@@ -187,15 +188,16 @@ function noteChange({ name, conversation, lead }: Agent, call: ToolCall, input =
 }
 
 async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
-  const { conversation, tools, instructions, onCall, mostPictures } = agent;
+  const { conversation, tools, instructions, appearance, onCall, mostPictures } = agent;
   const { signal } = run;
+  const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
   if (conversation.isLong) await sumUp(agent, model, signal);
   let isShortened = false;
   let isTaskAlone = false;
   for (;;) {
     const messages = await conversation.messages(agent.mostPictures, isTaskAlone);
     try {
-      const answer = await model.ask({ instructions, messages, tools, signal, onCall });
+      const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
       if (isTaskAlone) conversation.forgetEarlierTasks();
       return readCallInText(answer, tools);
     } catch (error) {

@@ -125,7 +125,7 @@ async function send(
   request: CompletionRequest,
 ): Promise<void> {
   const { model, stream_options } = request;
-  const { calls = [], status, message, afterMs, isCut, isTooLong } = answer;
+  const { calls = [], status, message, afterMs, pieceMs, isCut, isTooLong } = answer;
   if (afterMs) await sleep(afterMs, undefined, { ref: false });
   if (status) return refuse(response, status, message ?? `The service answers ${status}`);
 
@@ -139,7 +139,10 @@ async function send(
 
   const pieces = piecesOf(answer);
   const isHalf = isCut || isTooLong;
-  for (const piece of isHalf ? pieces.slice(0, Math.ceil(pieces.length / 2)) : pieces) tell(piece);
+  for (const piece of isHalf ? pieces.slice(0, Math.ceil(pieces.length / 2)) : pieces) {
+    if (pieceMs) await sleep(pieceMs, undefined, { ref: false });
+    tell(piece);
+  }
   if (isCut) {
     // Gives the client time to receive what was sent so far.
     await sleep(10);

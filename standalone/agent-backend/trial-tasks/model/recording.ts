@@ -11,6 +11,8 @@ export interface Answer {
   message?: string;
   /** How long the model waits before it answers. */
   afterMs?: number;
+  /** How long the model takes for each piece of it. */
+  pieceMs?: number;
   /** The connection breaks in the middle of the answer. */
   isCut?: boolean;
   /** The answer is incomplete because it reached the model's limit. */
@@ -46,5 +48,7 @@ export const refused = (status: number, message?: string): Answer => ({ status, 
 export const cut = (answer: Answer): Answer => ({ ...answer, isCut: true });
 
 export const slow = (afterMs: number, answer: Answer): Answer => ({ ...answer, afterMs });
+
+export const gradual = (answer: Answer, pieceMs = 100): Answer => ({ ...answer, pieceMs });
 
 export const tooLong = (answer: Answer): Answer => ({ ...answer, isTooLong: true });

@@ -25,3 +25,13 @@ export function readCallInText(answer: Answer, tools: object): Answer {
   const text = written.slice(0, start).trimEnd().replace(OPENING, '').trim();
   return { ...answer, text, calls: [call], message: messageOf(text, [call]) };
 }
+
+/** How a call begins that is written as text, on a line of its own. */
+const BEGUN_CALL =
+  /^[^\S\n]*(?:```(?:json)?\s*)?(?:\{\s*"(?:name|tool)"|<tool_call|<function=|<[|｜](?:tool|python_tag)|\[TOOL_CALLS\])/im;
+
+/** Returns what the user may read of an answer that the model is still writing. */
+export function withoutBegunCall(text: string): string {
+  const start = text.search(BEGUN_CALL);
+  return start < 0 ? text : text.slice(0, start).trimEnd();
+}

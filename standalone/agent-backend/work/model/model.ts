@@ -4,6 +4,7 @@ import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { explainFailure } from './failures.ts';
 import { connectProvider } from './providers.ts';
+import { withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
 
 export interface Question {
   instructions: string;
@@ -12,6 +13,11 @@ export interface Question {
   signal: AbortSignal;
   /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;
+  /**
+   * Called for every few letters that the model writes, with a function that returns the text so far. It
+   * is empty again if the model has to begin anew.
+   */
+  onText?(read: () => string): void;
 }
 
 export interface ToolCall {
@@ -66,11 +72,14 @@ export async function connectModel(
   let effort = config.thinking_effort;
 
   async function ask(question: Question): Promise<Answer> {
+    const onText = (read: () => string) =>
+      question.onText?.(() => withoutThoughtsSoFar(read(), name));
     try {
-      return await askProvider(provider as LanguageModel, question, effort);
+      return await askProvider(provider as LanguageModel, { ...question, onText }, effort);
     } catch (error) {
       // Stopping the run can cause any kind of error here.
       question.signal.throwIfAborted();
+      onText(() => '');
       const failure = await explainFailure(error, { model: name, key });
       const isAboutEffort = effort && failure.refused && /effort|reasoning/i.test(failure.reason);
       if (!isAboutEffort) throw failure;
@@ -96,7 +105,7 @@ function optionsFor(effort: string) {
 
 async function askProvider(
   model: LanguageModel,
-  { instructions, messages, tools, signal, onCall }: Question,
+  { instructions, messages, tools, signal, onCall, onText }: Question,
   effort: string | undefined,
 ): Promise<Answer> {
   const { jsonSchema, streamText, tool } = await import('ai');
@@ -119,9 +128,14 @@ async function askProvider(
     onError() {},
   });
   const inputs = new Map<string, { tool: string; json: string }>();
+  let written = '';
   for await (const part of result.fullStream) {
     if (part.type === 'error') throw part.error;
     if (part.type === 'abort') throw new Error('The request was ended');
+    if (part.type === 'text-delta') {
+      written += part.text;
+      onText?.(() => written);
+    }
     if (part.type === 'tool-input-start') inputs.set(part.id, { tool: part.toolName, json: '' });
     const input = part.type === 'tool-input-delta' && inputs.get(part.id);
     if (!input) continue;
@@ -156,15 +170,4 @@ function noteOn(end: FinishReason): string {
   if (end === 'content-filter')
     return say('(The service withheld the rest of this answer because of its content rules.)');
   return '';
-}
-
-const END_OF_THOUGHTS = '</think>';
-
-/**
- * Many services include the model's thoughts in its answer, some of them without the opening tag.
- */
-function withoutThoughts(text: string): string {
-  const end = text.lastIndexOf(END_OF_THOUGHTS);
-  if (end >= 0) return text.slice(end + END_OF_THOUGHTS.length).trim();
-  return text.trimStart().startsWith('<think>') ? '' : text.trim();
 }
