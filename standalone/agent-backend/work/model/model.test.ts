@@ -9,7 +9,12 @@ let server: Server;
 let origin: string;
 let asked: IncomingMessage[];
 let bodies: unknown[];
-let answer: { status: number; body: string; type?: string };
+let answer: {
+  status: number;
+  body: string;
+  type?: string;
+  rest?: Promise<string>;
+};
 
 beforeEach(async () => {
   asked = [];
@@ -17,15 +22,16 @@ beforeEach(async () => {
   server = createServer(async (request, response) => {
     asked.push(request);
     bodies.push(await json(request));
-    const { status, body, type = 'application/json' } = answer;
-    response.writeHead(status, { 'Content-Type': type }).end(body);
+    const { status, body, type = 'application/json', rest } = answer;
+    response.writeHead(status, { 'Content-Type': type }).write(body);
+    response.end(await rest);
   });
   const port = await listenOnLoopback(server);
   origin = `http://127.0.0.1:${port}`;
 });
 afterEach(() => server.close());
 
-async function ask(config: Partial<ChatRunRequest>): Promise<string> {
+async function ask(config: Partial<ChatRunRequest>, onText?: Question['onText']): Promise<string> {
   const model = await connectModel({
     model_platform: 'openai',
     model_type: 'tea-1',
@@ -38,6 +44,7 @@ async function ask(config: Partial<ChatRunRequest>): Promise<string> {
     messages: [{ role: 'user', content: 'Hi' }],
     tools: {},
     signal: new AbortController().signal,
+    onText,
   };
   if (!model) return 'none';
   return model.ask(question).then(
@@ -91,6 +98,40 @@ test.each([
 ])('an answer with the stream %s is told in plain words', async (body, expected) => {
   answer = { status: 200, type: 'text/event-stream', body };
   expect(await ask({})).toMatch(expected);
+});
+
+const event = (type: string, more: object) =>
+  `event: ${type}\ndata: ${JSON.stringify({ type, ...more })}\n\n`;
+const text = (delta: string) =>
+  event('content_block_delta', { index: 0, delta: { type: 'text_delta', text: delta } });
+const usage = { input_tokens: 1, output_tokens: 1 };
+
+test.each([
+  ['openai', half, chunk({ content: ' is ready' }) + chunk({}, 'stop')],
+  ['azure', half, chunk({ content: ' is ready' }) + chunk({}, 'stop')],
+  [
+    'anthropic',
+    event('message_start', { message: { id: 'm', model: 'tea-1', content: [], usage } }) +
+      event('content_block_start', { index: 0, content_block: { type: 'text', text: '' } }) +
+      text('The tea'),
+    text(' is ready') +
+      event('content_block_stop', { index: 0 }) +
+      event('message_delta', { delta: { stop_reason: 'end_turn' }, usage }) +
+      event('message_stop', {}),
+  ],
+])('the answer of %s can be read before it is whole', async (model_platform, body, rest) => {
+  let goOn = (_: string) => {};
+  const later = new Promise<string>((resolve) => {
+    goOn = resolve;
+  });
+  answer = { status: 200, type: 'text/event-stream', body, rest: later };
+  const read: string[] = [];
+  const whole = await ask({ model_platform }, (soFar) => {
+    read.push(soFar());
+    goOn(rest);
+  });
+  expect(whole).toBe('The tea is ready');
+  expect(read).toEqual(['The tea', whole]);
 });
 
 test('a service that answers whole, although it was asked for a stream, is understood', async () => {
