@@ -2,6 +2,7 @@ import type { CloudRunEvent, RemoteStep } from '#api/remote-control.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
 import {
+  answerPieceOf,
   type ChatTask,
   stepOfEvent,
   type TaskRecord,
@@ -84,6 +85,8 @@ export class SessionStory {
       const { content, question } = event.payload;
       changeRecord(run, { question: firstText(content, question) });
     }
+    const piece = answerPieceOf(event as RunEvent);
+    if (piece) run.transcript.takePiece(piece);
     const step = event_type === 'user.message' ? null : stepOfEvent(event as RunEvent);
     if (step) run.transcript.takeJournaled(step.step, step.data, step.at);
   }

@@ -79,6 +79,7 @@ function Task({ task }: { task: ChatTask }) {
       {others.map((message) => (
         <Message key={message.id} message={message} />
       ))}
+      {task.answerDraft && <Message key={task.answerDraft.id} message={task.answerDraft} />}
       {task.status === 'finished' && (isInterrupted || task.messages.at(-1)?.role === 'user') && (
         <p className="text-ds-ink-muted-default">
           {isInterrupted ? t('chat.run-interrupted-title') : t('chat.run-no-final-response')}

@@ -1,7 +1,7 @@
 export type { ChatStore } from './chat-state.ts';
 export { connectRuns } from './neighbours.ts';
 export { isForWantOfModel } from './start/choose-model.ts';
-export { stepOfEvent } from './stream/journal-steps.ts';
+export { answerPieceOf, stepOfEvent } from './stream/journal-steps.ts';
 export { keepPlanDraft } from './task/plan-confirmation.ts';
 export { splitSummary, taskElapsedMs } from './task/task.ts';
 export { hasUnconfirmedPlan, isFailure } from './task/task-phase.ts';

@@ -50,10 +50,10 @@ export class AnswerDraft {
       this.record({ event_type: 'message.delta', payload: { message_id, delta } });
       return;
     }
-    // The model has begun anew.
+    // Also if the model has begun anew.
     this.record({
       event_type: 'message.created',
-      payload: { message_id, role: 'assistant', content: text },
+      payload: { message_id, role: 'assistant', message_purpose: 'final', content: text },
     });
   }
 }

@@ -4,8 +4,17 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { INTERACTION_STATUS_MAP, RUN_LIFECYCLE_STATUS_MAP } from '../../events/event-types.ts';
 import { stepTimestampMs } from '../../events/run-event.ts';
 import type { RunStep } from '../transcript/run-step.ts';
+import type { AnswerPiece } from '../transcript/transcript.ts';
 
-/** Returns null for events that don't change what the chat shows. */
+/** Returns null for events that aren't about an answer which is still being written. */
+export function answerPieceOf({ event_type, legacy_step, payload }: RunEvent): AnswerPiece | null {
+  const isPiece = event_type.startsWith('message.') && !legacy_step;
+  const { message_id: id, content = '', delta } = asRecord(payload);
+  if (!isPiece || typeof id !== 'string') return null;
+  return { id, text: String(delta ?? content), isMore: delta !== undefined };
+}
+
+/** Returns null for events that aren't a step of the run. */
 export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'at'> | null {
   const { event_type: type, run_id, legacy_step, created_at } = event;
   const payload = asRecord(event.payload);

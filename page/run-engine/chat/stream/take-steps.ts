@@ -2,7 +2,7 @@ import { journalAfter, onRunJournal } from '../../events/run-journals.ts';
 import { actOnStep } from '../reporting/run-effects.ts';
 import { findRecorded, type RecordedTask, showTask } from '../task/recorded-tasks.ts';
 import type { RunStep } from '../transcript/run-step.ts';
-import { stepOfEvent } from './journal-steps.ts';
+import { answerPieceOf, stepOfEvent } from './journal-steps.ts';
 
 /** The plan is shown about sixty times a second while it is being written, however fast it comes. */
 const PLAN_TEXT_MS = 16;
@@ -32,6 +32,8 @@ export function takeJournal(task: RecordedTask, isLive = false): void {
   const news = [];
   for (const event of journalAfter(task.taskId, task.lastSequence)) {
     task.lastSequence = event.sequence;
+    const piece = answerPieceOf(event);
+    if (piece) transcript.takePiece(piece);
     const told = stepOfEvent(event);
     if (!told) continue;
     const { step, data, at } = told;

@@ -184,6 +184,8 @@ export interface ChatTask {
   /** When the plan is confirmed automatically, in epoch milliseconds. */
   autoConfirmDeadline: number | null;
   streamingDecomposeText: string;
+  /** The answer that is being written. Once it is whole, it is one of the messages, with the same id. */
+  answerDraft?: ChatMessage;
   /** The automation execution that this task belongs to. */
   executionId?: string;
   createdAt: number;

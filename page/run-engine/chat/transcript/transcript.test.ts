@@ -99,6 +99,34 @@ test('what the user answered, started and attached is there after a reload', () 
   expect(open.task.messages[0]?.attaches).toEqual(RECORD.attaches);
 });
 
+test('an answer can be read while it is written, until a step tells the whole', () => {
+  const transcript = new Transcript(RECORD);
+  const write = (id: string, text: string, isMore = true) => {
+    transcript.takePiece({ id, text, isMore });
+    return transcript.task.answerDraft?.content;
+  };
+  for (const [step, data] of RUN.slice(0, 6)) transcript.takeLive(step, data, 1000);
+  expect([write('m1', 'I ', false), write('m1', 'look')]).toEqual(['I ', 'I look']);
+  // The model begins anew.
+  expect([write('m1', '', false), write('m1', 'Let me see', false)]).toEqual([
+    undefined,
+    'Let me see',
+  ]);
+
+  // The live stream is faster than the journal.
+  const notice = { process_task_id: 's1', notice: 'Let me see it', message_id: 'm1' };
+  transcript.takeLive('notice', notice, 1000);
+  expect([transcript.task.answerDraft, write('m1', ' it')]).toEqual([undefined, undefined]);
+  expect(write('m2', 'It is', false)).toBe('It is');
+  const { id } = transcript.task.answerDraft ?? {};
+  transcript.takeLive('end', { message: 'It is tea', message_id: 'm2' }, 1000);
+  expect(write('m2', ' tea')).toBeUndefined();
+  expect(transcript.task.messages.at(-1)).toMatchObject({ id, content: 'It is tea' });
+
+  transcript.takeJournaled('attempt:begun', {}, 2000);
+  expect(transcript.task.answerDraft).toBeUndefined();
+});
+
 test('of two calls at once, each gets its own output', () => {
   const transcript = new Transcript(RECORD);
   for (const [step, data] of RUN.slice(0, 5)) transcript.takeLive(step, data, 1000);

@@ -1,11 +1,21 @@
 import { asRecord, isSameJson } from '#page/foundation/json-value.ts';
-import type { ChatTask } from '../task/task-types.ts';
+import { agentMessage } from '../task/task.ts';
+import type { ChatMessage, ChatTask } from '../task/task-types.ts';
 import { foldStep, isTooLate } from './fold-step.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
 import { createStepNamer, interactionIdOfAsk, type RunStep } from './run-step.ts';
 import { presentTask, type TaskRecord, taskOfRecord } from './task-record.ts';
 
 type StepKind = RunStep['step'];
+
+/** A part of an answer that is being written. */
+export interface AnswerPiece {
+  /** Of the message. */
+  id: string;
+  text: string;
+  /** Whether it follows on the pieces before it; else the answer begins anew. */
+  isMore: boolean;
+}
 
 /**
  * The steps of one task, each of them once. They arrive in two ways: the live stream is fast but may break,
@@ -23,14 +33,31 @@ export class Transcript {
   private shown: ChatTask | undefined;
   /** Questions whose answer from the record is in the task. */
   private answered = new Set<string>();
+  private draft: ChatMessage | undefined;
+  /** Ids of the messages that a step has told as a whole. */
+  private readonly whole = new Set<unknown>();
 
   constructor(private record: TaskRecord) {
     this.folded = taskOfRecord(record);
   }
 
   get task(): ChatTask {
-    this.shown ??= presentTask(this.folded, this.record);
+    this.shown ??= this.present();
     return this.shown;
+  }
+
+  private present(): ChatTask {
+    const task = presentTask(this.folded, this.record);
+    const isWriting = task.status !== 'finished' && !task.hasWaitConfirm;
+    return isWriting && this.draft?.content ? { ...task, answerDraft: this.draft } : task;
+  }
+
+  /** Only the journal has the pieces of an answer; the step that tells the whole may come first. */
+  takePiece({ id, text, isMore }: AnswerPiece): void {
+    if (this.whole.has(id)) return;
+    const before = isMore && this.draft?.id === id ? this.draft.content : '';
+    this.draft = agentMessage(before + text, { id });
+    this.shown = undefined;
   }
 
   /** The live stream was opened again, and repeats the run from its beginning. */
@@ -40,6 +67,7 @@ export class Transcript {
 
   /** Takes a step of the live stream. Returns whether it is news. */
   takeLive(step: StepKind, data: unknown, at = Date.now()): boolean {
+    this.endDraft(step, data);
     const key = this.nameLive(step, data);
     if (this.places.has(key)) return false;
     const isNews = !isTooLate(this.folded, step);
@@ -49,6 +77,7 @@ export class Transcript {
 
   /** Takes a step of the journal, which has them in order. Returns whether it is news. */
   takeJournaled(step: StepKind, data: unknown, at: number): boolean {
+    this.endDraft(step, data);
     const key = this.nameJournaled(step, data);
     const place = this.places.get(key);
     if (place !== undefined) {
@@ -95,6 +124,14 @@ export class Transcript {
       });
     if (isLonger) this.takeAnswers();
     else this.rebuild();
+  }
+
+  private endDraft(step: StepKind, data: unknown): void {
+    const { message_id: id } = asRecord(data);
+    if (id) this.whole.add(id);
+    if (!this.draft || (id !== this.draft.id && step !== 'attempt:begun')) return;
+    this.draft = undefined;
+    this.shown = undefined;
   }
 
   private append(step: RunStep): void {

@@ -50,8 +50,9 @@ function dropLegacyEchoMessages(nodes: RunNodes): RunNodes {
   return nodes.filter(({ kind, eventType }) => kind !== 'message' || !echoes.includes(eventType));
 }
 
+const CREATED = 'message.created';
 const COMPLETED = 'message.completed';
-const STREAMED = new Set(['message.created', 'message.delta', COMPLETED]);
+const STREAMED = new Set([CREATED, 'message.delta', COMPLETED]);
 
 function mergeMessageStreams(nodes: RunNodes): RunNodes {
   const changes: NodeChanges = new Map();
@@ -67,7 +68,11 @@ function mergeMessageStreams(nodes: RunNodes): RunNodes {
     const [first, ...rest] = pieces;
     if (!first) continue;
     const completed = pieces.findLast(({ eventType }) => eventType === COMPLETED);
-    const written = pieces.filter(({ eventType }) => eventType !== COMPLETED);
+    // After a failure, the model begins anew.
+    const begun = pieces.findLastIndex((piece) => piece.eventType === CREATED);
+    const written = pieces
+      .slice(Math.max(0, begun))
+      .filter((piece) => piece.eventType !== COMPLETED);
     const { eventType, role, purpose } = completed ?? first;
     changes.set(first, {
       ...first,

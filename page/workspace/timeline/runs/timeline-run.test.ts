@@ -63,8 +63,9 @@ test.each<[what: string, Happening[], object[]]>([
     [{ content: 'Hi' }],
   ],
   [
-    'the pieces of a message',
+    'the pieces of a message, which was begun twice',
     [
+      event('message.created', { message_id: 'm', role: 'assistant', content: 'Good nig' }),
       event('message.created', { message_id: 'm', role: 'assistant' }),
       event('message.delta', { message_id: 'm', delta: 'Good ' }),
       event('message.delta', { message_id: 'm', delta: 'day' }),

@@ -20,6 +20,8 @@ interface Props {
   /** Markdown. */
   content: string;
   typewriter?: boolean;
+  /** False while it is being written. */
+  isWhole?: boolean;
   attaches?: ChatAttachment[];
   /** Shown once the message is complete. */
   deferredFooter?: ReactNode;
@@ -29,19 +31,26 @@ export const AssistantMessageCard = memo(function AssistantMessageCard(propertie
   return <Card key={properties.id} {...properties} />;
 });
 
-function Card({ id, content, typewriter = true, attaches = [], deferredFooter }: Props) {
+function Card({
+  id,
+  content,
+  typewriter = true,
+  isWhole = true,
+  attaches = [],
+  deferredFooter,
+}: Props) {
   const arrived = useArrivingText(content);
   const [isDrawn, setIsDrawn] = useState(() => !typewriter || typedMessageIds.has(id));
-  const isWhole = arrived === content;
+  const hasArrived = arrived === content;
   return (
     <div data-message-id={id} className="flex flex-col gap-3">
       <MarkDown
         content={arrived}
         enableTypewriter={typewriter && !typedMessageIds.has(id)}
-        onTyping={() => isWhole && typedMessageIds.add(id)}
-        onMarkdownRenderComplete={() => isWhole && setIsDrawn(true)}
+        onTyping={() => hasArrived && typedMessageIds.add(id)}
+        onMarkdownRenderComplete={() => hasArrived && setIsDrawn(true)}
       />
-      {isWhole && isDrawn && (
+      {isWhole && hasArrived && isDrawn && (
         <>
           {attaches.map((attachment) => (
             <AttachmentRow key={attachment.filePath} {...attachment} />

@@ -46,13 +46,14 @@ export const QueryGroupTurn = memo(
         {view.area === 'planner' && planner}
         {view.isPreparing && view.hasWorkLog && <PreparingTasksIndicator />}
         {view.hasWorkLog && <AgentWorkLog chatStore={chatStore} taskId={taskId} />}
-        {otherMessages.map((message) => (
+        {(view.draft ? [...otherMessages, view.draft] : otherMessages).map((message) => (
           <TurnMessage
             key={message.id}
             chatStore={chatStore}
             taskId={taskId}
             message={message}
             isTyped={message.id === view.typedMessageId}
+            isDraft={message === view.draft}
             hasThinkingNotes={view.hasThinkingNotes}
             scanStatus={view.scanStatus}
             isFileListTruncated={view.isFileListTruncated}

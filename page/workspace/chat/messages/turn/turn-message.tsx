@@ -18,6 +18,7 @@ interface Props {
   taskId: string;
   message: ChatMessage;
   isTyped: boolean;
+  isDraft: boolean;
   hasThinkingNotes: boolean;
   scanStatus?: string;
   isFileListTruncated: boolean;
@@ -29,6 +30,7 @@ export const TurnMessage = memo(function TurnMessage({
   taskId,
   message,
   isTyped,
+  isDraft,
   hasThinkingNotes,
   scanStatus = 'complete',
   isFileListTruncated,
@@ -65,7 +67,8 @@ export const TurnMessage = memo(function TurnMessage({
       <AssistantMessageCard
         id={id}
         content={content}
-        typewriter={isTyped}
+        typewriter={isTyped && !isDraft}
+        isWhole={!isDraft}
         attaches={attaches}
         deferredFooter={message.settings && <ModelChoice taskId={taskId} />}
       />

@@ -17,6 +17,8 @@ export interface TurnView {
   isPreparing: boolean;
   isAnswerMissing: boolean;
   hasThinkingNotes: boolean;
+  /** The answer that is being written. */
+  draft?: ChatMessage;
   /** The message that is being typed out. */
   typedMessageId?: string;
   scanStatus?: string;
@@ -45,6 +47,7 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
   const isConfirmed = plans.some(({ isConfirm }) => isConfirm);
   const isPlannerInArea = !isConfirmed && (isOpen || Boolean(group.taskMessage));
 
+  const draft = group === groups.at(-1) ? task.answerDraft : undefined;
   return {
     area: hasArea
       ? (isConfirmed && 'tasks') || (isPlannerInArea && 'planner') || undefined
@@ -52,8 +55,10 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
     hasPlannerAtEnd,
     hasTaskCard,
     hasWorkLog: hasTaskCard && group.ownsRunWorkLog,
+    draft,
     isPreparing:
       status === 'pending' &&
+      !draft &&
       !task.hasWaitConfirm &&
       (waitsForPlan || (hasArea && isConfirmed) || (isOwnerOnly && isSingle)),
     isAnswerMissing:
