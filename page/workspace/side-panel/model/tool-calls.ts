@@ -3,6 +3,7 @@ import type { ActivityNode, TimelineNode } from '#page/run-engine/events/index.t
 import type { CallEvents, PairSign } from '../../pair-tool-calls.ts';
 import { isInProgressStatus } from '../../timeline/run-status.ts';
 import { groupToolCalls } from '../../timeline/runs/tool-invocation.ts';
+import { trimBlankLines } from '../../trim-blank-lines.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
 import type { SessionRun } from './session-runs.ts';
@@ -92,7 +93,7 @@ function toolCallNodeText(node: ActivityNode): string {
   const isToolkitStep =
     node.legacyStep === 'activate_toolkit' || node.legacyStep === 'deactivate_toolkit';
   return (
-    (isOpen(node) ? node.input : node.output)?.trim() ||
+    trimBlankLines((isOpen(node) ? node.input : node.output) ?? '') ||
     node.detail?.trim() ||
     (isToolkitStep ? node.title.trim() : '')
   );

@@ -16,6 +16,7 @@ import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { renderToolkitIcon } from '../../agents/toolkit-icons.tsx';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { CopyButton } from '../../chat/messages/cards/copy-button.tsx';
+import { VerbatimText } from '../../chat/messages/cards/verbatim-text.tsx';
 import { openOutside } from '../open-outside.ts';
 
 const ROW_HEIGHT = 52;
@@ -137,7 +138,7 @@ const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowP
       align="start"
       sideOffset={4}
       className="nowheel max-h-[200px] max-w-[296px] overflow-y-auto"
-      content={<CompactMarkdown content={message} />}
+      content={<VerbatimText text={message} />}
     >
       {row}
     </TooltipSimple>

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
-import { CompactMarkdown } from './compact-markdown.tsx';
+import { VerbatimText } from './verbatim-text.tsx';
 
 interface Props {
   input?: string;
@@ -36,7 +36,9 @@ export function RequestResponseDetails({
               <h5 className="mb-1 text-[10px] text-ds-ink-subtle-default uppercase tracking-wider">
                 {label}
               </h5>
-              <CompactMarkdown content={text} />
+              <div className="max-h-[300px] overflow-y-auto">
+                <VerbatimText text={text} />
+              </div>
             </section>
           ),
       )}

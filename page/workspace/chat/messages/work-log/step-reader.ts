@@ -1,6 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { type AgentLogEntry, isAskHumanTool, toDisplayText } from '#page/run-engine/chat/index.ts';
 import { type CallEvents, type PairSign, ToolCalls } from '../../../pair-tool-calls.ts';
+import { trimBlankLines } from '../../../trim-blank-lines.ts';
 import type {
   AgentGroup,
   MessageItem,
@@ -187,7 +188,7 @@ function readNames({ toolkit_name, method_name }: AgentLogEntry['data']) {
 }
 
 function textOf({ message }: AgentLogEntry['data']): string {
-  return toDisplayText(message).trim();
+  return trimBlankLines(toDisplayText(message));
 }
 
 function noticeText(data: AgentLogEntry['data']): string {

@@ -69,6 +69,14 @@ test.each<[string, AgentLogEntry[], string[]]>([
     ['Shell · Run [cat tea>Sencha] done', 'Shell · Run [cat coffee>] running'],
   ],
   [
+    'keeps the columns of an output in line',
+    [
+      entry('activate_toolkit', call('Shell', 'run', 'nl tea.txt')),
+      entry('deactivate_toolkit', call('Shell', 'run', ' \n   9 Sencha\n  10 Matcha\n')),
+    ],
+    ['Shell · Run [nl tea.txt>   9 Sencha\n  10 Matcha] done'],
+  ],
+  [
     'leaves all as it is when nothing runs that could end',
     [entry('activate_agent'), entry('deactivate_toolkit', call('Shell', 'run', 'late'))],
     [],
