@@ -34,6 +34,13 @@ test.each<[string, string[]]>([
   expect(marked(text)).toEqual(pieces);
 });
 
+test('only skills and connectors that exist are told from other words', () => {
+  const tokens = tokenizeRichText('#12 by @bob: use #report', new Set(['#report']));
+  expect(tokens.filter(({ type }) => type !== 'text')).toEqual([
+    { type: 'skill', text: '#report' },
+  ]);
+});
+
 test('the pieces of any text are the text', () => {
   const part = fc.constantFrom(
     'https://',

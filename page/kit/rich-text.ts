@@ -20,7 +20,11 @@ const RICH_CONNECTOR_PATTERN = /^@[\p{L}\p{M}\p{N}._-]*[\p{L}\p{M}\p{N}_-]/u;
 /** Where a token may start. The patterns below decide whether one does. */
 const PIECE_START = /https?:\/\/|[#@]/gi;
 
-export function tokenizeRichText(text: string): RichTextToken[] {
+/** The skills and connectors that exist, as they are written in a text. */
+export type Mentions = Pick<ReadonlySet<string>, 'has'>;
+
+/** Without `mentions`, everything that is written like one counts. */
+export function tokenizeRichText(text: string, mentions?: Mentions): RichTextToken[] {
   const tokens: RichTextToken[] = [];
   let position = 0;
   while (position < text.length) {
@@ -28,7 +32,9 @@ export function tokenizeRichText(text: string): RichTextToken[] {
       { type: 'text', text: text.slice(position, nextPieceStart(text, position + 1)) },
     ];
     for (const token of found) {
-      tokens.push(token);
+      const isMention = token.type === 'skill' || token.type === 'connector';
+      const exists = !isMention || !mentions || mentions.has(token.text);
+      tokens.push(exists ? token : { ...token, type: 'text' });
       position += token.text.length;
     }
   }

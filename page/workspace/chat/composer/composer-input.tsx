@@ -6,6 +6,7 @@ import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
+import { useMentions } from '../mentions-in-text.tsx';
 import { AttachmentChips } from './attachments/attachment-chips.tsx';
 import { type ChangeFiles, useAttaching } from './attachments/use-attaching.ts';
 import { useFileDrop } from './attachments/use-file-drop.ts';
@@ -70,6 +71,7 @@ export function ComposerInput({
   const { attachChosen, attachDropped, attachPasted, onceAttached, remove } =
     useAttaching(onFilesChange);
   const { isDragging, dropHandlers } = useFileDrop(attachDropped);
+  const { mentions, search } = useMentions(value);
   const hasContent = value.trim() !== '' || files.length > 0;
 
   function submit() {
@@ -119,9 +121,11 @@ export function ComposerInput({
           focusAtEnd(field.current);
         }}
       />
+      {search}
       <RichChatInput
         ref={field}
         value={value}
+        mentions={mentions}
         onChange={onChange}
         onKeyDown={sendOnEnter}
         onPasteFiles={attachPasted}

@@ -1,7 +1,8 @@
 import { useTranslation } from 'react-i18next';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
-import { toSkillDirName, useSkillsStore } from '#page/skills/index.ts';
+import { useSkillsStore } from '#page/skills/index.ts';
 import { SkillChip } from '../../mention-chips.tsx';
+import { skillToken } from '../../mentions-in-text.tsx';
 import { PickerList, type PickerProps } from './picker-list.tsx';
 
 export function SkillPicker(props: PickerProps) {
@@ -9,11 +10,7 @@ export function SkillPicker(props: PickerProps) {
   const skills = useSkillsStore((state) => state.skills);
   const items = skills
     .filter(({ enabled }) => enabled)
-    .map(({ id, name, skillDirName }) => ({
-      id,
-      name,
-      token: `#${skillDirName || toSkillDirName(name)}`,
-    }));
+    .map((skill) => ({ id: skill.id, name: skill.name, token: skillToken(skill) }));
   return (
     <PickerList
       {...props}

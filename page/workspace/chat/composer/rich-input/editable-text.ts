@@ -1,4 +1,4 @@
-import { renderRichTextHtml, tokenizeRichText } from '#page/kit/rich-text.ts';
+import { type Mentions, renderRichTextHtml, tokenizeRichText } from '#page/kit/rich-text.ts';
 
 /** Returns the text as the user sees it in the field. */
 export function serializeRichInput(field: Element): string {
@@ -12,9 +12,9 @@ export function serializeRichInput(field: Element): string {
  * Renders the text into the field. Nodes that already match stay untouched, and the caret with
  * them. Returns whether anything changed.
  */
-export function renderRichInput(field: Element, text: string): boolean {
+export function renderRichInput(field: Element, text: string, mentions: Mentions): boolean {
   const template = document.createElement('template');
-  template.innerHTML = renderRichTextHtml(tokenizeRichText(text));
+  template.innerHTML = renderRichTextHtml(tokenizeRichText(text, mentions));
   const wanted = template.content;
   // Without it, the caret couldn't reach an empty last line or the position after a chip.
   if (!(wanted.lastChild instanceof Text)) wanted.append(document.createElement('br'));

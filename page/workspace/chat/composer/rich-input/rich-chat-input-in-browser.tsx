@@ -22,12 +22,16 @@ window.open = (address) => {
   return null;
 };
 
+/** Whatever is written like a skill or a connector is one. */
+const ALL = { has: () => true };
+
 function Screen() {
   const [text, setText] = useState('');
   Object.assign(window, { text, setText: (next: string) => flushSync(() => setText(next)) });
   return (
     <RichChatInput
       value={text}
+      mentions={ALL}
       onChange={(next) => {
         changes.push(next);
         setText(next);
@@ -43,7 +47,7 @@ function Screen() {
 function lostPlaces(text: string): unknown[] {
   const field = document.body.appendChild(document.createElement('div'));
   field.contentEditable = 'true';
-  renderRichInput(field, text);
+  renderRichInput(field, text, ALL);
   const lost: unknown[] = serializeRichInput(field) === text ? [] : [serializeRichInput(field)];
   let start = 0;
   const reachable = new Set([0]);

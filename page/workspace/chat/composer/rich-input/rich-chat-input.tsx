@@ -14,7 +14,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { focusIfUnused } from '#page/kit/focus-at-end.ts';
 import { markScrolling, QUIET_SCROLLBAR_CLASS } from '#page/kit/quiet-scrollbar.ts';
-import { normalizeRichUrl } from '#page/kit/rich-text.ts';
+import { type Mentions, normalizeRichUrl } from '#page/kit/rich-text.ts';
 import { Placeholder, usePlaceholder } from './placeholder.tsx';
 import { RichTextField } from './rich-text-field.ts';
 
@@ -22,6 +22,8 @@ export interface RichChatInputProps {
   /** Receives the editable element. */
   ref?: Ref<HTMLDivElement>;
   value: string;
+  /** The skills and connectors that are shown as such. */
+  mentions?: Mentions;
   onChange?(text: string, caretOffset: number): void;
   /** Called for keys that the field doesn't handle itself. */
   onKeyDown?(event: KeyboardEvent): void;
@@ -33,10 +35,13 @@ export interface RichChatInputProps {
   maxHeightPx?: number;
 }
 
+const NO_MENTIONS: Mentions = new Set();
+
 /** A plain text field that highlights skills, connectors and links. */
 export function RichChatInput({
   ref,
   value,
+  mentions = NO_MENTIONS,
   onChange,
   onKeyDown,
   onPasteFiles,
@@ -59,6 +64,7 @@ export function RichChatInput({
     // An approval can take its place at any moment.
     return () => created.endComposition();
   }, []);
+  useLayoutEffect(() => field.current?.showMentions(mentions), [mentions]);
   useLayoutEffect(() => field.current?.showValue(value), [value]);
   useForeignEdits(element, field);
   // After a start, and when the field in which the first message was written has gone.

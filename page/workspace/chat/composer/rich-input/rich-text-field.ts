@@ -1,4 +1,4 @@
-import { tokenizeRichText } from '#page/kit/rich-text.ts';
+import { type Mentions, tokenizeRichText } from '#page/kit/rich-text.ts';
 import {
   getSelectedText,
   renderRichInput,
@@ -16,12 +16,19 @@ export class RichTextField {
   private readonly history = new InputHistory();
   private text = '';
   private isComposing = false;
+  private mentions: Mentions = new Set();
 
   constructor(
     private readonly element: HTMLElement,
     private readonly onChange: (text: string, caretOffset: number) => void,
   ) {
-    renderRichInput(element, '');
+    renderRichInput(element, '', this.mentions);
+  }
+
+  /** Only what exists becomes a chip. */
+  showMentions(mentions: Mentions): void {
+    this.mentions = mentions;
+    if (!this.isComposing) this.draw(getSelectedText(this.element)?.end);
   }
 
   /** Applies a change made by the owner. */
@@ -47,7 +54,7 @@ export class RichTextField {
     this.text = text;
     // If nothing needs re-rendering, leave the caret alone: only the browser knows which side of a
     // line break it is on.
-    if (renderRichInput(this.element, text)) restoreCaretAtOffset(this.element, caret);
+    this.draw(caret);
     if (isChanged) this.onChange(text, caret);
   }
 
@@ -62,7 +69,7 @@ export class RichTextField {
     const selected = getSelectedText(this.element);
     if (!selected || selected.start !== selected.end) return false;
     let start = 0;
-    for (const { type, text } of tokenizeRichText(this.text)) {
+    for (const { type, text } of tokenizeRichText(this.text, this.mentions)) {
       const end = start + text.length;
       const isAdjacent = selected.end === (direction === 'backward' ? end : start);
       if (isAdjacent && (type === 'skill' || type === 'connector')) {
@@ -107,10 +114,15 @@ export class RichTextField {
 
   private show(text: string, caret: number | undefined): void {
     this.text = text;
-    renderRichInput(this.element, text);
+    renderRichInput(this.element, text, this.mentions);
     if (caret === undefined) return;
     restoreCaretAtOffset(this.element, Math.min(caret, text.length));
     requestAnimationFrame(() => scrollCaretIntoView(this.element));
+  }
+
+  private draw(caret: number | undefined): void {
+    const isChanged = renderRichInput(this.element, this.text, this.mentions);
+    if (isChanged && caret !== undefined) restoreCaretAtOffset(this.element, caret);
   }
 
   private endOfText() {

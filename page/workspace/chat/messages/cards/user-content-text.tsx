@@ -3,7 +3,8 @@ import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { normalizeRichUrl, tokenizeRichText } from '#page/kit/rich-text.ts';
-import { ConnectorChip, SkillChip } from '../../mention-chips.tsx';
+import { SkillChip } from '../../mention-chips.tsx';
+import { ConnectorMention, SkillMention } from '../../mentions-in-text.tsx';
 
 type Segment = { type: 'text'; value: string } | { type: 'skill'; name: string };
 
@@ -44,8 +45,8 @@ function renderRichTextSpans(
         </a>
       );
     }
-    if (type === 'connector') return <ConnectorChip key={key} text={piece} />;
-    if (type === 'skill') return <SkillChip key={key} text={piece} />;
+    if (type === 'connector') return <ConnectorMention key={key} text={piece} />;
+    if (type === 'skill') return <SkillMention key={key} text={piece} />;
     return <Fragment key={key}>{piece}</Fragment>;
   });
 }
