@@ -16,7 +16,7 @@ const ANSWER = `${PARAGRAPH}\n\n| Region | Change |\n| --- | --- |\n| North | +1
 
 function addTask(
   projectId: string | null,
-  { id, ...task }: Pick<ChatTask, 'messages' | 'status'> & { id: string },
+  { id, ...task }: Pick<ChatTask, 'messages' | 'status'> & Partial<ChatTask> & { id: string },
 ) {
   const store = getProjectStore().getActiveChatStore(projectId)?.getState();
   store?.create(id);
@@ -24,10 +24,10 @@ function addTask(
 }
 
 /** Adds a finished task, as if it had been loaded from the history. */
-function addAnswered(projectId: string | null, id: string, question: string) {
+function addAnswered(projectId: string | null, id: string, question: string, createdAt = 0) {
   const end: ChatMessage = { id: `${id}-end`, role: 'agent', step: 'end', content: ANSWER };
   const messages = [userMessage(question, { id: `${id}-query` }), end];
-  addTask(projectId, { id, messages, status: 'finished' });
+  addTask(projectId, { id, messages, status: 'finished', createdAt });
 }
 
 const chat = {
@@ -36,6 +36,12 @@ const chat = {
     getProjectStore().createProject({ id, name: id, setActive: false });
     for (let index = 0; index < queries; index++)
       addAnswered(id, `${id}-${index}`, `Query ${index}`);
+    getProjectStore().setActiveProject(id);
+  },
+  /** Opens a session whose first query was answered before it could be shown. */
+  begin(id: string) {
+    getProjectStore().createProject({ id, name: id, setActive: false });
+    addAnswered(id, id, `Ask ${id}`, Date.now());
     getProjectStore().setActiveProject(id);
   },
   recall: (id: string) => addAnswered(null, id, `Asked ${id}`),

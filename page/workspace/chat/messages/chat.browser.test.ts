@@ -64,6 +64,13 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
 });
 
+test('the first answer of a session is read from its start, however fast it comes', async () => {
+  await page.evaluate(() => chat.begin('first'));
+  await eventually(async () => expect(await distanceToEnd()).toBeGreaterThan(100));
+  await historyHasCome();
+  expect(await scrollTop()).toBe(0);
+});
+
 test('what is being clicked stays in its place while the chat scrolls', async () => {
   await page.evaluate(() => chat.openSession('first', 30));
   await eventually(async () => expect(await placeOf('first-29')).toBeDefined());

@@ -27,6 +27,7 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
     projectId,
     queryCount: queries.length,
     lastQueryId: queries.at(-1)?.queryId,
+    lastAskedAt: sections.at(-1)?.task.createdAt ?? 0,
   });
 
   const history = useArrivingHistory(sections.map(({ taskId }) => taskId));

@@ -8,6 +8,8 @@ import { stayAtEnd } from './stay-at-end.ts';
 
 /** The space left above the newest query. */
 const TURN_OFFSET = 44;
+/** A query isn't history yet. The first one of a session may take a while to be shown. */
+const JUST_ASKED_MS = 10_000;
 
 interface Scrolled {
   container: RefObject<HTMLElement | null>;
@@ -15,6 +17,8 @@ interface Scrolled {
   projectId: string | null;
   queryCount: number;
   lastQueryId: string | undefined;
+  /** Epoch milliseconds. */
+  lastAskedAt?: number;
 }
 
 /**
@@ -22,7 +26,8 @@ interface Scrolled {
  * requested by another screen. It never follows an answer that is still being written.
  */
 export function useListScrolling(list: Scrolled): void {
-  const { container, column, projectId, queryCount, lastQueryId } = list;
+  const { container, column, projectId, queryCount, lastQueryId, lastAskedAt = 0 } = list;
+  const isJustAsked = () => Date.now() - lastAskedAt < JUST_ASKED_MS;
   const isMotionReduced = useReducedMotionPreference();
   const stopScrolling = useRef<() => void>(undefined);
   const opening = useRef<AbortController>(undefined);
@@ -46,6 +51,8 @@ export function useListScrolling(list: Scrolled): void {
     stopScrolling.current?.();
     if (!projectId || !container.current || !column.current) return;
     column.current.style.removeProperty('min-height');
+    // Its answer is read from the start, however fast it comes.
+    if (queryCount === 1 && isJustAsked()) return;
     const current = stayAtEnd(
       container.current,
       column.current,
@@ -63,8 +70,8 @@ export function useListScrolling(list: Scrolled): void {
     seen.current = { projectId, queryCount, lastQueryId };
     const isNew = queryCount > before.queryCount && lastQueryId !== before.lastQueryId;
     if (before.projectId !== projectId || !isNew) return;
-    const isHistory = opening.current?.signal.aborted === false;
-    if (isHistory) return;
+    const isOpening = opening.current?.signal.aborted === false;
+    if (isOpening && !isJustAsked()) return;
     const frame = requestAnimationFrame(() => {
       const turn = find(column.current, 'data-query-id', lastQueryId);
       const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
