@@ -27,6 +27,10 @@ export class NewestLog<Entry> {
     this.published = null;
   }
 
+  get last(): Slot<Entry> | undefined {
+    return this.slots.at(-1);
+  }
+
   remove(slot: Slot<Entry>): void {
     this.slots.splice(this.slots.indexOf(slot), 1);
     this.bytes -= slot.bytes;

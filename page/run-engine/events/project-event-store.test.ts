@@ -55,6 +55,17 @@ test('a burst is folded in several tasks, and each event once', () => {
   expect(store.getSnapshot()).toMatchObject({ view, chat });
 });
 
+test('the pieces of a long answer take one place', () => {
+  const message_id = 'm';
+  const piece = { event_type: 'message.delta', payload: { message_id, delta: 'tea ' } };
+  const created = { event_type: 'message.created', payload: { message_id, content: 'Tea: ' } };
+  const written = journalOf('r', [created, piece, piece]).map((event) => normalizeRunEvent(event));
+  enqueueAll(written);
+  settle();
+  const { nodes } = store.getSnapshot().chat;
+  expect(nodes).toMatchObject([{ content: 'Tea: tea tea ', status: 'streaming' }]);
+});
+
 test('a slow event ends a task early', () => {
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 4));

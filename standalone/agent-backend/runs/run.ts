@@ -89,9 +89,11 @@ export class Run {
     // Drafts of the plan aren't needed later.
     if (step === 'decompose_text') return;
     const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);
+    const { message_id, notice } = payload;
     this.record({
-      event_type: payload.message_id ? 'message.completed' : eventTypeOfStep(step),
-      payload,
+      event_type: message_id ? 'message.completed' : eventTypeOfStep(step),
+      // That is where messages have their text.
+      payload: message_id && notice ? { ...payload, content: notice } : payload,
       legacy_step: step === 'error' ? null : step,
     });
   }

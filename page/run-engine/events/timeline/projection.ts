@@ -33,6 +33,13 @@ export class TimelineDraft {
   apply(event: CanonicalRunEvent, bytes: number): void {
     const node = toTimelineNode(event);
     if (!node) return;
+    const { last } = this.log;
+    const grown = last && withPiece(last.entry, node);
+    if (grown) {
+      this.log.remove(last);
+      this.log.add({ entry: grown, bytes: last.bytes + bytes });
+      return;
+    }
     const slot = { entry: node, bytes };
     this.log.add(slot);
     if (node.kind === 'unknown') this.unknown.push(slot);
@@ -48,4 +55,16 @@ export class TimelineDraft {
     if (nodes !== this.projection.nodes) this.projection = { ...this.projection, nodes };
     return this.projection;
   }
+}
+
+/** Joins the pieces of a message, which would otherwise crowd out everything else. */
+function withPiece(last: TimelineNode, next: TimelineNode): TimelineNode | null {
+  const isPiece =
+    next.eventType === 'message.delta' &&
+    next.kind === 'message' &&
+    last.kind === 'message' &&
+    last.status === 'streaming' &&
+    next.messageId !== undefined &&
+    next.messageId === last.messageId;
+  return isPiece ? { ...last, content: last.content + next.content } : null;
 }

@@ -78,7 +78,8 @@ function timelineNodeText(node: TimelineNode): string {
 function textsOf(node: TimelineNode): (string | undefined)[] {
   switch (node.kind) {
     case 'message':
-      return [node.content];
+      // A link may be half written.
+      return node.status === 'streaming' ? [] : [node.content];
     case 'notice':
       return [node.title, node.content];
     case 'interaction':
@@ -90,8 +91,8 @@ function textsOf(node: TimelineNode): (string | undefined)[] {
       return [node.title, node.detail, node.output];
     case 'artifact':
       return [node.path];
+    // Why a run failed is told by the application, perhaps with an address as an example.
     case 'run_status':
-      return [node.reason];
     case 'unknown':
       return [];
   }
