@@ -115,6 +115,8 @@ interface StepMessage extends WholeMessage {
   notice?: string;
   answer?: string;
   question?: string;
+  /** The agent was stopped before it had said everything. */
+  is_partial?: boolean;
 }
 
 /** The data of each step, by its name. */

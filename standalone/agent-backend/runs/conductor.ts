@@ -169,7 +169,10 @@ export class Conductor {
         });
       } else if (error.why === 'skipped') {
         const { text } = run.draft;
-        if (text) run.step('agent_summary_end', { content: `${text} …`, ...run.draft.end() });
+        if (text) {
+          const said = { content: `${text} …`, is_partial: true, ...run.draft.end() };
+          run.step('agent_summary_end', said);
+        }
         run.step('end', {
           message: '<summary>Task stopped</summary>The task was stopped by the user.',
         });

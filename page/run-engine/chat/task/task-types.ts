@@ -45,6 +45,8 @@ export interface ChatMessage {
    * Messages saved before this mark existed start with the English "❌ **Error**".
    */
   isFailure?: boolean;
+  /** The agent was stopped before it had said everything. */
+  isPartial?: boolean;
   /** Which settings would have helped a failed run. */
   settings?: 'models';
   attaches?: ChatAttachment[];

@@ -10,7 +10,7 @@ import { runFolds } from './folds/run-turns.ts';
 import { stepDisplayText } from './folds/step-text.ts';
 import { todoFolds } from './folds/todos.ts';
 import { toolFolds } from './folds/tools.ts';
-import type { Folds, RunStep } from './run-step.ts';
+import type { Folds, Given, RunStep } from './run-step.ts';
 
 const folds: Partial<Folds> & typeof runFolds = {
   ...runFolds,
@@ -53,9 +53,16 @@ export function foldStep(task: ChatTask, step: RunStep): ChatTask {
   }
 }
 
-function showStep({ messages }: ChatTask, _data: object, step: RunStep): Partial<ChatTask> {
-  const name = step.step as StepName;
-  const message = saidBy(step, stepDisplayText(step.data), { step: name, isConfirm: false });
+function showStep(
+  { messages }: ChatTask,
+  { is_partial: isPartial }: Given<'agent_summary_end'>,
+  step: RunStep,
+): Partial<ChatTask> {
+  const message = saidBy(step, stepDisplayText(step.data), {
+    step: step.step as StepName,
+    isConfirm: false,
+    ...(isPartial && { isPartial }),
+  });
   return { messages: [...messages, message] };
 }
 

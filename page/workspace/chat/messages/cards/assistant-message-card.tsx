@@ -20,7 +20,7 @@ interface Props {
   /** Markdown. */
   content: string;
   typewriter?: boolean;
-  /** False while it is being written. */
+  /** Only a whole message can be rated. */
   isWhole?: boolean;
   attaches?: ChatAttachment[];
   /** Shown once the message is complete. */

@@ -68,7 +68,7 @@ export const TurnMessage = memo(function TurnMessage({
         id={id}
         content={content}
         typewriter={isTyped && !isDraft}
-        isWhole={!isDraft}
+        isWhole={!isDraft && !message.isPartial}
         attaches={attaches}
         deferredFooter={message.settings && <ModelChoice taskId={taskId} />}
       />
