@@ -92,7 +92,7 @@ export class Run {
     const { message_id, notice } = payload;
     this.record({
       event_type: message_id ? 'message.completed' : eventTypeOfStep(step),
-      // That is where messages have their text.
+      // Messages have their text in `content`.
       payload: message_id && notice ? { ...payload, content: notice } : payload,
       legacy_step: step === 'error' ? null : step,
     });

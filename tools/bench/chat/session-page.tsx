@@ -10,6 +10,11 @@ import { TooltipProvider } from '#page/kit/components/tooltip.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { connectRuns } from '#page/run-engine/chat/index.ts';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import {
+  announceJournal,
+  keepEvent,
+  lastReadSequence,
+} from '#page/run-engine/events/run-journals.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/index.ts';
 import '#page/styles.css';
 import { ProjectSessionPage } from '#page/workspace/session/session-page.tsx';
@@ -31,6 +36,8 @@ window.fetch = async (target, init) => {
 };
 
 const AT_ONCE = 20;
+/** Of the answer, in characters. */
+const PIECE_LENGTH = 1000;
 let mode: SessionMode = 'single-agent';
 
 const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
@@ -38,6 +45,27 @@ const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time
 function send(steps: Step[]): void {
   const lines = steps.map((step) => `data: ${JSON.stringify(step)}\n\n`).join('');
   stream?.enqueue(new TextEncoder().encode(lines));
+}
+
+const MESSAGE_ID = 'answer';
+
+/** The journal has the answer piece by piece. */
+async function write(answer: string): Promise<void> {
+  const { activeProjectId: project_id } = getProjectStore();
+  const run_id = getProjectStore().getActiveChatStore()?.getState().activeTaskId;
+  if (!project_id || !run_id) throw new Error('No agent is at work');
+  for (let from = 0; from < answer.length; from += PIECE_LENGTH) {
+    const sequence = lastReadSequence(run_id) + 1;
+    const delta = answer.slice(from, from + PIECE_LENGTH);
+    keepEvent(project_id, {
+      ...{ event_id: `${run_id}:${sequence}`, project_id, run_id, sequence },
+      ...{ run_version: sequence, created_at: Date.now() / 1000, origin: 'local' },
+      event_type: 'message.delta',
+      payload: { message_id: MESSAGE_ID, delta },
+    });
+    announceJournal(run_id, true);
+    await rest(20);
+  }
 }
 
 const session = {
@@ -78,7 +106,8 @@ const session = {
       send(Array.from({ length: AT_ONCE }, (_, index) => toolStep(from + index, mode)));
       await rest(20);
     }
-    send([{ step: 'end', data: { message: answer, tokens: 10 } }]);
+    await write(answer);
+    send([{ step: 'end', data: { message: answer, message_id: MESSAGE_ID, tokens: 10 } }]);
     await rest(3000);
   },
 };

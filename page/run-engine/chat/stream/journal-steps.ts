@@ -8,9 +8,9 @@ import type { AnswerPiece } from '../transcript/transcript.ts';
 
 /** Returns null for events that aren't about an answer which is still being written. */
 export function answerPieceOf({ event_type, legacy_step, payload }: RunEvent): AnswerPiece | null {
-  const isPiece = event_type.startsWith('message.') && !legacy_step;
+  if (!event_type.startsWith('message.') || legacy_step) return null;
   const { message_id: id, content = '', delta } = asRecord(payload);
-  if (!isPiece || typeof id !== 'string') return null;
+  if (typeof id !== 'string') return null;
   return { id, text: String(delta ?? content), isMore: delta !== undefined };
 }
 

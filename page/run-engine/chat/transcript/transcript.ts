@@ -1,5 +1,4 @@
 import { asRecord, isSameJson } from '#page/foundation/json-value.ts';
-import { agentMessage } from '../task/task.ts';
 import type { ChatMessage, ChatTask } from '../task/task-types.ts';
 import { foldStep, isTooLate } from './fold-step.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
@@ -56,7 +55,7 @@ export class Transcript {
   takePiece({ id, text, isMore }: AnswerPiece): void {
     if (this.whole.has(id)) return;
     const before = isMore && this.draft?.id === id ? this.draft.content : '';
-    this.draft = agentMessage(before + text, { id });
+    this.draft = { id, role: 'agent', content: before + text };
     this.shown = undefined;
   }
 

@@ -59,6 +59,10 @@ function mergeMessageStreams(nodes: RunNodes): RunNodes {
   const streamed = nodes.filter(
     (node): node is MessageNode => node.kind === 'message' && STREAMED.has(node.eventType),
   );
+  // Whatever was being written when the run was cut off has never been finished.
+  const cutOff = nodes.findLastIndex(
+    (node) => node.kind === 'run_status' && node.status !== 'completed',
+  );
   for (const [messageId, pieces] of groupByKey(streamed, (node) => node.messageId ?? '')) {
     if (!messageId) {
       // There is no way to tell what the piece belongs to.
@@ -73,6 +77,11 @@ function mergeMessageStreams(nodes: RunNodes): RunNodes {
     const written = pieces
       .slice(Math.max(0, begun))
       .filter((piece) => piece.eventType !== COMPLETED);
+    const isAbandoned = !completed && nodes.indexOf(rest.at(-1) ?? first) < cutOff;
+    if (isAbandoned) {
+      for (const piece of pieces) changes.set(piece, null);
+      continue;
+    }
     const { eventType, role, purpose } = completed ?? first;
     changes.set(first, {
       ...first,

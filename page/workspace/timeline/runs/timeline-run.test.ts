@@ -74,6 +74,11 @@ test.each<[what: string, Happening[], object[]]>([
     [{ content: 'Good day', status: 'streaming' }],
   ],
   [
+    'no message that an interruption has cut off',
+    [event('message.created', { message_id: 'm', content: 'Good' }), event('run.interrupted')],
+    [{ status: 'interrupted' }],
+  ],
+  [
     'a question that was answered twice in the same words',
     [ask(), mirrored('ask', ask().payload ?? {}), resolved({ reply: 'Tea' }), reply('Tea')],
     [{ prompt: 'Which?', status: 'responded', response: 'Tea' }],
