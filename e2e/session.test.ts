@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
-import { Session, scriptNextRun, sentTo } from './session.ts';
+import { AT_WORK, Session, scriptNextRun, sentTo } from './session.ts';
 import { test } from './web-application.ts';
 
 const DEVELOPER = {
@@ -25,6 +25,31 @@ test.describe('with the timeline of the journals', () => {
     await quelix.page.reload();
     await new Session(quelix.page).expectToSee(/No model was used/);
   });
+});
+
+test('an answer can be read while it is written, and stands there once', async ({
+  quelix,
+  addresses,
+}) => {
+  await quelix.enter();
+  const message_id = 'answer';
+  await scriptNextRun(addresses.backend, [
+    { step: 'confirmed', data: { question: 'What is tea?' } },
+    ...AT_WORK,
+    { event: { event_type: 'message.created', payload: { message_id, content: 'Tea is' } } },
+    { event: { event_type: 'message.delta', payload: { message_id, delta: ' a drink' } } },
+    { waitFor: 'skip' },
+    { step: 'end', data: { message: 'Tea is a drink made of leaves', message_id } },
+  ]);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('What is tea?');
+  await session.expectToSee('Tea is a drink');
+  await quelix.page.reload();
+  await session.expectToSee('Tea is a drink');
+  await session.stop();
+  await session.expectToSee('Tea is a drink made of leaves');
+  await expect(quelix.page.locator('p', { hasText: 'Tea is a drink' })).toHaveCount(1);
 });
 
 inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix }) => {

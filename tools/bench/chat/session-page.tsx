@@ -37,7 +37,7 @@ window.fetch = async (target, init) => {
 
 const AT_ONCE = 20;
 /** Of the answer, in characters. */
-const PIECE_LENGTH = 1000;
+const PIECE_LENGTH = 5000;
 let mode: SessionMode = 'single-agent';
 
 const rest = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
@@ -64,7 +64,7 @@ async function write(answer: string): Promise<void> {
       payload: { message_id: MESSAGE_ID, delta },
     });
     announceJournal(run_id, true);
-    await rest(20);
+    await rest(50);
   }
 }
 

@@ -5,7 +5,7 @@ interface Props {
   className?: string;
 }
 
-/** Markdown in small print, for what agents and tools say in passing. */
+/** Markdown in small print, for what agents say in passing. */
 export function CompactMarkdown(props: Props) {
   return <MarkDown {...props} enableTypewriter={false} profile="compact" />;
 }

@@ -35,6 +35,7 @@ function shown(change: Partial<ChatTask>): string {
 
 test.each<[string, Partial<ChatTask>, string]>([
   ['sent', { messages: [query()], isPending: true }, 'preparing, log'],
+  ['being answered', { messages: [query()], isPending: true, answerDraft: answer }, 'log'],
   ['splitting', { messages: [query()], streamingDecomposeText: '<task>' }, 'planner at the end'],
   ['with a plan to confirm', { messages: [query(), plan(false)] }, 'planner, log'],
   ['about to start', { messages: [query(), plan(true)] }, 'tasks, preparing, log'],

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
 import type { HumanInputItem, MessageItem } from './log-records.ts';
@@ -17,6 +18,9 @@ export function InlineMessageRow({
   const shown = isTruncated ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
   // Tools name the commands and files that they use, where a capital would be wrong.
   const sentence = source === 'toolkit_message' ? shown : capitalize(shown);
+  if (source === 'notice') {
+    return <CompactMarkdown content={sentence} className="py-1 text-ds-ink-subtle-default!" />;
+  }
   return (
     <p
       dir="auto"
