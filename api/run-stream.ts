@@ -90,7 +90,11 @@ export interface Ask {
   interaction_type: string;
   run_id: string;
   agent: string;
+  /** The subtask that waits for the answer. */
+  process_task_id?: string;
   question: string;
+  /** Whether the question goes on, after its first paragraph, with the changed lines of a file. */
+  shows_change?: boolean;
   version: number;
   title?: string;
   action_digest?: string;

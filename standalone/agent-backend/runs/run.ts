@@ -23,6 +23,9 @@ export interface Answer {
   decision?: InteractionDecision['decision'];
 }
 
+/** Who asks, and for which subtask. */
+export type Asker = Pick<Ask, 'agent' | 'process_task_id'>;
+
 interface OpenAsk {
   ask: Ask;
   answer(answer: Answer): void;
@@ -170,14 +173,15 @@ export class Run {
     this.beginWork = null;
   }
 
-  /** Asks the user, and waits for the answer as long as it takes. */
-  ask(question: Omit<Ask, 'interaction_id' | 'run_id' | 'version'>): Promise<Answer> {
-    return this.answerTo({
-      ...question,
-      interaction_id: `int-${randomUUID()}`,
-      run_id: this.id,
-      version: 1,
-    });
+  /**
+   * Asks the user, and waits for the answer as long as it takes. With an id of the caller's own, the
+   * caller can answer as well.
+   */
+  ask(
+    question: Omit<Ask, 'interaction_id' | 'run_id' | 'version'>,
+    interaction_id = `int-${randomUUID()}`,
+  ): Promise<Answer> {
+    return this.answerTo({ ...question, interaction_id, run_id: this.id, version: 1 });
   }
 
   async answerTo(ask: Ask): Promise<Answer> {

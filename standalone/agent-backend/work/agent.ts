@@ -1,4 +1,5 @@
 import type { RunChanges } from '../changes/run-changes.ts';
+import type { Asker } from '../runs/run.ts';
 import type { Appearance } from './appearance.ts';
 import type { Conversation } from './conversation.ts';
 import type { Model } from './model/model.ts';
@@ -8,6 +9,7 @@ import type { Tool } from './tools/tool.ts';
 /** An agent with its task. */
 export interface Agent {
   name: string;
+  asker: Asker;
   /** The task as it was given to the agent. */
   task: string;
   instructions: string;

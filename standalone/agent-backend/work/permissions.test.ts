@@ -1,9 +1,11 @@
 import { execFile } from 'node:child_process';
 import { tmpdir } from 'node:os';
+import { setImmediate } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
-import type { Run } from '../runs/run.ts';
+import type { Answer, Run } from '../runs/run.ts';
 import { type Allowed, Permissions } from './permissions.ts';
+import type { Approval } from './tools/tool.ts';
 
 const READ = { changesSomething: false, isRoutine: false };
 const ROUTINE = { changesSomething: true, isRoutine: true };
@@ -16,7 +18,10 @@ function openPermissions(profile: Allowed['profile'], remotePolicy?: string, sco
   const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope } }));
   const permissions = new Permissions({ ask } as unknown as Run, { profile, remotePolicy });
   const obtain = (approval: typeof READ, key = 'a') =>
-    permissions.obtain({ title: '', question: 'May I?', target: '', key, ...approval }, 'agent');
+    permissions.obtain(
+      { title: '', question: 'May I?', target: '', key, ...approval },
+      { agent: 'a' },
+    );
   return { ask, obtain };
 }
 
@@ -57,6 +62,69 @@ test('several agents that need the same site or server wait for a single answer'
   await Promise.all([obtain(aboutOther), obtain(aboutOther)]);
   await obtain(aboutOther);
   expect(ask).toHaveBeenCalledTimes(1);
+});
+
+/** Agents whose questions wait until the user answers the one that has waited longest. */
+function openTeam() {
+  const open = new Map<string, (answer: Answer) => void>();
+  const answer = (id: string, given: Answer) => {
+    open.get(id)?.(given);
+    return open.delete(id);
+  };
+  let asked = 0;
+  const ask = (_question: object, id: string) => {
+    asked += 1;
+    return new Promise<Answer>((resolve) => open.set(id, resolve));
+  };
+  const run = { ask, answer } as unknown as Run;
+  const permissions = new Permissions(run, { profile: 'request_approval' });
+  /** Returns how many of the questions the user has to answer. */
+  async function answersTo(approvals: Partial<Approval>[], scope: 'once' | 'run' = 'run') {
+    const before = asked;
+    const all = approvals.map((one) =>
+      permissions.obtain({ ...about, ...one } as Approval, { agent: 'a' }),
+    );
+    let answers = 0;
+    for (; open.size > 0; answers++) {
+      answer([...open.keys()][0] ?? '', { decision: { decision: 'approved', scope } });
+      await setImmediate();
+    }
+    await Promise.all(all);
+    return { asked: asked - before, answers };
+  }
+  return answersTo;
+}
+
+const about = { title: '', question: 'May I?', ...ROUTINE };
+const file = (name: string, ownFile?: Approval['ownFile']) => ({
+  ...{ target: `/tea/${name}`, key: `write ${name}`, writesFile: true, ownFile },
+});
+const command = (text: string) => ({ key: `run ${text}`, command: text, target: '/tea' });
+
+test('an answer for the whole task also counts for agents that wait with the same question', async () => {
+  const answersTo = openTeam();
+  const date = command('date');
+  expect(await answersTo([date, date], 'once')).toEqual({ asked: 2, answers: 2 });
+  expect(await answersTo([date, date, file('a.md', 'new'), file('b.md', 'new')])).toEqual({
+    asked: 4,
+    answers: 2,
+  });
+  expect(await answersTo([date, file('c.md', 'new')])).toMatchObject({ asked: 0 });
+});
+
+test('whoever allows a new file allows what the task makes itself, but not what its commands run', async () => {
+  const answersTo = openTeam();
+  const asks = async (approval: Partial<Approval>) => (await answersTo([approval], 'once')).asked;
+  // A change to one file says nothing about others.
+  await answersTo([file('a.md', 'made')]);
+  expect(await asks(file('build.sh', 'new'))).toBe(1);
+  await answersTo([file('a.md', 'new')]);
+  expect(await asks(file('build.sh', 'new'))).toBe(0);
+  expect(await asks(file('build.sh', 'made'))).toBe(0);
+  expect(await asks(file('letter.md'))).toBe(1);
+  await answersTo([command('sh build.sh')]);
+  expect(await asks(file('build.sh', 'made'))).toBe(1);
+  expect(await asks(file('b.md', 'new'))).toBe(0);
 });
 
 test('if remotes are denied, Git refuses them to every program', async () => {

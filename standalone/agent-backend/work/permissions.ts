@@ -1,9 +1,14 @@
+import { randomUUID } from 'node:crypto';
 import type { PermissionProfile } from '#api/backend.ts';
-import type { Run } from '../runs/run.ts';
+import type { Asker, Run } from '../runs/run.ts';
+import { mayRun } from './tools/may-run.ts';
 import type { Approval } from './tools/tool.ts';
 
 const REFUSED =
   "The user refused this. Don't try to reach the same in another way: go on without it, or say what is missing.";
+
+/** The key of all files that the task brings into the folder. */
+const NEW_FILES = 'write new files';
 
 /** The user's settings for a Space. */
 export interface Allowed {
@@ -15,6 +20,10 @@ export interface Allowed {
 /** Decides what the agents of a run may do. */
 export class Permissions {
   private readonly allowed = new Set<string>();
+  /** Those that are allowed for the whole task. */
+  private readonly commands: string[] = [];
+  /** What the user is being asked, by the question's id. */
+  private readonly asked = new Map<string, Approval>();
   /** The answers about others, whom several agents may deal with at the same time. */
   private readonly answers = new Map<string, Promise<void>>();
 
@@ -30,7 +39,7 @@ export class Permissions {
   }
 
   /** Asks the user if necessary. Throws if the action isn't allowed. */
-  async obtain(approval: Approval, agent: string): Promise<void> {
+  async obtain(approval: Approval, asker: Asker): Promise<void> {
     const { profile, remotePolicy } = this.space;
     if (approval.reachesRemote && remotePolicy === 'deny') {
       throw new Error(
@@ -43,39 +52,62 @@ export class Permissions {
         'This Space may only be read. The user can change that below the message box.',
       );
     }
-    if (!approval.isAboutOther) return this.ask(approval, agent);
-    const answer = this.answers.get(approval.key) ?? this.ask(approval, agent);
+    if (!approval.isAboutOther) return this.ask(approval, asker);
+    const answer = this.answers.get(approval.key) ?? this.ask(approval, asker);
     this.answers.set(approval.key, answer);
     return answer;
   }
 
-  /** Call this if the user has approved it for all tasks. */
+  /** Call this if the user has approved it for the whole task, or for all tasks. */
   allow(approval: Approval): void {
-    this.allowed.add(approval.key);
+    const [key] = this.keysOf(approval);
+    this.allowed.add(key);
+    if (approval.command) this.commands.push(approval.command);
+    // Other agents may be waiting for the same answer.
+    const decision = { decision: 'approved', scope: 'run' } as const;
+    for (const [id, other] of this.asked) {
+      if (this.isFree(other)) this.run.answer(id, { decision });
+    }
   }
 
-  private async ask(approval: Approval, agent: string): Promise<void> {
-    const { decision } = await this.run.ask({
+  private async ask(approval: Approval, asker: Asker): Promise<void> {
+    const id = `int-${randomUUID()}`;
+    this.asked.set(id, approval);
+    const question = {
       interaction_type: 'approval',
-      agent,
+      ...asker,
       title: approval.title,
       question: approval.question,
+      shows_change: approval.showsChange,
       target_resources: [approval.target],
       allowed_scopes: approval.isAboutOther ? ['run'] : ['once', 'run'],
-    });
+    };
+    const { decision } = await this.run.ask(question, id).finally(() => this.asked.delete(id));
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
       throw new Error(REFUSED);
     }
-    if (decision.scope === 'run' || approval.isAboutOther) this.allow(approval);
+    const isForAll = decision.scope === 'run' || approval.isAboutOther;
+    // What the answer to another question covers must not be allowed beyond that.
+    if (isForAll && !this.isFree(approval)) this.allow(approval);
   }
 
   /** Whether the user doesn't have to be asked. */
   isFree(approval: Approval): boolean {
     const { profile, remotePolicy } = this.space;
-    if (this.allowed.has(approval.key)) return true;
+    if (this.keysOf(approval).some((key) => this.allowed.has(key))) return true;
     if (approval.reachesRemote && remotePolicy === 'prompt') return false;
     if (profile === 'full_access') return true;
     if (profile === 'auto_reviewer') return approval.isRoutine;
     return profile === 'workspace_write' && approval.isRoutine && approval.writesFile === true;
+  }
+
+  /** Any of them lets the action pass. The first is what the user allows with it. */
+  private keysOf({ key, writesFile, ownFile, target }: Approval): [string, ...string[]] {
+    // Whoever allows a command has seen what it runs.
+    if (writesFile && this.commands.some((command) => mayRun(command, target))) {
+      return [`${key}, which is run`];
+    }
+    if (ownFile === 'new') return [NEW_FILES];
+    return ownFile === 'made' ? [key, NEW_FILES] : [key];
   }
 }

@@ -1,7 +1,7 @@
 import type { PoolBrowser } from '#api/backend.ts';
 import { say } from '../../texts/index.ts';
 import { everybody, type ProfileAtWork } from '../profiles/profile-at-work.ts';
-import type { Run } from '../runs/run.ts';
+import type { Asker, Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
 import { Appearance, TodoList } from './appearance.ts';
 import {
@@ -140,7 +140,8 @@ class RunAgents {
     const todos = new TodoList(run, id, question, this.log);
     // From now on, the user can stop the task.
     todos.begin();
-    const { skills, tools } = await this.toolbox.equip(name, ALL_KITS, everybody);
+    const asker = { agent: name };
+    const { skills, tools } = await this.toolbox.equip(asker, ALL_KITS, everybody);
     const todoTools = {
       update_todos: createTool('update_todos', {
         async use({ items }) {
@@ -153,6 +154,7 @@ class RunAgents {
     await this.begin();
     const answer = await carryOut({
       name,
+      asker,
       task: question,
       instructions: instructionsForOne({
         folder,
@@ -176,6 +178,7 @@ class RunAgents {
     const { run, folder, model, permissions, changes, lead } = this;
     const { question } = run.request;
     const name = 'coordinator_agent';
+    const asker = { agent: name };
     for (const { name: agent_name, tools } of this.members()) {
       run.step('create_agent', { agent_name, agent_id: this.idOf(agent_name), tools });
     }
@@ -203,6 +206,7 @@ class RunAgents {
     );
     const answer = await carryOut({
       name,
+      asker,
       task: question,
       // The user may add workers during the run.
       get instructions() {
@@ -211,7 +215,7 @@ class RunAgents {
       model,
       tools: {
         make_plan: team.planTool,
-        ask_user: this.toolbox.askTool(name),
+        ask_user: this.toolbox.askTool(asker),
         ...this.toolbox.memoryTools(name),
       },
       conversation: lead,
@@ -233,7 +237,8 @@ class RunAgents {
     const worker = run.request.new_agents.find((one) => one.name === name);
     const member = this.members().find((one) => one.name === name);
     const { description = '', tools: kits = [] } = member ?? {};
-    const { skills, tools } = await this.toolbox.equip(name, kits, name, worker);
+    const asker: Asker = { agent: name, process_task_id: id };
+    const { skills, tools } = await this.toolbox.equip(asker, kits, name, worker);
     const conversation = this.log.of(`task ${id}`);
     if (conversation.isEmpty) {
       conversation.add(await this.describe([content, ...needed].join('\n\n')));
@@ -241,6 +246,7 @@ class RunAgents {
     const ownModel = worker?.custom_model_config;
     return {
       name,
+      asker,
       task: content,
       instructions: instructionsForMember(
         { name, description },

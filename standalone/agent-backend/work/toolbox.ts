@@ -6,12 +6,13 @@ import { say } from '../../texts/index.ts';
 import { withOwnNames } from '../library/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
-import type { Run } from '../runs/run.ts';
+import type { Asker, Run } from '../runs/run.ts';
 import type { Permissions } from './permissions.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
 import { hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
+import { MadeFiles } from './tools/made-files.ts';
 import { keyOfServer } from './tools/mcp-tools.ts';
 import { memoryTools } from './tools/memory.ts';
 import { OutsideWords } from './tools/outside-words.ts';
@@ -39,6 +40,7 @@ export class Toolbox {
   private readonly browsers;
   private readonly integrations;
   private readonly told = new Set<string>();
+  private readonly madeFiles = new MadeFiles();
   private readonly words: OutsideWords;
 
   constructor(
@@ -59,13 +61,13 @@ export class Toolbox {
   }
 
   /** `worker` is given for agents that the user added. */
-  async equip(agent: string, kits: string[], assignee: Assignee, worker?: NewAgent) {
+  async equip(asker: Asker, kits: string[], assignee: Assignee, worker?: NewAgent) {
     const { run, profile } = this.parts;
-    const skills = await this.skillsOf(agent, assignee);
+    const skills = await this.skillsOf(asker.agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
-    const servers = { ...(await this.profileServers(agent, assignee)), ...connected?.mcpServers };
+    const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
     const tools = {
-      ...this.ownTools(agent, kits, skills),
+      ...this.ownTools(asker, kits, skills),
       ...(await this.integrationTools(worker?.tools)),
       ...(await this.connectorTools(servers, worker !== undefined)),
     };
@@ -82,17 +84,17 @@ export class Toolbox {
     return withOwnNames([...own, ...(await place.skillsOf(run.request, agent))]);
   }
 
-  private profileServers(agent: string, assignee: Assignee): Promise<Record<string, McpServer>> {
+  private profileServers(asker: Asker, assignee: Assignee): Promise<Record<string, McpServer>> {
     return this.parts.profile.serversOf(assignee, {
       tell: (notice) => this.tell(notice),
-      mayStart: (server, isApproved) => this.mayStart(server, { agent, isApproved }),
+      mayStart: (server, isApproved) => this.mayStart(server, { asker, isApproved }),
     });
   }
 
   /** Asks the user, unless they have approved the server already. */
   private async mayStart(
     server: McpDestination,
-    { agent, isApproved }: { agent: string; isApproved: boolean },
+    { asker, isApproved }: { asker: Asker; isApproved: boolean },
   ): Promise<boolean> {
     const { run, permissions } = this.parts;
     const { mcp_id, executable_command, argument_preview, endpoint_url } = server;
@@ -108,7 +110,7 @@ export class Toolbox {
     };
     try {
       if (isApproved) permissions.allow(approval);
-      else await permissions.obtain(approval, agent);
+      else await permissions.obtain(approval, asker);
       return true;
     } catch {
       // The agents work without the server.
@@ -118,7 +120,7 @@ export class Toolbox {
   }
 
   /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
-  private ownTools(agent: string, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
+  private ownTools(asker: Asker, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
     const { browsers, words } = this;
     const { run, place, folder, profile, permissions } = this.parts;
     const { search_config, remote_sub_agent_config } = run.request;
@@ -133,15 +135,15 @@ export class Toolbox {
           variables: { ...profile.variables, ...permissions.variables },
           programs: place.programsOf(run.request),
         })),
-      ...fileTools({ folder, readable }),
+      ...fileTools({ folder, readable, madeFiles: this.madeFiles }),
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
-        words.from(pageTools({ browsers, permissions, agent, words }))),
+        words.from(pageTools({ browsers, permissions, asker, words }))),
       ...(skills.length > 0 && skillTools(skills)),
-      ...this.memoryTools(agent),
+      ...this.memoryTools(asker.agent),
       ...remoteAgentTools(remote_sub_agent_config, results),
-      ask_user: this.askTool(agent),
+      ask_user: this.askTool(asker),
     };
   }
 
@@ -184,7 +186,7 @@ export class Toolbox {
     return memoryTools(this.parts.memory, agent, this.words);
   }
 
-  askTool(agent: string): Tool {
+  askTool(asker: Asker): Tool {
     return createTool('ask_user', {
       label: ({ question }) => ({
         kit: 'Human Toolkit',
@@ -194,7 +196,7 @@ export class Toolbox {
       use: async ({ question }) => {
         const { reply } = await this.parts.run.ask({
           interaction_type: 'question',
-          agent,
+          ...asker,
           question,
         });
         this.words.tell(reply ?? '');

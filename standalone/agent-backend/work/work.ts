@@ -124,7 +124,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
 async function askToGoOn(run: Run, agent: Agent, steps: number): Promise<void> {
   const { decision } = await run.ask({
     interaction_type: 'approval',
-    agent: agent.name,
+    ...agent.asker,
     title: say('Long task'),
     question: say('The agent has taken {count} steps and is not done yet. Should it go on?', {
       count: steps,
@@ -159,7 +159,7 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     if (typeof call.input === 'string') throw new Error(BROKEN_CALL);
     const input = tool.read(call.input);
     const approval = await tool.approval?.(input);
-    if (approval) await permissions.obtain(approval, agent.name);
+    if (approval) await permissions.obtain(approval, agent.asker);
     await run.mayGoOn();
     const label = tool.label?.(input);
     if (approval?.changesSomething) noteChange(agent, call, label?.input);

@@ -26,6 +26,7 @@ export function commandTools({ folder, variables, programs }: Surroundings): Rec
         question: `${say('Run this command?')}\n\n${command}`,
         target: folder,
         key: `run ${command}`,
+        command,
         changesSomething: true,
         isRoutine: await onlyLooks(command, folder),
         reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),

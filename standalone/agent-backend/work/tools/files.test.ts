@@ -1,10 +1,20 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, stat, symlink, writeFile } from 'node:fs/promises';
+import {
+  mkdir,
+  mkdtemp,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { fileTools } from './files.ts';
-import type { Tool } from './tool.ts';
+import type { Approval, Tool } from './tool.ts';
 
 let root: string;
 let folder: string;
@@ -59,6 +69,30 @@ test('agents that change one file at the same time lose nothing', async () => {
     ),
   );
   expect(created.filter(({ status }) => status === 'fulfilled')).toHaveLength(1);
+});
+
+test('a file counts as made by the task as long as nobody else replaces it', async () => {
+  const ownFile = async (path: string) =>
+    ((await approval('write_file', { path, content: 'x' })) as Approval).ownFile;
+  await put('letter.md', 'Dear Ann');
+  await use('read_file', { path: 'letter.md' });
+  await mkdir(join(folder, '.git'));
+  await symlink('.git', join(folder, 'docs'));
+  await symlink(root, join(folder, 'up'));
+  for (const path of ['letter.md', '.env', 'docs/config', 'up/new.md', '../new.md']) {
+    expect(await ownFile(path)).toBeUndefined();
+  }
+  expect(await ownFile('tea/green.md')).toBe('new');
+  await use('write_file', { path: 'tea/green.md', content: 'green' });
+  expect(await ownFile('tea/../tea/green.md')).toBe('made');
+  await use('edit_file', { path: 'tea/green.md', old_text: 'green', new_text: 'mint' });
+  expect(await ownFile('tea/green.md')).toBe('made');
+
+  await rename(join(folder, 'letter.md'), join(folder, 'tea/green.md'));
+  await use('read_file', { path: 'tea/green.md' });
+  expect(await ownFile('tea/green.md')).toBeUndefined();
+  await use('write_file', { path: 'tea/green.md', content: 'Dear Bob' });
+  expect(await ownFile('tea/green.md')).toBeUndefined();
 });
 
 test('an ambiguous edit is refused, and a changed file keeps its permissions', async () => {

@@ -10,6 +10,7 @@ import { isPicture } from '../pictures.ts';
 import type { ToolInput } from './definitions.ts';
 import { readDocument } from './documents.ts';
 import { type Found, findFiles, findText } from './find-files.ts';
+import { MadeFiles } from './made-files.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
 const MOST_ASKED_LINES = 500;
@@ -27,10 +28,12 @@ interface Places {
   folder: string;
   /** More files and folders that may be read without asking, such as attachments. */
   readable: string[];
+  /** Shared by all agents of the run. */
+  madeFiles?: MadeFiles;
 }
 
 export function fileTools(places: Places): Record<string, Tool> {
-  const folder = places.folder;
+  const { folder, madeFiles = new MadeFiles() } = places;
   /** The text of each file when the agent last read or wrote it. */
   const seen = new Map<string, string>();
   const find = (path = '.') => resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir()));
@@ -67,15 +70,20 @@ export function fileTools(places: Places): Record<string, Tool> {
     // A link may lead to somewhere else.
     const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
     const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
+    // A hidden file may be the settings of a program, which would then do what it says.
+    const isRoutine = isInside(root, place) && !/(^|\/)\./.test(shown);
+    const isMade = await madeFiles.has(place);
     return {
       title: say(before === null ? 'Create a file' : 'Change a file'),
       question: `${say(before === null ? 'Create {path}?' : 'Change {path}?', { path: shown })}\n\n${cutLines(change)}`,
+      showsChange: true,
       target: place,
       key: `write ${place}`,
       changesSomething: true,
       writesFile: true,
-      // A hidden file may be the settings of a program, which would then do what it says.
-      isRoutine: isInside(root, place) && !/(^|\/)\./.test(shown),
+      isRoutine,
+      ...(isRoutine && before === null && { ownFile: 'new' }),
+      ...(isRoutine && before !== null && isMade && { ownFile: 'made' }),
     };
   }
 
@@ -95,10 +103,13 @@ export function fileTools(places: Places): Record<string, Tool> {
     const target = await realPlace(path);
     await turns.run(target, async () => {
       const text = await change();
-      const mode = (await stat(target).catch(() => null))?.mode ?? 0o666 & ~process.umask();
+      const before = await stat(target).catch(() => null);
+      const isOwn = before === null || (await madeFiles.has(target));
+      const mode = before?.mode ?? 0o666 & ~process.umask();
       await mkdir(dirname(target), { recursive: true });
       await writeWholeFile(target, text);
       await chmod(target, mode);
+      if (isOwn) await madeFiles.add(target);
     });
   }
 

@@ -106,14 +106,14 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
   const tools = words.from({
     search_web: found,
-    ...pageTools({ browsers, permissions, agent: 'agent', words }),
+    ...pageTools({ browsers, permissions, asker: { agent: 'agent' }, words }),
     ...memoryTools(memory, 'agent', words),
   });
   let seen = '';
   async function act(name: string, input: object = {}): Promise<string> {
     const tool = tools[name] as Tool;
     const approval = await tool.approval?.(input);
-    if (approval) await permissions.obtain(approval, 'agent');
+    if (approval) await permissions.obtain(approval, { agent: 'agent' });
     const how = { signal: new AbortController().signal, print() {}, wrote() {} };
     seen = String(await tool.use(input, how));
     return seen;

@@ -41,7 +41,7 @@ afterAll(async () => {
 function openAgent() {
   const permissions = new Permissions({} as Run, { profile: 'full_access' });
   const words = new OutsideWords('');
-  const tools = pageTools({ browsers, permissions, agent: 'agent', words });
+  const tools = pageTools({ browsers, permissions, asker: { agent: 'agent' }, words });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   return async (name: string, input: object = {}) => String(await tools[name]?.use(input, how));
 }

@@ -9,6 +9,7 @@ import type {
 } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { answersOn } from '#browsers/devtools.ts';
+import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { OutsideWords } from './outside-words.ts';
 import {
@@ -117,11 +118,11 @@ const USABLE =
 interface PageUser {
   browsers: Browsers;
   permissions: Permissions;
-  agent: string;
+  asker: Asker;
   words: OutsideWords;
 }
 
-export function pageTools({ browsers, permissions, agent, words }: PageUser): Record<string, Tool> {
+export function pageTools({ browsers, permissions, asker, words }: PageUser): Record<string, Tool> {
   /** The tab in use. */
   let page: Page | null = null;
   /** The first tab, and those that were opened from the agent's tabs. */
@@ -153,7 +154,7 @@ export function pageTools({ browsers, permissions, agent, words }: PageUser): Re
     const isAgreed =
       !isQuestion ||
       (!hasRefused &&
-        (await permissions.obtain(approvalToConfirm(address, message), agent).then(
+        (await permissions.obtain(approvalToConfirm(address, message), asker).then(
           () => true,
           () => false,
         )));

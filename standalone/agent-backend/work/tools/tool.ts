@@ -8,6 +8,8 @@ export interface Approval {
   title: string;
   /** Contains the exact command, or the change to the file. */
   question: string;
+  /** Whether the question shows the changed lines of a file. */
+  showsChange?: boolean;
   /** What the action affects. */
   target: string;
   /** Approving an action for the whole task also approves later ones with the same key. */
@@ -21,6 +23,13 @@ export interface Approval {
   /** Whether the action may pass without a question when the user lets the agents decide. */
   isRoutine: boolean;
   writesFile?: boolean;
+  /**
+   * Set if the action only concerns what the task itself brings into the folder: a new file, or one
+   * that it has made before. Hidden files aren't among them.
+   */
+  ownFile?: 'new' | 'made';
+  /** The command that is run. */
+  command?: string;
   /**
    * Whether the action transfers versions to or from a remote. Spaces have a separate setting for
    * that.

@@ -1,0 +1,21 @@
+import { basename, extname } from 'node:path';
+
+/** Programs run these only if they are told to. Any other file may be part of a program. */
+const DOCUMENT = /(?<!^cmakelists)\.(css|csv|html?|log|md|rst|svg|tsv|txt)$/;
+/** These can hand any file to a program without naming it. */
+const INDIRECT = /[*?[{$`]|\bxargs\b/;
+/** These run nothing that is in the folder. */
+const TAME =
+  /^(cat|date|df|du|echo|file|grep|head|hostname|ls|mkdir|pwd|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
+
+/** Whether a command might run what is in a file. True if that isn't certain. */
+export function mayRun(command: string, path: string): boolean {
+  const name = basename(path).toLowerCase();
+  const text = command.toLowerCase().replace(/["'\\]/g, '');
+  const parts = text.split(/[;&|\r\n]/).map((part) => part.trim());
+  // Windows looks for programs in the folder first.
+  const isTame = (part: string) =>
+    TAME.test(part) && !part.startsWith(basename(name, extname(name)));
+  if (parts.every((part) => !part || isTame(part))) return false;
+  return !DOCUMENT.test(name) || INDIRECT.test(text) || text.includes(name);
+}
