@@ -55,13 +55,17 @@ function Spoken({ urgency, text }: SpokenProps) {
 function findQuestion(task: ChatTask | undefined): string | undefined {
   const ask = findLiveAsk(task);
   if (!ask || ask.interaction?.interaction_type === 'approval') return undefined;
-  return ask.interaction?.question || ask.content;
+  return withoutMarkdown(ask.interaction?.question || ask.content);
 }
 
 function findAnswer(task: ChatTask | undefined): string | undefined {
   if (task?.status !== 'finished') return undefined;
   const end = task.messages.findLast(({ step, content }) => step === 'end' && content);
-  return end?.content.slice(0, MOST_SPOKEN_CHARS).replace(LINK, '$1').replace(MARKS, '');
+  return end && withoutMarkdown(end.content.slice(0, MOST_SPOKEN_CHARS));
+}
+
+function withoutMarkdown(text: string): string {
+  return text.replace(LINK, '$1').replace(MARKS, '');
 }
 
 /** Of links and images only the text is read out. */

@@ -1,18 +1,25 @@
 import { useId } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { CompactMarkdown } from '../messages/cards/compact-markdown.tsx';
+import { ChangedLines } from './approval/changed-lines.tsx';
 
 export interface BottomBoxHeaderProps {
   eyebrow?: string;
   title?: string;
-  /** After its first paragraph the title shows a command or a file's text. */
-  isTitleExact?: boolean;
+  /** What agents ask in their own words is Markdown. */
+  isTitleMarkdown?: boolean;
+  /** A command, or the lines of a file that change. Shown as it is. */
+  details?: string;
+  isChange?: boolean;
 }
 
+const TITLE_CLASS = 'wrap-anywhere max-h-[40vh] min-w-0 overflow-y-auto';
+
 /** Explains what the bottom box is asking for. Renders nothing when there is nothing to explain. */
-export function BottomBoxHeader({ eyebrow, title, isTitleExact = false }: BottomBoxHeaderProps) {
+export function BottomBoxHeader(props: BottomBoxHeaderProps) {
+  const { eyebrow, title, isTitleMarkdown = false, details, isChange = false } = props;
   const id = useId();
   if (!eyebrow && !title) return null;
-  const [heading, ...more] = title?.split(/(?=\n\n)/) ?? [];
   return (
     <section
       aria-labelledby={title ? `${id}-title` : `${id}-eyebrow`}
@@ -23,26 +30,30 @@ export function BottomBoxHeader({ eyebrow, title, isTitleExact = false }: Bottom
           {eyebrow}
         </p>
       )}
-      {title && (
+      {title && isTitleMarkdown && (
+        <div id={`${id}-title`} className={`${TITLE_CLASS} [&_p:first-child]:font-semibold`}>
+          <CompactMarkdown content={title} className="text-ds-text-body-large" />
+        </div>
+      )}
+      {title && !isTitleMarkdown && (
         <p
           id={`${id}-title`}
           dir="auto"
-          // A file's change can be long, and its blanks count.
-          className="max-h-[40vh] min-w-0 overflow-y-auto whitespace-pre-wrap break-words font-semibold text-ds-text-body-large"
+          className={`${TITLE_CLASS} whitespace-pre-wrap font-semibold text-ds-text-body-large`}
         >
-          {heading}
-          {more.length > 0 && (
-            <span
-              dir={isTitleExact ? 'ltr' : undefined}
-              className={joinClassNames(
-                'font-normal',
-                isTitleExact && 'font-mono text-ds-text-meta',
-              )}
-            >
-              {more.join('')}
-            </span>
-          )}
+          {title}
         </p>
+      )}
+      {details && (
+        <pre
+          dir="ltr"
+          className={joinClassNames(
+            'wrap-anywhere max-h-40 overflow-y-auto whitespace-pre-wrap rounded-field bg-ds-neutral-default-default px-2 font-mono text-ds-text-meta',
+            !isChange && 'py-2',
+          )}
+        >
+          {isChange ? <ChangedLines text={details} /> : details}
+        </pre>
       )}
     </section>
   );

@@ -1,3 +1,4 @@
+import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { type ChatTask, hasUnconfirmedPlan } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import type { BottomBoxState } from './bottom-box.tsx';
@@ -35,4 +36,13 @@ export function isComposerDisabled(task: ChatTask | undefined, hasModel: boolean
 /** The question shown above the composer. Playbacks and ended tasks have none. */
 export function findLiveAsk(task: ChatTask | undefined) {
   return task && !task.type && task.status !== 'finished' ? findOpenAsk(task) : undefined;
+}
+
+/** The name of the agent that asks, if it is one of a team. */
+export function findAskerName(task: ChatTask | undefined): string | undefined {
+  const ask = findLiveAsk(task);
+  if (!ask || task?.sessionMode === 'single-agent') return undefined;
+  const asker = ask.interaction?.agent || ask.agent_name || '';
+  const agent = task?.taskAssigning.find(({ agent_id, type }) => [agent_id, type].includes(asker));
+  return agent && (findAgentType(agent.type)?.name ?? agent.name);
 }

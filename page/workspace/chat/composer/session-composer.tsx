@@ -15,6 +15,7 @@ import {
 } from './approval/control-variant.ts';
 import { BottomBox } from './bottom-box.tsx';
 import {
+  findAskerName,
   findLiveAsk,
   getBottomBoxState,
   isComposerDisabled,
@@ -131,6 +132,7 @@ function useTaskRequests(field: Props['fieldRef']) {
   const state = useActiveTask(getBottomBoxState);
   const autoStartDeadline = useActiveTask((active) => active?.autoConfirmDeadline);
   const ask = useActiveTask(findLiveAsk);
+  const agentName = useActiveTask(findAskerName);
   const { task, isRunning, run } = useTaskAction();
   const [submittedId, setSubmittedId] = useState<string>();
 
@@ -147,14 +149,17 @@ function useTaskRequests(field: Props['fieldRef']) {
     buildLegacyApprovalVariant({
       interaction: ask.interaction,
       fallbackQuestion: question,
+      agentName,
       submitting: submittedId === ask.id,
       t,
       onApprove: (scope) => void submit('approved', scope),
       onReject: () => void submit('rejected', 'once'),
     });
+  const eyebrow = t('chat.control-input-required');
   const header = ask && {
-    eyebrow: t('chat.control-input-required'),
+    eyebrow: agentName ? t('common.label-value', { label: agentName, value: eyebrow }) : eyebrow,
     title: ask.interaction?.question || question,
+    isTitleMarkdown: true,
   };
   const variant: ControlVariant = approval || { kind: 'input', header };
   return {

@@ -18,7 +18,7 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
   return (
     <div className="flex flex-col gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-3 has-[[role=textbox]:focus]:border-ds-border-information-default-default">
       <HiddenComposer {...inputProps} />
-      <BottomBoxHeader {...header} isTitleExact />
+      <BottomBoxHeader {...header} />
       <ApprovalDetails interaction={interaction} />
       <div className="flex flex-wrap justify-end gap-2">
         <Button variant="ghost" size="sm" isBusy={submitting} onClick={onReject}>

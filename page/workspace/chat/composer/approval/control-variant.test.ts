@@ -32,6 +32,23 @@ test.each<[Partial<InteractionRequest>, string, string]>([
   expect(build(interaction, fallback)?.header?.title).toBe(title);
 });
 
+test('what an agent of a team wants to do stands letter for letter below its question', () => {
+  const command = 'echo __init__; <!-- ; touch secret.txt ; --> end\n\n# comment';
+  const variant = buildLegacyApprovalVariant({
+    interaction: {
+      ...{ interaction_id: 'i', interaction_type: 'approval' },
+      question: `Run this command?\n\n${command}`,
+    },
+    ...{ fallbackQuestion: '', agentName: 'Browser Agent', t: translate },
+    onApprove() {},
+    onReject() {},
+  });
+  expect(variant?.header).toMatchObject({
+    title: 'Browser Agent: Run this command?',
+    details: command,
+  });
+});
+
 test("a question isn't an approval", () => {
   expect(build({ interaction_type: 'question' })).toBeNull();
 });

@@ -11,7 +11,7 @@ interface InputVariant {
 /** The user approves or rejects an action. */
 export interface ApprovalVariant {
   kind: 'approval';
-  header: { title: string };
+  header: Pick<BottomBoxHeaderProps, 'details' | 'isChange'> & { title: string };
   interaction: InteractionRequest;
   options: ApprovalOption[];
   submitting?: boolean;
@@ -47,6 +47,8 @@ function buildApprovalOptions(
 interface ApprovalRequest extends Pick<ApprovalVariant, 'submitting' | 'onApprove' | 'onReject'> {
   interaction: InteractionRequest;
   fallbackQuestion: string;
+  /** The member of a team that asks. */
+  agentName?: string;
   t: Translate;
 }
 
@@ -54,18 +56,24 @@ interface ApprovalRequest extends Pick<ApprovalVariant, 'submitting' | 'onApprov
 export function buildLegacyApprovalVariant({
   interaction,
   fallbackQuestion,
+  agentName,
   t,
   ...answering
 }: ApprovalRequest): ApprovalVariant | null {
   if (interaction.interaction_type !== 'approval') return null;
+  const question =
+    interaction.question ||
+    fallbackQuestion ||
+    interaction.title ||
+    t('chat.control-approval-required');
+  // What exactly the agent wants to do follows after a blank line.
+  const [, title = question, details] = /^(.+?)\n\n(.+)$/s.exec(question) ?? [];
   return {
     kind: 'approval',
     header: {
-      title:
-        interaction.question ||
-        fallbackQuestion ||
-        interaction.title ||
-        t('chat.control-approval-required'),
+      title: agentName ? t('common.label-value', { label: agentName, value: title }) : title,
+      details,
+      isChange: interaction.shows_change,
     },
     interaction,
     options: buildApprovalOptions(interaction, t),
