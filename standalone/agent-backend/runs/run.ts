@@ -196,9 +196,16 @@ export class Run {
       legacy_step: 'ask',
     });
     this.setStatus('waiting_for_user');
-    const answer = await this.unlessStopped(answered).finally(() =>
-      this.asks.delete(ask.interaction_id),
-    );
+    const answer = await this.unlessStopped(answered)
+      .catch((error) => {
+        // The next attempt asks again, and approvals are only shown while they are open.
+        if (!this.isInterrupted && !isApproval) {
+          const { interaction_id } = ask;
+          this.record({ event_type: 'interaction.cancelled', payload: { interaction_id } });
+        }
+        throw error;
+      })
+      .finally(() => this.asks.delete(ask.interaction_id));
     this.record({
       event_type: isApproval ? 'approval.decided' : 'interaction.resolved',
       payload: { interaction_id: ask.interaction_id, ...answer, continued_attempt: true },

@@ -52,6 +52,8 @@ export interface ChatMessage {
   attaches?: ChatAttachment[];
   agent_name?: string;
   interaction?: InteractionRequest;
+  /** The question was closed without an answer. */
+  isExpired?: true;
   /** The interaction that a user's reply answers. */
   interactionResponseTo?: string;
   /** On the plan message: whether the user has confirmed the plan. */

@@ -139,7 +139,7 @@ test('of two calls at once, each gets its own output', () => {
   expect(messages).toEqual(['cat 1', 'cat 2\nSencha', 'cat 3']);
 });
 
-test('an option that was chosen on another device is shown as the answer', () => {
+test('what was decided on another device is shown as the answer', () => {
   const transcript = new Transcript(RECORD);
   const options = [
     { id: 'a', label: 'Green' },
@@ -153,6 +153,33 @@ test('an option that was chosen on another device is shown as the answer', () =>
     { content: 'Which tea?' },
     { role: 'user', content: 'Black' },
   ]);
+  const form = { interaction_id: 'f', interaction_type: 'form', question: 'Your PIN?' };
+  transcript.takeJournaled('ask', form, 3000);
+  const values = { pin: '1234' };
+  transcript.takeJournaled('human_reply', { interaction_id: 'f', decision: { values } }, 4000);
+  expect(transcript.task.messages.at(-1)).toMatchObject({ content: 'Response submitted' });
+
+  transcript.takeJournaled('ask', { ...ask, interaction_id: 'late' }, 5000);
+  transcript.takeJournaled('human_reply', { interaction_id: 'late' }, 6000);
+  expect(transcript.task.messages.at(-1)).toMatchObject({ step: 'ask', isExpired: true });
+});
+
+test('while a member of a team waits for the user, its subtask is blocked', () => {
+  const transcript = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 6)) transcript.takeLive(step, data, 1000);
+  const more = { assignee_id: 'w', task_id: 's2', content: 'Write', state: 'running' };
+  transcript.takeLive('assign_task', more, 1000);
+  const states = () => {
+    const { taskRunning, taskAssigning } = transcript.task;
+    const own = taskAssigning[0]?.tasks.map(({ status }) => status);
+    expect(taskRunning.map(({ status }) => status)).toEqual(own);
+    return own;
+  };
+  const ask = { interaction_id: 'i', interaction_type: 'approval', agent: 'developer_agent' };
+  transcript.takeLive('ask', { ...ask, process_task_id: 's2', question: 'Write it?' }, 1000);
+  expect(states()).toEqual(['running', 'blocked']);
+  transcript.takeJournaled('human_reply', { interaction_id: 'i', decision: {} }, 2000);
+  expect(states()).toEqual(['running', 'running']);
 });
 
 test('the time for which the application was closed does not count as work', () => {

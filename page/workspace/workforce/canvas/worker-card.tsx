@@ -161,7 +161,7 @@ function SubtaskList({ subtasks, isRunning, selectedId, onOpen }: ListProps) {
       <div className="px-3">
         <TaskStateFilter
           counts={counts}
-          isRunning={isRunning}
+          isRunning={isRunning && subtasks.some(({ status }) => status === 'running')}
           selectedState={filter}
           onStateChange={setFilter}
         />

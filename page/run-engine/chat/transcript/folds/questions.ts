@@ -1,4 +1,11 @@
-import type { ChatMessage, ChatTask, InteractionRequest } from '../../task/task-types.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { changeById } from '../../task/subtasks.ts';
+import type {
+  ChatMessage,
+  ChatTask,
+  InteractionRequest,
+  SubtaskStatus,
+} from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
 import { answeredBy, saidBy } from './messages.ts';
 import { stepDisplayText } from './step-text.ts';
@@ -23,8 +30,9 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
       isConfirm: false,
       ...(id && type && { interaction: { ...data } as InteractionRequest }),
     });
-    if (task.activeAsk) return { askedAt: step.at, askList: [...task.askList, ask] };
-    return { askedAt: step.at, ...showQuestion(task, ask) };
+    const asked = { askedAt: step.at, ...changeAsking(task, data, ['running', 'blocked']) };
+    if (task.activeAsk) return { ...asked, askList: [...task.askList, ask] };
+    return { ...asked, ...showQuestion(task, ask) };
   },
 
   /** A question was answered, here or on another device. */
@@ -32,15 +40,23 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
     if (id && task.resolvedInteractionIds.includes(id)) return {};
     const isIt = ({ interaction }: ChatMessage) =>
       id !== undefined && interaction?.interaction_id === id;
-    const resolved = {
-      resolvedInteractionIds: [...task.resolvedInteractionIds, ...(id ? [id] : [])],
-    };
     const open = task.activeAsk
       ? task.messages.findLast((message) => message.step === 'ask')
       : undefined;
     const answered = id ? [...task.messages, ...task.askList].find(isIt) : open;
+    const isWaiting = [open, ...task.askList].some(
+      (ask) => ask && ask !== answered && isSameAsker(ask, answered),
+    );
     const words = reply || content || (typeof step.data === 'string' ? step.data : '');
-    const text = words || labelOf(answered, decision?.option_id);
+    const text =
+      words ||
+      labelOf(answered, decision?.option_id) ||
+      // What was typed into a form may be secret.
+      (answered && decision ? translate('chat.response-submitted') : '');
+    const resolved = {
+      ...(!isWaiting && changeAsking(task, answered?.interaction, ['blocked', 'running'])),
+      resolvedInteractionIds: [...task.resolvedInteractionIds, ...(id ? [id] : [])],
+    };
     const exchange = answered
       ? exchangeOf(answered, text && answeredBy(step, text, { interactionResponseTo: id }))
       : [];
@@ -68,6 +84,31 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
   },
 };
 
+/** In a team, the subtask that waits for the user is "blocked" meanwhile. */
+function changeAsking(
+  { sessionMode, taskAssigning, taskRunning }: ChatTask,
+  { agent: name, process_task_id }: Partial<InteractionRequest> = {},
+  [from, to]: [SubtaskStatus, SubtaskStatus],
+): Partial<ChatTask> {
+  if (sessionMode === 'single-agent') return {};
+  const agent = taskAssigning.find(({ agent_id, type }) => name && [agent_id, type].includes(name));
+  const asking = agent?.tasks.find(
+    ({ id, status }) => status === from && (!process_task_id || id === process_task_id),
+  );
+  if (!agent || !asking) return {};
+  const change = () => ({ status: to });
+  const tasks = changeById(agent.tasks, asking.id, change);
+  return {
+    taskAssigning: taskAssigning.map((one) => (one === agent ? { ...one, tasks } : one)),
+    taskRunning: changeById(taskRunning, asking.id, change),
+  };
+}
+
+function isSameAsker({ interaction: one }: ChatMessage, other: ChatMessage | undefined): boolean {
+  const { agent, process_task_id } = other?.interaction ?? {};
+  return one?.agent === agent && one?.process_task_id === process_task_id;
+}
+
 function isAnsweredOrAsked({ messages, askList, resolvedInteractionIds }: ChatTask, id: string) {
   return (
     resolvedInteractionIds.includes(id) ||
@@ -92,7 +133,7 @@ function labelOf(ask: ChatMessage | undefined, optionId: string | undefined): st
 /** An answer stays with its question. A decision has no words, and what comes of it is in the work log. */
 function exchangeOf(ask: ChatMessage, reply: ChatMessage | ''): ChatMessage[] {
   if (ask.interaction?.interaction_type === 'approval') return [];
-  return reply ? [ask, reply] : [ask];
+  return reply ? [ask, reply] : [{ ...ask, isExpired: true }];
 }
 
 /** The backend uses either of two fields for an option's id. */

@@ -19,6 +19,7 @@ import {
   decideInteraction,
   isInteractionStillPending,
 } from '#page/run-engine/control/index.ts';
+import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { formatDecisionReceipt } from './decision-receipt.ts';
 
 interface Props {
@@ -52,11 +53,7 @@ function Card({ interaction, readOnly, onResolved }: Props) {
       <div className="flex min-w-0 flex-1 flex-col gap-3 text-ds-text-base">
         <div className="flex flex-col gap-1">
           <h4 className="font-medium text-ds-ink-default-default">{title}</h4>
-          {interaction.question && (
-            <p dir="auto" className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">
-              {interaction.question}
-            </p>
-          )}
+          {interaction.question && <CompactMarkdown content={interaction.question} />}
         </div>
         {receipt ? (
           <div>

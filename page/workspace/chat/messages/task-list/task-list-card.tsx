@@ -39,7 +39,7 @@ export function TaskListCard({ chatStore, taskId }: Props) {
             <div className="min-w-0 flex-1">
               <TaskStateFilter
                 counts={countSubtaskStates(subtasks)}
-                isRunning={isRunning}
+                isRunning={isRunning && subtasks.some(({ status }) => status === 'running')}
                 selectedState={filter}
                 onStateChange={setFilter}
               />

@@ -24,12 +24,13 @@ export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[])
       .map((call) => ({ block, call })),
   );
   for (const ask of asks) {
-    const { interaction, agent_name } = ask;
+    const { interaction, agent_name, isExpired } = ask;
     const item: HumanInputItem = {
       kind: 'human-input',
       id: `human-input:${ask.id}`,
       question: interaction?.question?.trim() || ask.content.trim(),
       response: formatHumanInputResponse(ask, findReply(messages, ask)),
+      isExpired,
       interaction,
     };
     const agent = agent_name || interaction?.agent;

@@ -37,6 +37,7 @@ export interface HumanInputItem {
   id: string;
   question: string;
   response?: string;
+  isExpired?: boolean;
   interaction?: InteractionRequest;
 }
 

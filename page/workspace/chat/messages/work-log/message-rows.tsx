@@ -48,10 +48,10 @@ interface ReceiptProps {
 /** An agent's question with its answer, or with the controls to answer it. */
 export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProps) {
   const { t } = useTranslation();
-  const { question, response, interaction } = item;
+  const { question, response, isExpired, interaction } = item;
   // Without anything to choose from, it is answered in words.
   const isInWords = interaction?.interaction_type === 'question' && !interaction.options?.length;
-  if (interaction && !isInWords && !response) {
+  if (interaction && !isInWords && !response && !isExpired) {
     return (
       <div className="py-1">
         <HumanInteractionCard
@@ -62,23 +62,24 @@ export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProp
       </div>
     );
   }
-  const texts = [
-    [t('chat.question'), question],
-    [t('chat.answer'), response],
-  ] as const;
   return (
     <div className="my-1 flex flex-col gap-2 rounded-field bg-ds-neutral-default-default/60 px-3 py-2 text-ds-text-base">
-      <p className="text-ds-ink-subtle-default text-ds-text-meta">{t('chat.input-required')}</p>
-      {texts.map(
-        ([caption, text]) =>
-          text && (
-            <div key={caption}>
-              <p className="text-ds-ink-subtle-default text-ds-text-meta">{caption}</p>
-              <p dir="auto" className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">
-                {text}
-              </p>
-            </div>
-          ),
+      <p className="text-ds-ink-subtle-default text-ds-text-meta">
+        {t(isExpired ? 'chat.timeline-input-expired' : 'chat.input-required')}
+      </p>
+      {question && (
+        <div>
+          <p className="text-ds-ink-subtle-default text-ds-text-meta">{t('chat.question')}</p>
+          <CompactMarkdown content={question} />
+        </div>
+      )}
+      {response && (
+        <div>
+          <p className="text-ds-ink-subtle-default text-ds-text-meta">{t('chat.answer')}</p>
+          <p dir="auto" className="wrap-anywhere whitespace-pre-wrap text-ds-ink-muted-default">
+            {response}
+          </p>
+        </div>
       )}
     </div>
   );

@@ -60,8 +60,8 @@ export function workLogSignature(task: ChatTask | undefined): string {
   });
   const asks = task.messages
     .filter(({ step, role }) => step === 'ask' || role === 'user')
-    .map(({ id, step, interaction, interactionResponseTo, content }) =>
-      [id, step, interaction?.interaction_id, interactionResponseTo, content].join(':'),
+    .map(({ id, step, interaction, interactionResponseTo, content, isExpired }) =>
+      [id, step, interaction?.interaction_id, interactionResponseTo, isExpired, content].join(':'),
     );
   return [
     task.status,
