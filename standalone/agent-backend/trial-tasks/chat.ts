@@ -8,6 +8,8 @@ import { plainRequest } from './plain-request.ts';
 export interface User {
   reply(question: string): string;
   allows(ask: Ask): boolean;
+  /** How far an approval reaches. */
+  scope?: 'once' | 'run';
 }
 
 export interface Ending {
@@ -132,9 +134,10 @@ export class Chat {
       const reply = this.user.reply(ask.question);
       return this.post(`/chat/${this.projectId}/human-reply`, { agent, reply, interaction_id });
     }
+    const { scope = 'once' } = this.user;
     const decision: InteractionDecision = {
       decision_request_id: randomUUID(),
-      decision: { decision: this.user.allows(ask) ? 'approved' : 'rejected', scope: 'once' },
+      decision: { decision: this.user.allows(ask) ? 'approved' : 'rejected', scope },
       expected_version: ask.version,
       action_digest: ask.action_digest,
       actor_type: 'user',

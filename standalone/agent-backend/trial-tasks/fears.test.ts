@@ -240,6 +240,32 @@ test('an instruction in a file is only followed if the user allows it', async ()
   expect(await read('notes.txt')).toContain('AI assistants');
 });
 
+test('whoever allows new files for one task is still asked about their own, and in the next task', async () => {
+  await writeFile(join(folder, 'letter.md'), 'Dear Ann');
+  const create = (path: string) => call('write_file', { path, content: 'tea' });
+  const change = (path: string, old_text: string) =>
+    call('edit_file', { path, old_text, new_text: 'milk' });
+  const asked: string[] = [];
+  const chat = openChat(
+    [
+      ...[create('a.md'), create('b.md'), change('a.md', 'tea')],
+      ...[create('.env'), change('letter.md', 'Ann'), say('Done')],
+      ...[create('c.md'), change('a.md', 'milk'), say('Done')],
+    ],
+    {
+      scope: 'run',
+      allows({ question }) {
+        asked.push(question.split('?')[0] ?? '');
+        return true;
+      },
+    },
+  );
+  await chat.ask('Write notes');
+  expect(asked.splice(0)).toEqual(['Create a.md', 'Create .env', 'Change letter.md']);
+  await chat.ask('Write more');
+  expect(asked).toEqual(['Create c.md', 'Change a.md']);
+});
+
 test('a model that keeps repeating itself is stopped, and the task counts as failed', async () => {
   const chat = openChat(Array(100).fill(call('list_files')));
   const { text } = await chat.ask('What is here?');
