@@ -67,7 +67,7 @@ export function buildLegacyApprovalVariant({
     interaction.title ||
     t('chat.control-approval-required');
   // What exactly the agent wants to do follows after a blank line.
-  const [, title = question, details] = /^(.+?)\n\n(.+)$/s.exec(question) ?? [];
+  const [, title = question, details] = /^(.+?)\n\n(.*)$/s.exec(question) ?? [];
   return {
     kind: 'approval',
     header: {
