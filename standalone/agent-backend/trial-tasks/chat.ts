@@ -1,5 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type { ChatRunRequest, InteractionDecision, NextMessage } from '#api/backend.ts';
+import type {
+  ChatRunRequest,
+  InteractionDecision,
+  NextMessage,
+  PendingInteraction,
+} from '#api/backend.ts';
 import type { Ask, ChatStep } from '#api/run-stream.ts';
 import { PAGE_HEADERS } from './backend-process.ts';
 import { plainRequest } from './plain-request.ts';
@@ -134,6 +139,12 @@ export class Chat {
       const reply = this.user.reply(ask.question);
       return this.post(`/chat/${this.projectId}/human-reply`, { agent, reply, interaction_id });
     }
+    const path = `/runs/${ask.run_id}/interactions`;
+    const waiting: { interactions: PendingInteraction[] } = await (
+      await this.fetch('GET', path)
+    ).json();
+    // The answer to another question may have covered it.
+    if (!waiting.interactions.some((one) => one.interaction_id === ask.interaction_id)) return;
     const { scope = 'once' } = this.user;
     const decision: InteractionDecision = {
       decision_request_id: randomUUID(),
@@ -145,7 +156,7 @@ export class Chat {
       source: 'desktop',
       continue_active_attempt: true,
     };
-    await this.post(`/runs/${ask.run_id}/interactions/${ask.interaction_id}/decisions`, decision);
+    await this.post(`${path}/${ask.interaction_id}/decisions`, decision);
   }
 
   private async fetch(method: string, path: string, body?: object): Promise<Response> {

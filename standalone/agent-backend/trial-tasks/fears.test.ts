@@ -471,6 +471,37 @@ test('results go to the tasks that need them, and a failed task is planned again
   expect(states.sort()).toEqual(['1 DONE', '1-2 DONE', '2 FAILED', '3 FAILED']);
 });
 
+test('a team that writes ten files and needs a command twice asks two questions', async () => {
+  const command = 'echo __init__; <!-- ; touch secret.txt ; --> end\n# comment';
+  const write = (name: string) => [
+    ...[1, 2, 3, 4, 5].map((number) =>
+      call('write_file', { path: `${name}-${number}.md`, content: name }),
+    ),
+    call('run_command', { command }),
+    say('Done'),
+  ];
+  const asked: string[] = [];
+  const chat = openChat(
+    {
+      coordinator: [plan(['1', 'Praise tea'], ['2', 'Praise milk']), say('Done')],
+      'Praise tea': write('tea'),
+      'Praise milk': write('milk'),
+    },
+    {
+      scope: 'run',
+      allows({ question, process_task_id }) {
+        expect(process_task_id).toMatch(/^[12]$/);
+        asked.push(question);
+        return true;
+      },
+    },
+    { session_mode: 'workforce' },
+  );
+  await chat.ask('Praise breakfast');
+  expect(asked).toEqual([expect.stringMatching(/^Create/), `Run this command?\n\n${command}`]);
+  expect(await read('milk-5.md')).toBe('milk');
+});
+
 test('a team has no agent for web pages if there is no browser', async () => {
   const chat = openTeam([say('Hello!')]);
   await chat.ask('Hello');
