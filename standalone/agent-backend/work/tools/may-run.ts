@@ -15,7 +15,7 @@ export function mayRun(command: string, path: string): boolean {
   const parts = text.split(/[;&|\r\n]/).map((part) => part.trim());
   // Windows looks for programs in the folder first.
   const isTame = (part: string) =>
-    TAME.test(part) && !part.startsWith(basename(name, extname(name)));
+    TAME.test(part) && part.split(/\s/, 1)[0] !== basename(name, extname(name));
   if (parts.every((part) => !part || isTame(part))) return false;
   return !DOCUMENT.test(name) || INDIRECT.test(text) || text.includes(name);
 }
