@@ -16,6 +16,8 @@ test.each([
   ['10.example.com', 'https://10.example.com/'],
   ['build-box:8080/job', 'https://build-box:8080/job'],
   ['localhost.example.com', 'https://localhost.example.com/'],
+  ['en.wikipedia.org/wiki/Help:Contents', 'https://en.wikipedia.org/wiki/Help:Contents'],
+  ['a.com?from=https://b.com', 'https://a.com/?from=https://b.com'],
   ['weather', search('weather')],
   ['what is a.b?', search('what is a.b?')],
   ['note: buy milk', search('note: buy milk')],

@@ -43,8 +43,9 @@ function schemeError(): BrowserAddress {
 
 function hasOtherScheme(typed: string): boolean {
   if (HAS_WEB_SCHEME.test(typed)) return false;
-  const colon = typed.indexOf(':');
-  if (colon < 1) return false;
+  // Further on, a colon is part of the path.
+  const colon = typed.search(/[:/?#]/);
+  if (colon < 1 || typed[colon] !== ':') return false;
   const rest = typed.slice(colon + 1);
   // A port is no scheme, and neither is the colon of "note: buy milk".
   return rest.startsWith('//') || (/^\p{L}/u.test(rest) && !/\s/.test(typed));
