@@ -7,7 +7,7 @@ import {
   SettingsRowGroup,
   SettingsSectionPage,
 } from '#page/kit/components/settings-layout.tsx';
-import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { toScope } from './memory-api.ts';
 import { MemoryScopeDirectory } from './memory-scope-directory.tsx';
 import { MemoryScopeEditor } from './memory-scope-editor.tsx';
@@ -40,13 +40,13 @@ function AllScopes() {
   const userId = useAuthStore((state) => state.user_id);
   const [type, setType] = useState<MemoryScopeType>('user');
   return (
-    <SettingsSectionPage>
-      <SettingsRowGroup>
-        <SettingsRow
-          title={t('setting.memory-scope-title')}
-          description={t('setting.memory-scope-description')}
-          action={
-            <Tabs value={type} onValueChange={(value) => setType(value as MemoryScopeType)}>
+    <Tabs value={type} onValueChange={(value) => setType(value as MemoryScopeType)}>
+      <SettingsSectionPage>
+        <SettingsRowGroup>
+          <SettingsRow
+            title={t('setting.memory-scope-title')}
+            description={t('setting.memory-scope-description')}
+            action={
               <TabsList aria-label={t('setting.memory-scope-title')}>
                 {(['user', 'space', 'project'] as const).map((one) => (
                   <TabsTrigger key={one} value={one}>
@@ -54,24 +54,26 @@ function AllScopes() {
                   </TabsTrigger>
                 ))}
               </TabsList>
-            </Tabs>
-          }
-        />
-      </SettingsRowGroup>
-      {type !== 'user' && <MemoryScopeDirectory key={type} scopeType={type} />}
-      {type === 'user' && userId !== null && (
-        <MemoryScopeEditor key={userId} scope={toScope('user', String(userId))} />
-      )}
-      {type === 'user' && userId === null && (
-        <SettingsRowGroup>
-          <SettingsRow
-            title={t('setting.memory-saved-title')}
-            description={t('setting.memory-select-scope-description', {
-              scope: t(SCOPE_NAMES.user),
-            })}
+            }
           />
         </SettingsRowGroup>
-      )}
-    </SettingsSectionPage>
+        <TabsContent value={type} className="mt-0">
+          {type !== 'user' && <MemoryScopeDirectory key={type} scopeType={type} />}
+          {type === 'user' && userId !== null && (
+            <MemoryScopeEditor key={userId} scope={toScope('user', String(userId))} />
+          )}
+          {type === 'user' && userId === null && (
+            <SettingsRowGroup>
+              <SettingsRow
+                title={t('setting.memory-saved-title')}
+                description={t('setting.memory-select-scope-description', {
+                  scope: t(SCOPE_NAMES.user),
+                })}
+              />
+            </SettingsRowGroup>
+          )}
+        </TabsContent>
+      </SettingsSectionPage>
+    </Tabs>
   );
 }

@@ -98,14 +98,14 @@ function AppChoice({ onChoose }: { onChoose: (type: TriggerType) => void }) {
             disabled={!type}
             onClick={() => type && onChoose(type)}
             className={joinClassNames(
-              'flex cursor-pointer items-center gap-ds-12 rounded-card border border-ds-hairline-default-default p-ds-12 text-start font-medium text-ds-text-base transition-colors hover:bg-ds-neutral-default-hover disabled:pointer-events-none disabled:opacity-50',
+              'flex cursor-pointer items-center gap-ds-12 rounded-card border border-ds-hairline-default-default p-ds-12 text-start font-medium text-ds-text-base transition-colors hover:bg-ds-neutral-default-hover disabled:pointer-events-none disabled:text-ds-ink-muted-default disabled:[&>img]:opacity-60',
               FOCUS_RING_CLASS,
             )}
           >
             {icon}
             {name}
             {!type && (
-              <Badge variant="secondary" size="xs" className="ms-auto">
+              <Badge variant="secondary" size="xs" className="ms-auto text-ds-ink-muted-default">
                 {t('layout.coming-soon-label')}
               </Badge>
             )}

@@ -45,14 +45,14 @@ interface StatProps {
 
 function Stat({ icon, label, value }: StatProps) {
   return (
-    <div className="flex min-w-0 items-center gap-ds-8">
-      <IconGlyph icon={icon} className="text-ds-ink-muted-default" />
-      <div className="min-w-0">
-        <dt className="truncate text-ds-ink-muted-default text-ds-text-meta">{label}</dt>
-        <dd className="truncate font-semibold text-ds-text-base tabular-nums">
-          {value === undefined ? '—' : formatNumber(value)}
-        </dd>
-      </div>
+    <div className="grid min-w-0 grid-cols-[auto_minmax(0,1fr)] items-center gap-x-ds-8">
+      <dt className="contents text-ds-ink-muted-default text-ds-text-meta">
+        <IconGlyph icon={icon} className="row-span-2" />
+        <span className="truncate">{label}</span>
+      </dt>
+      <dd className="truncate font-semibold text-ds-text-base tabular-nums">
+        {value === undefined ? '—' : formatNumber(value)}
+      </dd>
     </div>
   );
 }

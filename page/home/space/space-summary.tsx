@@ -75,19 +75,19 @@ interface SpaceStatProps {
 
 function SpaceStat({ icon, label, value }: SpaceStatProps) {
   return (
-    <div className="flex min-w-0 items-center gap-ds-12">
-      <span className="flex size-10 shrink-0 items-center justify-center rounded-field border border-ds-hairline-subtle-default bg-ds-neutral-default-default text-ds-ink-muted-default">
-        <IconGlyph icon={icon} />
-      </span>
-      <div className="min-w-0">
-        <dt className="truncate text-ds-ink-muted-default text-ds-text-meta">{label}</dt>
-        <dd
-          title={typeof value === 'string' ? value : undefined}
-          className="truncate font-semibold text-ds-text-title tabular-nums"
-        >
-          {value ?? <Placeholder className="my-1 h-4 w-12 rounded-4" />}
-        </dd>
-      </div>
+    <div className="grid min-w-0 grid-cols-[auto_minmax(0,1fr)] items-center gap-x-ds-12">
+      <dt className="contents text-ds-ink-muted-default text-ds-text-meta">
+        <span className="row-span-2 flex size-10 items-center justify-center rounded-field border border-ds-hairline-subtle-default bg-ds-neutral-default-default">
+          <IconGlyph icon={icon} />
+        </span>
+        <span className="truncate">{label}</span>
+      </dt>
+      <dd
+        title={typeof value === 'string' ? value : undefined}
+        className="truncate font-semibold text-ds-text-title tabular-nums"
+      >
+        {value ?? <Placeholder className="my-1 h-4 w-12 rounded-4" />}
+      </dd>
     </div>
   );
 }

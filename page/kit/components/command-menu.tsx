@@ -239,16 +239,15 @@ export function CommandMenuItem({
 }
 
 /** Hidden during a search, when the groups around it may be hidden too. */
-export function CommandMenuSeparator({ className, ...attributes }: ComponentProps<'hr'>) {
+export function CommandMenuSeparator({ className, ...attributes }: ComponentProps<'div'>) {
   const { search } = useCommandMenu();
   if (search) return null;
   return (
-    <hr
+    <div
       {...attributes}
-      className={joinClassNames(
-        '-mx-1 my-1 h-px border-0 bg-ds-hairline-default-default',
-        className,
-      )}
+      // A list of options may contain no real separator.
+      role="presentation"
+      className={joinClassNames('-mx-1 my-1 h-px bg-ds-hairline-default-default', className)}
     />
   );
 }

@@ -1,5 +1,5 @@
 import { Tabs as TabsPrimitive } from 'radix-ui';
-import { type ComponentProps, createContext, useContext, useRef } from 'react';
+import { type ComponentProps, createContext, useContext, useEffect, useRef, useState } from 'react';
 import { joinClassNames } from './class-names.ts';
 import { TabsIndicator } from './tabs-indicator.tsx';
 
@@ -17,7 +17,16 @@ interface AppearanceProps {
 
 const TabsAppearanceContext = createContext<TabsAppearance>('default');
 
-export const Tabs = TabsPrimitive.Root;
+/** Whether the tabs have panels. Some only choose a setting, and must not point to any. */
+const PanelsContext = createContext<[boolean, (hasPanels: boolean) => void]>([false, () => {}]);
+
+export function Tabs(attributes: ComponentProps<typeof TabsPrimitive.Root>) {
+  return (
+    <PanelsContext value={useState(false)}>
+      <TabsPrimitive.Root {...attributes} />
+    </PanelsContext>
+  );
+}
 
 const FRAMES: Record<TabsAppearance, string> = {
   default: 'overflow-hidden rounded-[12px] ring-1 ring-ds-hairline-default-default',
@@ -90,8 +99,10 @@ export function TabsTrigger({
 }: TabsTriggerProps) {
   const ofList = useContext(TabsAppearanceContext);
   const appearance = asked ?? variant ?? ofList;
+  const [hasPanels] = useContext(PanelsContext);
   return (
     <TabsPrimitive.Trigger
+      {...(!hasPanels && { 'aria-controls': undefined })}
       {...attributes}
       data-tabs-appearance={appearance}
       data-value={attributes.value}
@@ -110,6 +121,8 @@ export function TabsContent({
   children,
   ...attributes
 }: ComponentProps<typeof TabsPrimitive.Content>) {
+  const [, setHasPanels] = useContext(PanelsContext);
+  useEffect(() => setHasPanels(true), [setHasPanels]);
   return (
     <TabsPrimitive.Content
       {...attributes}

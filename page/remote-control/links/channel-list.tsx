@@ -27,10 +27,10 @@ export function ChannelList() {
         <ChannelRow
           key={name}
           isDisabled
-          icon={<img src={logo} alt="" className="size-icon-md" />}
+          icon={<img src={logo} alt="" className="size-icon-md opacity-60" />}
           name={t(name)}
         >
-          <Badge variant="secondary" size="sm">
+          <Badge variant="secondary" size="sm" className="text-ds-ink-muted-default">
             {t('layout.dispatch-coming-soon')}
           </Badge>
         </ChannelRow>
@@ -92,7 +92,7 @@ function ChannelRow({ icon, name, isDisabled, hasBorder, children }: ChannelRowP
       className={joinClassNames(
         'flex min-h-[52px] items-center gap-3 rounded-card border border-solid px-3',
         hasBorder ? 'border-ds-hairline-default-default' : 'border-transparent',
-        isDisabled && 'cursor-not-allowed opacity-60',
+        isDisabled && 'cursor-not-allowed text-ds-ink-muted-default',
       )}
     >
       <span className="flex size-8 shrink-0 items-center justify-center">{icon}</span>

@@ -45,9 +45,9 @@ interface SkillOverviewStatProps {
 function SkillOverviewStat({ icon, label, value }: SkillOverviewStatProps) {
   return (
     <div className="flex items-center gap-ds-12 rounded-card bg-ds-neutral-default-default p-ds-12">
-      <IconGlyph icon={icon} className="text-ds-ink-muted-default" />
-      <dt className="min-w-0 flex-1 truncate text-ds-ink-muted-default text-ds-text-meta">
-        {label}
+      <dt className="flex min-w-0 flex-1 items-center gap-ds-12 text-ds-ink-muted-default text-ds-text-meta">
+        <IconGlyph icon={icon} />
+        <span className="truncate">{label}</span>
       </dt>
       <dd className="font-semibold text-ds-text-title tabular-nums">{formatNumber(value)}</dd>
     </div>
