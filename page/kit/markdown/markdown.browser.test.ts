@@ -165,6 +165,28 @@ test('code is coloured, copied plain and shown in full', async () => {
   expect(await textOf('code')).toContain('last();');
 });
 
+test.each([
+  ['Name', 'شاي', 'left'],
+  ['الاسم', 'Tea', 'right'],
+] as const)(
+  'under "%s", "%s" is on the %s, and numbers keep to their line',
+  async (name, word, side) => {
+    const remark = 'a long remark '.repeat(30);
+    await show(`| ${name} | € | … |\n| --- | ---: | --- |\n| ${word} | 1 021.50 € | ${remark} |`);
+    const [first, number] = await page.$$eval('td', (cells) =>
+      cells.map((cell) => {
+        const text = document.createRange();
+        text.selectNodeContents(cell);
+        const [place, own] = [text.getBoundingClientRect(), cell.getBoundingClientRect()];
+        const isLeft = place.left - own.left < own.right - place.right;
+        return { side: isLeft ? 'left' : 'right', height: place.height };
+      }),
+    );
+    expect(first?.side).toBe(side);
+    expect(number?.height).toBe(first?.height);
+  },
+);
+
 test('a long paragraph can be copied with its line breaks', async () => {
   const long = `${'a'.repeat(60)}\n${'b'.repeat(59)}`;
   await show(`${'x'.repeat(119)}\n\n${long}`);

@@ -38,6 +38,9 @@ const RULES = {
 /** Whatever else fills a shape may have an address, from which the browser loads it at once. */
 const COLOR = /^[\w#(),.%\s-]+$/;
 
+/** Also with a sign, a currency or a unit, such as "21.50 €". */
+const NUMBER = /^(?=.*\d)(?:\p{L}{1,3}\s)?[^\p{L}]{1,24}\p{L}{0,4}$/u;
+
 let sanitizer: DOMPurify | undefined;
 
 /**
@@ -57,6 +60,7 @@ export function toSafeElements(html: string, basePath?: string): DocumentFragmen
   for (const link of content.querySelectorAll('a')) markLink(link, basePath);
   for (const image of content.querySelectorAll('img')) markImage(image, basePath);
   for (const table of content.querySelectorAll('table')) makeScrollable(table);
+  for (const cell of content.querySelectorAll('td, th')) wrapText(cell);
 
   if (!sanitizer) {
     // Set once: rules passed with each text would be prepared each time.
@@ -105,6 +109,15 @@ function markImage(image: HTMLImageElement, basePath?: string): void {
   image.tabIndex = 0;
   const path = localPath(image.getAttribute('src') ?? '', basePath);
   if (path) image.setAttribute('data-image-path', path);
+}
+
+/** So that a cell keeps to its side of the table, whatever the language of its own text. */
+function wrapText(cell: Element): void {
+  const text = cell.ownerDocument.createElement('span');
+  text.className = 'markdown-cell-text';
+  if (NUMBER.test(cell.textContent.trim())) text.classList.add('markdown-number');
+  text.append(...cell.childNodes);
+  cell.append(text);
 }
 
 function makeScrollable(table: HTMLTableElement): void {
