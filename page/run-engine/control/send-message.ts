@@ -15,6 +15,7 @@ import { startTask } from '../chat/start/start-task.ts';
 import { findSessionStream, hasTaskStream, type TaskStream } from '../chat/stream/task-streams.ts';
 import { endUnstartedTask } from '../chat/task/end-task.ts';
 import { beginTask } from '../chat/task/recorded-tasks.ts';
+import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import { parseContinuationClarification } from '../follow-up-requests.ts';
@@ -129,7 +130,7 @@ async function goOn(
     if (hasTaskStream(taskId) || isStopped()) return true;
     setNextTaskId(null);
     if (isNotFound(error)) return false;
-    endUnstartedTask(taskId, { text: explain(error), isFailure: true });
+    endUnstartedTask(taskId, explain(error));
     throw new Refusal(error, translate('chat.follow-up-failed'));
   }
 }
@@ -141,11 +142,15 @@ async function endStream(projectId: string, { controller }: TaskStream): Promise
   );
 }
 
-function explain(error: unknown): string {
+function explain(error: unknown): NonNullable<TaskRecord['notice']> {
   const clarification = parseContinuationClarification(error);
   if (clarification) {
-    return translate('chat.control-input-required-message', { message: clarification.message });
+    const { message } = clarification;
+    return {
+      text: translate('chat.control-input-required-message', { message }),
+      isFailure: false,
+    };
   }
-  const message = translate('chat.follow-up-start-failed');
-  return reasonOf(error, translate('chat.error-message', { message }));
+  const message = reasonOf(error, translate('chat.follow-up-start-failed'));
+  return { text: translate('chat.error-message', { message }), isFailure: true };
 }

@@ -10,14 +10,11 @@ import { useListScrolling } from '../chat/messages/list/use-list-scrolling.ts';
 import { useSections } from '../chat/messages/list/use-sections.ts';
 import { optimisticNodes } from './optimistic-nodes.ts';
 import { useEventSnapshot, useProjectEvents } from './project-events.tsx';
-import { limitTimelineNodes } from './runs/node-window.ts';
+import { limitTimelineNodes, TIMELINE_NODE_WINDOW } from './runs/node-window.ts';
 import { TimelineReader } from './runs/timeline-reader.ts';
 import { TimelineState } from './timeline-state.tsx';
 import { TimelineTurn } from './timeline-turn.tsx';
 import { useStickToEnd } from './use-stick-to-end.ts';
-
-/** How many are shown at first, and added each time that the user asks for more. */
-const TIMELINE_NODE_WINDOW = 250;
 
 interface Props {
   projectId: string;

@@ -178,7 +178,7 @@ test('a rejected follow-up shows the reason, and the next message starts a new r
   expect(services.errors).toEqual(['Too busy']);
   expect(services.task()).toMatchObject({
     status: 'finished',
-    messages: [{ content: 'Go on' }, { content: 'Too busy' }],
+    messages: [{ content: 'Go on' }, { content: '❌ **Error**: Too busy', isFailure: true }],
   });
   await send({});
   expect(sent()).toEqual([NEXT, '/chat']);

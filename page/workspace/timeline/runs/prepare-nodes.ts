@@ -1,4 +1,5 @@
 import type { MessageNode, RunStatusNode, TimelineNode } from '#page/run-engine/events/index.ts';
+import { joinThoughts } from './join-thoughts.ts';
 import { mergeAgentActivities, mergeTaskActivities } from './merge-activities.ts';
 import { applyChanges, groupByKey, type NodeChanges, type RunNodes } from './node-changes.ts';
 import { resolveInteractionRequests } from './resolve-interactions.ts';
@@ -12,6 +13,7 @@ const PASSES = [
   mergeAgentActivities,
   mergeTaskActivities,
   keepLatestRunStatus,
+  joinThoughts,
 ];
 
 /**

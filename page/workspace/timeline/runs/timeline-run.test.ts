@@ -219,16 +219,39 @@ test('runs stay the same objects until something happens in them', () => {
   ]);
 });
 
-test('only the newest runs of a long session are shown, each of them complete', () => {
-  const query = event('user.message', { content: 'Hi' });
-  const notice = event('notice.info', { content: 'x' });
-  const runs = runsOf({ a: [query], b: [query, notice], c: [query, notice] });
-  const idsOf = (maxNodes: number) => {
-    const { hasHidden, runs: shown } = limitTimelineNodes(runs, maxNodes);
-    return [hasHidden, ...shown.map(({ runId }) => runId)];
+const notice = event('notice.info', { content: 'x' });
+const notices = (count: number) => Array.from({ length: count }, () => notice);
+
+test.each<[maxNodes: number, shown: Record<string, number>]>([
+  [1, { b: 1 }],
+  [3, { a: 1, b: 2 }],
+  [5, { a: 3, b: 2 }],
+  [9, { a: 3, b: 2 }],
+])('of the newest %d things, the runs show %j', (maxNodes, expected) => {
+  const over = event('run.completed');
+  const all = runsOf({ a: [...notices(2), over], b: [notice, over] });
+  const { hasHidden, runs } = limitTimelineNodes(all, maxNodes);
+  expect(hasHidden).toBe(maxNodes < 5);
+  const counts = runs.map(({ runId, traceRows }) => [runId, traceRows.length]);
+  expect(Object.fromEntries(counts)).toEqual(expected);
+});
+
+test('a long run at work is cut rarely, and never loses what somebody still waits for', () => {
+  const call = event('tool.started', { tool_name: 'x', tool_call_id: 'c' });
+  const begun = [event('user.message', { content: 'Hi' }), event('run.attempt_started')];
+  const shownOf = (count: number) => {
+    const runs = runsOf({ r: [...begun, ask(), call, notice, ...notices(count)] });
+    return limitTimelineNodes(runs, 250);
   };
-  expect(idsOf(1)).toEqual([true, 'c']);
-  expect(idsOf(3)).toEqual([true, 'b', 'c']);
-  expect(idsOf(5)).toEqual([false, 'a', 'b', 'c']);
-  expect(idsOf(9)).toEqual([false, 'a', 'b', 'c']);
+  expect(shownOf(490).hasHidden).toBe(false);
+  const { hasHidden, runs } = shownOf(500);
+  expect(hasHidden).toBe(true);
+  const [run] = runs;
+  expect(run?.userQuery?.content).toBe('Hi');
+  expect(run?.traceRows.slice(0, 3)).toMatchObject([
+    { node: { prompt: 'Which?' } },
+    { kind: 'tool' },
+    { node: { kind: 'notice' } },
+  ]);
+  expect(run?.traceRows.length).toBeLessThan(270);
 });

@@ -1,4 +1,4 @@
-import type { ActivityNode, NoticeNode, TimelineNode } from '#page/run-engine/events/index.ts';
+import type { NoticeNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import type { RunNodes } from './node-changes.ts';
 import {
   buildToolInvocation,
@@ -22,15 +22,7 @@ export function buildTraceRows(nodes: RunNodes): TraceRow[] {
   }
 
   const rows: TraceRow[] = [];
-  let openStream: string | undefined;
   for (const node of nodes) {
-    const stream = streamKeyOf(node);
-    const last = rows.at(-1);
-    if (stream !== undefined && stream === openStream && last?.kind === 'node') {
-      rows[rows.length - 1] = { ...last, node: joinFragments(last.node, node) };
-      continue;
-    }
-    openStream = stream;
     if (!isToolNode(node)) {
       rows.push({ kind: 'node', id: node.id, node });
       continue;
@@ -43,43 +35,4 @@ export function buildTraceRows(nodes: RunNodes): TraceRow[] {
     rows.push({ ...row, invocation: notice ? { ...invocation, notice } : invocation });
   }
   return rows;
-}
-
-/** Agents may think aloud, a few words at a time. */
-function streamKeyOf(node: TimelineNode): string | undefined {
-  if (node.kind !== 'activity' || node.activityType !== 'work_log') return undefined;
-  const isFragment =
-    node.semantic?.subject.type === 'activity_stream' || node.legacyStep === 'decompose_text';
-  return isFragment ? node.activityId || 'legacy-narration' : undefined;
-}
-
-function joinFragments(one: TimelineNode, next: TimelineNode): TimelineNode {
-  if (one.kind !== 'activity' || next.kind !== 'activity') return next;
-  const isExact = one.streamFragmentMode === 'exact' && next.streamFragmentMode === 'exact';
-  const { status, phase, detail = one.detail } = next;
-  const joined: ActivityNode = {
-    ...one,
-    status,
-    phase,
-    detail,
-    title: joinTextFragments(one.title, next.title, isExact),
-    streamFragmentMode: isExact ? 'exact' : 'normalized',
-  };
-  return joined;
-}
-
-const IDEOGRAPH = /[\u3400-\u9fff\uf900-\ufaff]/;
-
-/** Restores the spaces between fragments that were trimmed, for languages that need them. */
-function joinTextFragments(one: string, next: string, isExact: boolean): string {
-  const [before, after] = [one.at(-1) ?? '', next.charAt(0)];
-  const isJoined =
-    isExact ||
-    !before ||
-    !after ||
-    /\s/.test(before + after) ||
-    (IDEOGRAPH.test(before) && IDEOGRAPH.test(after)) ||
-    /[,.;:!?)}\]]/.test(after) ||
-    /[([{/]/.test(before);
-  return isJoined ? one + next : `${one} ${next}`;
 }
