@@ -148,6 +148,17 @@ async function writeReport(page: Page, backend: string): Promise<void> {
       step: 'ask',
       data: {
         ...ASK,
+        interaction_id: 'kind',
+        interaction_type: 'choice',
+        question: 'Which kind?',
+        options: [{ id: 'black', label: 'Black tea', value: 'black' }],
+      },
+    },
+    { waitFor: 'human-reply' },
+    {
+      step: 'ask',
+      data: {
+        ...ASK,
         interaction_id: 'order',
         interaction_type: 'approval',
         question: 'May I order a book?',
@@ -175,6 +186,7 @@ async function writeReport(page: Page, backend: string): Promise<void> {
 
   await session.expectToSee('How long should it be?');
   await session.say('One page');
+  await session.choose('Black tea');
   await session.expectToSee('May I order a book?');
   await session.approve();
   const decisions = new RegExp(`^POST /runs/${runId}/interactions/order/decisions$`);

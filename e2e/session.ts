@@ -114,6 +114,11 @@ export class Session {
     await expect(this.page.getByText(text).last()).toBeVisible();
   }
 
+  /** One of the answers that an agent offers. */
+  async choose(answer: string): Promise<void> {
+    await this.page.getByRole('button', { name: answer }).click();
+  }
+
   async approve(): Promise<void> {
     await this.page.getByRole('button', { name: 'Approve once' }).click();
   }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
 /** About as much as a screen shows. */
 const PART_HEIGHT = 1120;
@@ -10,23 +10,28 @@ interface Props<Item> {
   children(part: Item[]): ReactNode;
   /** About as high as most rows are, in pixels. */
   rowHeight?: number;
+  /** How many items of the whole list come before these. What is shown stays in its place when they are added. */
+  skippedCount?: number;
 }
 
 /**
  * Renders only the visible part of a list with thousands of rows. The rest is plain text that the
  * browser doesn't lay out, but which can still be searched and read aloud.
  */
-export function LongList<Item>({ items, textOf, children, rowHeight = 28 }: Props<Item>) {
+export function LongList<Item>(props: Props<Item>) {
+  const { items, textOf, children, rowHeight = 28, skippedCount = 0 } = props;
   const rowsInPart = Math.ceil(PART_HEIGHT / rowHeight);
   // Short lists are rendered completely, for screen readers and the Tab key.
-  if (items.length <= rowsInPart) return children([...items]);
-  const count = Math.ceil(items.length / rowsInPart);
+  if (items.length + skippedCount <= rowsInPart) return children([...items]);
+  const missing = skippedCount % rowsInPart;
+  const count = Math.ceil((missing + items.length) / rowsInPart);
   return Array.from({ length: count }, (_, index) => {
-    const part = items.slice(index * rowsInPart, (index + 1) * rowsInPart);
+    const start = index * rowsInPart - missing;
+    const part = items.slice(Math.max(0, start), start + rowsInPart);
     return (
       <Part
-        // biome-ignore lint/suspicious/noArrayIndexKey: what is in a part stays there.
-        key={index}
+        // What is in a part stays there.
+        key={start + skippedCount}
         // Users open the list at its start, or follow it at its end.
         isSeenFirst={index === 0 || index === count - 1}
         height={part.length * rowHeight}
@@ -49,7 +54,8 @@ function Part({ isSeenFirst, height, draw, outline }: PartProps) {
   const [isNear, setIsNear] = useState(
     () => isSeenFirst || !CSS.supports('content-visibility', 'auto'),
   );
-  useEffect(() => {
+  // Before the browser lays it out, and tells for the first time whether it is near.
+  useLayoutEffect(() => {
     const part = element.current;
     const follow = (event: Event) => {
       const { skipped } = event as ContentVisibilityAutoStateChangeEvent;

@@ -53,8 +53,9 @@ export default function ChatTimeline(props: Props) {
 
   const queries = allRuns.filter(({ userQuery }) => userQuery);
   const lastQueryId = queries.at(-1)?.runId;
-  useListScrolling({ container, column, projectId, queryCount: queries.length, lastQueryId });
-  useStickToEnd({ container, column, inset, lastQueryId });
+  const onScroll = useStickToEnd({ container, column, inset });
+  const queryCount = queries.length;
+  useListScrolling({ container, column, projectId, queryCount, lastQueryId, onScroll });
   const history = useArrivingHistory(runs.map(({ runId }) => runId));
 
   return (

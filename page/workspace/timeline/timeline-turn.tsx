@@ -5,6 +5,7 @@ import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';
 import { TurnFrame } from '../chat/messages/turn/turn-frame.tsx';
 import { NarrativeRun } from './narrative/narrative-run.tsx';
+import { RunSection } from './open-question.tsx';
 import type { TimelineRun } from './runs/timeline-run.ts';
 import { TrajectoryRun } from './trajectory/trajectory-run.tsx';
 
@@ -33,24 +34,26 @@ export const TimelineTurn = memo(function TimelineTurn(props: Props) {
     return { eventId: planId, content: <SubtaskPlanner {...planner} /> };
   }, [planId, chatStore, runId, userPrompt]);
   return (
-    <section data-task-id={runId}>
-      <TurnFrame
-        taskId={runId}
-        queryId={runId}
-        query={userPrompt}
-        answers={finalAssistantResponse ? [finalAssistantResponse] : []}
-      >
-        {level === 'trajectory' ? (
-          <TrajectoryRun {...{ run, isPaused, openPlan }} />
-        ) : (
-          <NarrativeRun
-            {...{ run, isPaused, openPlan, isWorkforce, artifacts }}
-            elapsed={task?.elapsed ?? 0}
-            taskTime={task?.status === 'running' ? task.taskTime : 0}
-          />
-        )}
-      </TurnFrame>
-    </section>
+    <RunSection value={section}>
+      <section data-task-id={runId}>
+        <TurnFrame
+          taskId={runId}
+          queryId={runId}
+          query={userPrompt}
+          answers={finalAssistantResponse ? [finalAssistantResponse] : []}
+        >
+          {level === 'trajectory' ? (
+            <TrajectoryRun {...{ run, isPaused, openPlan }} />
+          ) : (
+            <NarrativeRun
+              {...{ run, isPaused, openPlan, isWorkforce, artifacts }}
+              elapsed={task?.elapsed ?? 0}
+              taskTime={task?.status === 'running' ? task.taskTime : 0}
+            />
+          )}
+        </TurnFrame>
+      </section>
+    </RunSection>
   );
 });
 

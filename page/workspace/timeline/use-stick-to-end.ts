@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
 
 /** Within this distance, the user counts as being at the end. */
 const SCROLL_BOTTOM_SLACK_PX = 48;
@@ -8,46 +8,64 @@ interface Scrolled {
   column: RefObject<HTMLElement | null>;
   /** The height that the composer covers. */
   inset: number;
-  /** A new one is scrolled to the top and kept there. */
-  lastQueryId: string | undefined;
 }
 
-/** Once the user has scrolled to the end, it stays in view while the agents write. */
-export function useStickToEnd({ container, column, inset, lastQueryId }: Scrolled): void {
-  const isAtEnd = useRef(false);
+/**
+ * Keeps the end in view while the agents write, until the user scrolls away or opens something to read.
+ * The returned function ends it too, for when the chat itself scrolls elsewhere.
+ */
+export function useStickToEnd({ container, column, inset }: Scrolled): () => void {
+  const isAtEnd = useRef(true);
+  const isUser = useRef(false);
+  const letGo = useCallback(() => {
+    isAtEnd.current = false;
+    isUser.current = false;
+  }, []);
+
+  /** Where this hook has scrolled to. By the time the browser tells of it, there may be more text. */
+  const ownPlace = useRef<number>(undefined);
+  const stick = useCallback(() => {
+    const area = container.current;
+    if (!area || !isAtEnd.current) return;
+    area.scrollTop = area.scrollHeight;
+    ownPlace.current = area.scrollTop;
+  }, [container]);
+
   const covered = useRef(inset);
   // The composer grows while the user writes.
   useLayoutEffect(() => {
     covered.current = inset;
-    if (isAtEnd.current) container.current?.scrollTo({ top: container.current.scrollHeight });
-  }, [container, inset]);
+    stick();
+  }, [stick, inset]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new query ends it.
   useEffect(() => {
     const [area, content] = [container.current, column.current];
     if (!area || !content) return;
-    isAtEnd.current = false;
-    let isUser = false;
     const listening = new AbortController();
     const options = { passive: true, signal: listening.signal };
     for (const event of ['wheel', 'pointerdown', 'touchmove', 'keydown']) {
-      area.addEventListener(event, () => (isUser = true), options);
+      area.addEventListener(event, () => (isUser.current = true), options);
     }
     const follow = () => {
-      if (!isUser) return;
+      if (area.scrollTop === ownPlace.current) return;
       const distance = area.scrollHeight - area.scrollTop - area.clientHeight;
-      isAtEnd.current = isNearScrollBottom(distance, covered.current);
+      // The chat scrolls a new query to the top, which may be the end for the moment.
+      isAtEnd.current =
+        isNearScrollBottom(distance, covered.current) && (isAtEnd.current || isUser.current);
     };
     area.addEventListener('scroll', follow, options);
-    const observer = new ResizeObserver(() => {
-      if (isAtEnd.current) area.scrollTop = area.scrollHeight;
-    });
+    const stopToRead = ({ target }: Event) => {
+      if (target instanceof Element && target.closest('[aria-expanded], summary')) letGo();
+    };
+    content.addEventListener('click', stopToRead, options);
+    const observer = new ResizeObserver(stick);
     observer.observe(content);
     return () => {
       listening.abort();
       observer.disconnect();
     };
-  }, [container, column, lastQueryId]);
+  }, [container, column, stick, letGo]);
+  return letGo;
 }
 
 function isNearScrollBottom(distance: number, threshold: number): boolean {

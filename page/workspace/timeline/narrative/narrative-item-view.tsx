@@ -12,6 +12,7 @@ import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
 import { CallDetails } from '../call-details.tsx';
 import { ACTION_KIND_ICONS, TimelineCallRow } from '../call-row.tsx';
+import { OpenQuestion } from '../open-question.tsx';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
 import type { NarrativeItem, SubagentItem, TimelineSegment } from './narrative-item.ts';
 import type { TimelineCall } from './timeline-call.ts';
@@ -33,7 +34,7 @@ export function NarrativeItemView({ item, ...shared }: Shared & { item: Narrativ
     case 'subagent':
       return <SubagentRow item={item} {...shared} />;
     case 'interrupt':
-      return <CallRow call={item.call} {...shared} />;
+      return <QuestionRow call={item.call} {...shared} />;
     case 'plan':
       return null;
   }
@@ -46,6 +47,12 @@ interface CallRowProps extends Shared {
 
 function CallRow({ latestRunningCallId, ...props }: CallRowProps) {
   return <TimelineCallRow {...props} isLatest={props.call.id === latestRunningCallId} />;
+}
+
+function QuestionRow({ call, ...shared }: CallRowProps) {
+  const row = <CallRow call={call} {...shared} />;
+  if (call.status !== 'pending') return row;
+  return <OpenQuestion interactionId={call.interactionId}>{row}</OpenQuestion>;
 }
 
 function NarrativeSegmentView({ segment, ...shared }: Shared & { segment: TimelineSegment }) {

@@ -20,7 +20,10 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
   const { runId, projectId, status, userQuery, finalAssistantResponse: answer } = run;
   const openPlanId = openPlan?.eventId;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the items have texts of the language.
-  const items = useMemo(() => buildRunNarrative(run, openPlanId), [run, openPlanId, i18n.language]);
+  const [items, allItems] = useMemo(() => {
+    const shown = buildRunNarrative(run, openPlanId);
+    return [shown, run.whole ? buildRunNarrative(run.whole, openPlanId) : shown];
+  }, [run, openPlanId, i18n.language]);
   const attaches = useMemo(
     () => userQuery?.attachments?.map((file) => ({ ...file, filePath: file.filePath ?? '' })),
     [userQuery],
@@ -47,7 +50,7 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
       {isLive && items.length === 0 && <PreparingTasksIndicator />}
       {items.length > 0 && (
         <RunWorkLog
-          {...{ items, isLive, isPaused, isWorkforce }}
+          {...{ items, allItems, isLive, isPaused, isWorkforce }}
           title={<RunClock {...props} />}
           openPlan={openPlan?.content}
         />

@@ -23,6 +23,8 @@ const ENTRY_HEIGHT = 56;
 
 interface Props {
   items: readonly NarrativeItem[];
+  /** Also those from before the ones that are shown. */
+  allItems: readonly NarrativeItem[];
   /** Tells how long the run has taken. */
   title: ReactNode;
   /** The run isn't over. */
@@ -34,10 +36,12 @@ interface Props {
 }
 
 /** What the agents did in a run, in their own words. It folds away when the run is over. */
-export function RunWorkLog({ items, title, isLive, isPaused, isWorkforce, openPlan }: Props) {
+export function RunWorkLog(props: Props) {
+  const { items, allItems, title, isLive, isPaused, isWorkforce, openPlan } = props;
   const [isOpen, toggle] = useDisclosure(isLive);
   const runActive = isLive && !isPaused;
   const entries = groupNarrativeItemsByAgent(items, isWorkforce);
+  const entryCount = groupNarrativeItemsByAgent(allItems, isWorkforce).length;
   const latestGroup = entries.findLast((entry) => entry.kind === 'agent');
   const shared = {
     runActive,
@@ -45,7 +49,12 @@ export function RunWorkLog({ items, title, isLive, isPaused, isWorkforce, openPl
   };
   return (
     <WorkLogFrame title={title} isOpen={isOpen} onToggle={toggle}>
-      <LongList items={entries} textOf={entryText} rowHeight={ENTRY_HEIGHT}>
+      <LongList
+        items={entries}
+        textOf={entryText}
+        rowHeight={ENTRY_HEIGHT}
+        skippedCount={entryCount - entries.length}
+      >
         {(part) =>
           part.map((entry) => (
             <div key={entry.id} className={ARRIVING_CLASS}>

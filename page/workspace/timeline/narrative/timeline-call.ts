@@ -9,6 +9,7 @@ export interface TimelineCall extends Omit<ToolInvocation, 'runId' | 'nodes'> {
   executor: 'toolkit' | 'human';
   /** What the user was asked for. */
   interactionFamily?: InteractionIntent;
+  interactionId?: string;
 }
 
 /** Returns undefined for rows that are no calls. */
@@ -52,13 +53,14 @@ const CALL_STATUSES = {
 } as const;
 
 function interactionToCall(id: string, node: InteractionNode): TimelineCall {
-  const { status, prompt, response, agentName, stepId } = node;
+  const { status, prompt, response, agentName, stepId, interactionId } = node;
   const interactionFamily = classifyInteractionIntent(node);
   return {
     id,
     agentName,
     stepId,
     interactionFamily,
+    interactionId,
     executor: 'human',
     title: getInteractionCallTitle(node),
     actionKind: 'message',

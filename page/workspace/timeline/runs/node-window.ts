@@ -38,7 +38,7 @@ function withoutFirst(run: TimelineRun, count: number): TimelineRun {
       ? row.invocation.nodes.some((node) => shown.has(node))
       : shown.has(row.node);
   });
-  return { ...run, nodes, traceRows };
+  return { ...run, nodes, traceRows, whole: run };
 }
 
 /** Whether an agent or the user still has something to do there. */

@@ -17,6 +17,8 @@ export interface TimelineRun {
   runId: string;
   nodes: RunNodes;
   traceRows: readonly TraceRow[];
+  /** If only the newest rows are shown, the run with all of them. */
+  whole?: TimelineRun;
   userQuery?: MessageNode;
   finalAssistantResponse?: MessageNode;
   artifacts: readonly ArtifactNode[];

@@ -14,6 +14,7 @@ import { shownAgentName } from '../../agents/subagent-identity.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';
 import { normalizeRelativePath } from '../../chat/messages/run-files/file-paths.ts';
+import { OpenQuestion } from '../open-question.tsx';
 import type { ToolInvocation } from '../runs/tool-invocation.ts';
 import { activityTitle, joinTexts, STATUS_TEXTS } from './trace-texts.ts';
 
@@ -52,8 +53,11 @@ export function TraceRowDetails({ node }: { node: TimelineNode }) {
   switch (node.kind) {
     case 'message':
       return <CompactMarkdown content={node.content} />;
-    case 'interaction':
-      return <QuestionAndAnswer node={node} />;
+    case 'interaction': {
+      const details = <QuestionAndAnswer node={node} />;
+      if (node.status !== 'requested') return details;
+      return <OpenQuestion interactionId={node.interactionId}>{details}</OpenQuestion>;
+    }
     case 'activity':
       return (
         <>

@@ -30,13 +30,15 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
             row.kind === 'tool' ? invocationTitle(row.invocation) : summarizeTraceRow(row.node)
           }
           rowHeight={ROW_HEIGHT}
+          skippedCount={(run.whole ?? run).traceRows.length - run.traceRows.length}
         >
           {(part) => (
             <ol className="divide-y divide-ds-hairline-subtle-default">
               {part.map((row) => (
                 // Steps that a finished run has left open must not look as if they were at work.
                 <TraceRowView
-                  key={row.id}
+                  // The question stays the same row, to which the chat may scroll, when the journal repeats it.
+                  key={row.kind === 'node' && row.node === run.userQuery ? 'query' : row.id}
                   {...{ row, openPlan }}
                   isPaused={isPaused || !isActive}
                 />

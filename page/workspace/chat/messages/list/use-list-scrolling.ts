@@ -19,6 +19,8 @@ interface Scrolled {
   lastQueryId: string | undefined;
   /** Epoch milliseconds. */
   lastAskedAt?: number;
+  /** Called before it scrolls to some part of the chat. */
+  onScroll?: () => void;
 }
 
 /**
@@ -26,7 +28,7 @@ interface Scrolled {
  * requested by another screen. It never follows an answer that is still being written.
  */
 export function useListScrolling(list: Scrolled): void {
-  const { container, column, projectId, queryCount, lastQueryId, lastAskedAt = 0 } = list;
+  const { container, column, projectId, queryCount, lastQueryId, lastAskedAt = 0, onScroll } = list;
   const isJustAsked = () => Date.now() - lastAskedAt < JUST_ASKED_MS;
   const isMotionReduced = useReducedMotionPreference();
   const stopScrolling = useRef<() => void>(undefined);
@@ -35,6 +37,7 @@ export function useListScrolling(list: Scrolled): void {
 
   function scrollTo(element: Element | null | undefined, duration: number, offset = 0) {
     if (!element || !container.current) return;
+    onScroll?.();
     stopScrolling.current?.();
     opening.current?.abort();
     const target = { duration: isMotionReduced ? 0 : duration, offset };

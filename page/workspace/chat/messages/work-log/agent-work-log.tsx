@@ -5,6 +5,7 @@ import { recordAnswer } from '#page/run-engine/control/index.ts';
 import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
 import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
+import { isAnsweringOver } from './human-inputs.ts';
 import { useWorkLogOpenState } from './open-state.ts';
 import {
   getSingleAgentActiveLine,
@@ -62,7 +63,7 @@ const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: 
   const isSingleAgent = task.sessionMode === 'single-agent';
   const shared = {
     taskRunning: isRunning,
-    humanInputReadOnly: task.type === 'share' || task.status === 'finished',
+    humanInputReadOnly: isAnsweringOver(task),
     onHumanInputResolved: resolve,
     onToggle: choose,
   };

@@ -1,6 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
   type ChatMessage,
+  type ChatTask,
   isAskHumanTool,
   normalizeToolToken,
 } from '#page/run-engine/chat/index.ts';
@@ -24,15 +25,8 @@ export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[])
       .map((call) => ({ block, call })),
   );
   for (const ask of asks) {
-    const { interaction, agent_name, isExpired } = ask;
-    const item: HumanInputItem = {
-      kind: 'human-input',
-      id: `human-input:${ask.id}`,
-      question: interaction?.question?.trim() || ask.content.trim(),
-      response: formatHumanInputResponse(ask, findReply(messages, ask)),
-      isExpired,
-      interaction,
-    };
+    const { interaction, agent_name } = ask;
+    const item = readHumanInput(ask, messages);
     const agent = agent_name || interaction?.agent;
     const token = normalizeToolToken(agent);
     const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
@@ -47,6 +41,24 @@ export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[])
     else blocks.push(newGroup(ask, agent, item));
   }
   return blocks;
+}
+
+/** A question with its answer, both among the messages of one task. */
+export function readHumanInput(ask: ChatMessage, messages: ChatMessage[]): HumanInputItem {
+  const { id, interaction, content, isExpired } = ask;
+  return {
+    kind: 'human-input',
+    id: `human-input:${id}`,
+    question: interaction?.question?.trim() || content.trim(),
+    response: formatHumanInputResponse(ask, findReply(messages, ask)),
+    isExpired,
+    interaction,
+  };
+}
+
+/** Nobody waits for the answers any more. */
+export function isAnsweringOver({ type, status }: ChatTask): boolean {
+  return type === 'share' || status === 'finished';
 }
 
 function findReply(messages: ChatMessage[], ask: ChatMessage): ChatMessage | undefined {
