@@ -151,7 +151,7 @@ async function writeReport(page: Page, backend: string): Promise<void> {
         interaction_id: 'kind',
         interaction_type: 'choice',
         question: 'Which kind?',
-        options: [{ id: 'black', label: 'Black tea', value: 'black' }],
+        options: [{ id: 'black', label: 'Black tea' }],
       },
     },
     { waitFor: 'human-reply' },

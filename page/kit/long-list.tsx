@@ -54,6 +54,9 @@ function Part({ isSeenFirst, height, draw, outline }: PartProps) {
   const [isNear, setIsNear] = useState(
     () => isSeenFirst || !CSS.supports('content-visibility', 'auto'),
   );
+  // Its text is shorter than its rows: without them, everything around it would move.
+  const wasDrawn = useRef(false);
+  if (isNear) wasDrawn.current = true;
   // Before the browser lays it out, and tells for the first time whether it is near.
   useLayoutEffect(() => {
     const part = element.current;
@@ -69,7 +72,10 @@ function Part({ isSeenFirst, height, draw, outline }: PartProps) {
     <div
       ref={element}
       className="[content-visibility:auto]"
-      style={{ containIntrinsicBlockSize: `auto ${height}px` }}
+      style={{
+        containIntrinsicBlockSize: `auto ${height}px`,
+        minBlockSize: wasDrawn.current ? undefined : height,
+      }}
     >
       {isNear ? draw() : <p className="whitespace-pre-line">{outline()}</p>}
     </div>
