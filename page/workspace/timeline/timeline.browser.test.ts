@@ -40,7 +40,8 @@ test('the first answer is followed while it is written, until the user reads els
     await write('first', words);
     await expect.poll(distanceToEnd).toBeLessThan(2);
   }
-  await page.$eval('#scroll-area', (area) => area.scrollBy(0, -600));
+  await page.mouse.move(100, 100);
+  await page.mouse.wheel({ deltaY: -600 });
   await expect.poll(distanceToEnd).toBeGreaterThan(500);
   const place = await page.$eval('#scroll-area', (area) => area.scrollTop);
   await write('first', 'Three');
