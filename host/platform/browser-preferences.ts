@@ -3,6 +3,14 @@ import { join } from 'node:path';
 import type { FirstPaint } from '#bridge/first-paint.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 
+/** Keeps Chromium from calling its maker. */
+const SILENT = {
+  // It would fetch them when the first word is typed. macOS has its own.
+  spellcheck: { dictionary: '', dictionaries: [] },
+  // After a failed connection, it would look for the sign-in page of a public network.
+  alternate_error_pages: { enabled: false },
+};
+
 /** What Chromium would otherwise show on top of the window. */
 const QUIET = {
   // The file still has its temporary name when Chromium shows this.
@@ -27,25 +35,36 @@ type Preferences = { [name: string]: Preferences | unknown };
 /** How Chromium draws a window before its page does. */
 const COLOUR_SCHEMES: Record<FirstPaint['mode'], number> = { system: 0, light: 1, dark: 2 };
 
-/** Writes our preferences into a profile. The browser must not be running. */
-export async function quietBrowser(profileFolder: string, mode: FirstPaint['mode']): Promise<void> {
-  const file = join(profileFolder, 'Default', 'Preferences');
-  const before = await readFile(file, 'utf8').catch(() => '{}');
+/** For the application's window. The browser must not be running. */
+export async function quietWindow(profileFolder: string, mode: FirstPaint['mode']): Promise<void> {
   const colours = {
     browser: { theme: { color_scheme: COLOUR_SCHEMES[mode], color_scheme2: COLOUR_SCHEMES[mode] } },
     extensions: { theme: { system_theme: 0 } },
   };
-  const after = JSON.stringify(
-    [QUIET, FENCED, colours].reduce(merge, JSON.parse(before) as Preferences),
-  );
-  if (after === before) return;
-  await writeWholeFile(file, after);
+  await writePreferences(profileFolder, [SILENT, QUIET, FENCED, colours]);
+}
+
+/** For the browsers that show other people's pages. They must not be running. */
+export async function silenceBrowser(profileFolder: string): Promise<void> {
+  await writePreferences(profileFolder, [SILENT]);
+}
+
+/** A failure isn't worth keeping the browser from starting. */
+async function writePreferences(profileFolder: string, ours: Preferences[]): Promise<void> {
+  const file = join(profileFolder, 'Default', 'Preferences');
+  try {
+    const before = await readFile(file, 'utf8').catch(() => '{}');
+    const after = JSON.stringify(ours.reduce(merge, JSON.parse(before) as Preferences));
+    if (after !== before) await writeWholeFile(file, after);
+  } catch {
+    // Chromium replaces what can't be read.
+  }
 }
 
 function merge(preferences: Preferences, ours: Preferences): Preferences {
   const merged = { ...preferences };
   for (const [name, value] of Object.entries(ours)) {
-    const isGroup = typeof value === 'object' && value !== null;
+    const isGroup = typeof value === 'object' && !Array.isArray(value);
     merged[name] = isGroup
       ? merge((merged[name] ?? {}) as Preferences, value as Preferences)
       : value;

@@ -1,9 +1,14 @@
 import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { listenOnLoopback } from '#loopback/listen.ts';
 import { findBrowser } from './find-browser.ts';
 import { openPage, startWindowless } from './windowless-browser.ts';
+
+/** Longer than Chromium took to call its maker. */
+const CALL_MS = 1500;
 
 test('a browser that is quitting already is left to save what it has', async () => {
   const profileFolder = mkdtempSync(join(tmpdir(), 'quelix-quitting-'));
@@ -28,4 +33,37 @@ test('pages and websites learn the language of the system', async () => {
   vi.unstubAllEnvs();
   rmSync(profileFolder, { recursive: true });
   expect(result.value).toBe('de-AT');
+});
+
+test('a browser calls nobody but the site that it opens', async () => {
+  const called = new Set<string | undefined>();
+  const page = '<form><input name="email"><input type="password"></form><textarea autofocus>';
+  const proxy = createServer(({ headers }, response) => {
+    called.add(headers.host);
+    response.setHeader('Content-Type', 'text/html').end(page);
+  });
+  proxy.on('connect', ({ url }, socket) => {
+    called.add(url);
+    socket.destroy();
+  });
+  const profileFolder = mkdtempSync(join(tmpdir(), 'quelix-silent-'));
+  const { browser, end } = await startWindowless({
+    browser: findBrowser(),
+    profileFolder,
+    proxy: `http://127.0.0.1:${await listenOnLoopback(proxy)}`,
+  });
+  const control = await browser.target().createCDPSession();
+  const { session } = await openPage(control, 'http://shop.test/');
+  await vi.waitFor(async () => {
+    const expression = 'document.activeElement.tagName';
+    const { result } = await session.send('Runtime.evaluate', { expression });
+    expect(result.value).toBe('TEXTAREA');
+  });
+  for (const text of 'A tesst ')
+    await session.send('Input.dispatchKeyEvent', { type: 'keyDown', text, key: text });
+  await new Promise((resolve) => setTimeout(resolve, CALL_MS));
+  await end();
+  proxy.close();
+  rmSync(profileFolder, { recursive: true });
+  expect([...called]).toEqual(['shop.test']);
 });

@@ -8,7 +8,7 @@ import {
 } from 'puppeteer-core';
 import { type FirstPaint, firstPaintStyle } from '#bridge/first-paint.ts';
 import { fill, texts } from '#host/texts/index.ts';
-import { quietBrowser } from './browser-preferences.ts';
+import { quietWindow } from './browser-preferences.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { DesktopError } from './desktop-error.ts';
 import { systemLocale } from './system-locale.ts';
@@ -104,8 +104,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
   if (!options.headless && !hasDisplay()) {
     throw new DesktopError(texts.noDisplay);
   }
-  // A failure only affects the look.
-  await quietBrowser(options.profileFolder, options.firstPaint.mode).catch(() => {});
+  await quietWindow(options.profileFolder, options.firstPaint.mode);
   let started: StartedBrowser | undefined;
   try {
     started = await startChromium(options.browser, commandLine(options), undefined, {
@@ -148,12 +147,31 @@ function hasDisplay(): boolean {
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
+/** They make calls to the browser's maker: for the time, and about the forms of each page. */
+const CALLING_FEATURES = [
+  'NetworkTimeServiceQuerying',
+  'AutofillServerCommunication',
+  'OptimizationHints',
+];
+
 /**
  * Features that the application never shows. The last two are lists below an address bar, for which
  * every window gets two hidden pages.
  */
-export const UNUSED_FEATURES =
-  'Translate,MediaRouter,OptimizationHints,WebUIOmniboxPopup,WebUIOmniboxAimPopup';
+export const UNUSED_FEATURES = [
+  'Translate',
+  'MediaRouter',
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+];
+
+/** Of several such switches, only the last one counts. */
+export function disableFeatures(features: string[] = []): string {
+  return `--disable-features=${[...CALLING_FEATURES, ...features]}`;
+}
+
+/** Chromium connects to nobody on this port. */
+const NOWHERE = 'http://127.0.0.1:9/';
 
 /** The switches of every browser that the application starts, including those that outlive it. */
 export function basicSwitches(profileFolder: string): string[] {
@@ -166,6 +184,10 @@ export function basicSwitches(profileFolder: string): string[] {
     '--disable-component-update',
     '--disable-quic',
     '--disable-sync',
+    // It looks for updates and for signed-in accounts all the same.
+    `--component-updater=url-source=${NOWHERE}`,
+    `--gaia-url=${NOWHERE}`,
+    disableFeatures(),
     ...languageSwitches(),
     // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
@@ -193,7 +215,7 @@ export function browserSwitches(profileFolder: string): string[] {
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     // The page talks to services on the loopback address.
-    `--disable-features=LocalNetworkAccessChecks,${UNUSED_FEATURES}`,
+    disableFeatures(['LocalNetworkAccessChecks', ...UNUSED_FEATURES]),
     // The profile contains no passwords. Without these switches, the system would ask the user to
     // unlock the keyring.
     '--password-store=basic',

@@ -1,6 +1,8 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
+import { silenceBrowser } from './browser-preferences.ts';
 import {
   browserSwitches,
+  disableFeatures,
   type StartedBrowser,
   startChromium,
   UNUSED_FEATURES,
@@ -15,18 +17,18 @@ interface WindowlessOptions {
 }
 
 /** Starts a headless browser. The application's window can show its pages. */
-export function startWindowless(
+export async function startWindowless(
   { browser, profileFolder, proxy }: WindowlessOptions,
   moreSwitches: string[] = [],
 ): Promise<StartedBrowser> {
+  await silenceBrowser(profileFolder);
   const switches = [
     ...browserSwitches(profileFolder),
     ...proxySwitches(proxy ?? null),
     '--headless',
     '--no-startup-window',
-    // The last switch of a kind wins. It leaves out `LocalNetworkAccessChecks`, so that web pages
-    // can't reach this computer's services.
-    `--disable-features=${UNUSED_FEATURES}`,
+    // Leaves out `LocalNetworkAccessChecks`, so that web pages can't reach this computer's services.
+    disableFeatures(UNUSED_FEATURES),
     ...moreSwitches,
   ];
   // Pages are controlled through sessions of their own.

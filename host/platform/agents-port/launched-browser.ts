@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
+import { silenceBrowser } from '../browser-preferences.ts';
 import { basicSwitches, startChromium } from '../browser-process.ts';
 import { proxySwitches } from '../browser-proxy.ts';
 import { putInCookies } from '../put-in-cookies.ts';
@@ -18,6 +19,7 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   process.once('SIGTERM', () => process.exit(1));
   const { HTTP_PROXY = '' } = process.env;
   const proxy = URL.canParse(HTTP_PROXY) ? HTTP_PROXY : null;
+  await silenceBrowser(profileFolder);
   const { browser, ended } = await startChromium(
     executable,
     [...basicSwitches(profileFolder), ...proxySwitches(proxy), 'about:blank'],

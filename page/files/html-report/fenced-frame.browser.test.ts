@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
-import { quietBrowser } from '#host/platform/browser-preferences.ts';
+import { quietWindow } from '#host/platform/browser-preferences.ts';
 import { launchForTest } from '#host/platform/testing.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
@@ -40,7 +40,7 @@ beforeAll(async () => {
   // With the preferences of the application's window.
   profile = await mkdtemp(join(tmpdir(), 'quelix-fence-'));
   await mkdir(join(profile, 'Default'));
-  await quietBrowser(profile, 'light');
+  await quietWindow(profile, 'light');
   browser = await launchForTest(profile);
 });
 afterAll(async () => {
