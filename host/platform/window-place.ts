@@ -9,9 +9,11 @@ export interface WindowBounds {
   maximized: boolean;
 }
 
+type Size = Pick<Rectangle, 'width' | 'height'>;
+
 export interface PlaceOptions {
   bounds: WindowBounds;
-  minimumSize: { width: number; height: number };
+  minimumSize: Size;
   /** Decides where the window opens, given the nearest display. */
   placeOnDisplay(display: Rectangle, bounds: WindowBounds): WindowBounds;
   onBoundsChanged(bounds: WindowBounds): void;
@@ -20,6 +22,7 @@ export interface PlaceOptions {
 /** Where the window is on the screen. */
 export class WindowPlace {
   private bounds;
+  private minimumSize;
 
   constructor(
     /** The browser's own session. */
@@ -28,6 +31,7 @@ export class WindowPlace {
     private readonly options: PlaceOptions,
   ) {
     this.bounds = options.bounds;
+    this.minimumSize = options.minimumSize;
   }
 
   /** Moves a new window to where it belongs on the display of its page. */
@@ -37,13 +41,17 @@ export class WindowPlace {
         '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
       returnByValue: true,
     });
+    const display = result.value as Rectangle;
+    this.minimumSize = smallerOf(this.options.minimumSize, display);
     const now = await this.read();
-    this.bounds = this.options.placeOnDisplay(result.value, this.options.bounds);
+    this.bounds = this.options.placeOnDisplay(display, this.options.bounds);
     this.options.onBoundsChanged(this.bounds);
-    if (this.bounds.maximized) return this.setState('maximized');
     const { x: left, y: top, width, height } = this.bounds;
-    if (left === now.left && top === now.top) return;
-    await this.write({ left, top, width, height });
+    const isThere =
+      left === now.left && top === now.top && width === now.width && height === now.height;
+    // Also before it is maximised, since it returns there afterwards.
+    if (!isThere) await this.write({ left, top, width, height });
+    if (this.bounds.maximized) await this.setState('maximized');
   }
 
   /** Call this regularly, because Chromium doesn't report that a window was moved. */
@@ -52,7 +60,7 @@ export class WindowPlace {
     if (!next) return;
     this.bounds = next;
     this.options.onBoundsChanged(next);
-    const { width, height } = this.options.minimumSize;
+    const { width, height } = this.minimumSize;
     if (next.maximized || (next.width >= width && next.height >= height)) return;
     // Chromium has no minimum window size, so the window is enlarged again afterwards.
     await this.write({ width: Math.max(next.width, width), height: Math.max(next.height, height) });
@@ -84,6 +92,10 @@ export class WindowPlace {
   private async write(bounds: Protocol.Browser.Bounds): Promise<void> {
     await this.control.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
   }
+}
+
+function smallerOf(a: Size, b: Size): Size {
+  return { width: Math.min(a.width, b.width), height: Math.min(a.height, b.height) };
 }
 
 /** Returns null when nothing worth remembering has changed. */

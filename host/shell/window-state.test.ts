@@ -27,7 +27,14 @@ test.each([
   ['too small', { ...place, width: 1, height: -5 }, { ...place, width: 800, height: 600 }],
   ['beside the display', { ...place, x: 1920 }, centred],
   ['with its title bar above the display', { ...place, y: -600 }, centred],
-  ['on the second display', { ...place, x: 3000 }, { ...place, x: 3000 }, second],
+  ['on the second display', { ...place, x: 2500 }, { ...place, x: 2500 }, second],
+  [
+    'from a larger display',
+    { ...place, width: 2400, height: 1300 },
+    { ...place, x: 0, y: 0, width: 1920, height: 1050 },
+  ],
+  ['partly outside', { ...place, x: 1500, y: 900 }, { ...place, x: 920, y: 350 }],
+  ['partly on the display before it', { ...place, x: 1800 }, { ...place, x: 1920 }, second],
   ['in parts of a pixel', { ...place, x: 10.5 }, centred],
   ['incomplete', { x: 5, maximized: true }, centred],
   ['not a record', null, centred],
@@ -47,7 +54,7 @@ test('a missing or broken file leads to the default place, which fits the displa
     x: 43,
     y: 25,
     width: 1280,
-    height: 743,
+    height: 713,
     maximized: false,
   });
 });

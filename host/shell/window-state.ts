@@ -40,24 +40,40 @@ export function createWindowState(file: string, log: (text: string) => void) {
   };
 }
 
-/** Places a window on the nearest display, since its previous one may be gone. */
+/** Places a window on the nearest display. Its previous one may be gone, or was larger. */
 export function placeOnDisplay(display: Rectangle, bounds: WindowBounds): WindowBounds {
-  const { x, y, width } = bounds;
-  // Without a visible title bar, the user couldn't move the window.
-  const isReachable =
+  const { x, y, width, height, maximized } = bounds;
+  const isKnown =
     x !== undefined && y !== undefined && overlap(display, { x, y, width, height: TITLE_HEIGHT });
-  if (isReachable) return bounds;
-
-  const size = {
-    width: Math.min(DEFAULT_SIZE.width, display.width),
-    height: Math.min(DEFAULT_SIZE.height, display.height),
-  };
+  const place = isKnown ? { x, y, width, height } : centred(display);
+  const across = keepWithin(place.x - display.x, place.width, display.width);
+  const down = keepWithin(place.y - display.y, place.height, display.height, TITLE_HEIGHT);
   return {
-    x: display.x + Math.round((display.width - size.width) / 2),
-    y: display.y + Math.round((display.height - size.height) / 2),
-    ...size,
-    maximized: false,
+    x: display.x + across.start,
+    y: display.y + down.start,
+    width: across.length,
+    height: down.length,
+    maximized: isKnown && maximized,
   };
+}
+
+function centred({ x, y, width, height }: Rectangle): Rectangle {
+  return {
+    x: x + Math.round((width - DEFAULT_SIZE.width) / 2),
+    y: y + Math.round((height - DEFAULT_SIZE.height) / 2),
+    ...DEFAULT_SIZE,
+  };
+}
+
+/**
+ * Moves and shortens a line until it is within the available length. `frame` is what the system may add
+ * to it.
+ */
+function keepWithin(start: number, length: number, available: number, frame = 0) {
+  if (start >= 0 && start + length <= available) return { start, length };
+  const fitting = Math.min(length, available - frame);
+  const last = available - frame - fitting;
+  return { start: Math.max(0, Math.min(start, last)), length: fitting };
 }
 
 function readBounds(text: string): WindowBounds | null {
