@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { promisify } from 'node:util';
 import { chromium } from '@playwright/test';
 import { type Browser, connect, type Page } from 'puppeteer-core';
@@ -30,6 +30,7 @@ const WINDOW_PAGE = `<!doctype html><input id=own autofocus><script>
 </script>`;
 const SITE = `<!doctype html><body style="margin:0;background:rgb(0,128,0)">
   <input id=field style="position:absolute;left:20px;top:20px;width:100px;height:20px">
+  <input id=file type=file style="position:absolute;left:200px;top:100px">
   <a href="/opened" target=_blank style="position:absolute;left:20px;top:100px">open</a>
   <button style="position:absolute;left:20px;top:200px"
     onclick="document.body.style.background='rgb(0,0,128)'">blue</button>`;
@@ -47,6 +48,7 @@ let page: Page;
 const asked: (string | undefined)[] = [];
 const navigated: string[] = [];
 const gone = vi.fn();
+const chooseFiles = vi.fn(async () => [import.meta.filename]);
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-automation-'));
@@ -78,7 +80,7 @@ beforeAll(async () => {
       ],
     }),
     firstPort: await freePort(),
-    surfaces: () => surfaces,
+    window: () => ({ surfaces, chooseFiles, chooseFolder: async () => null }),
     async openViews() {
       view ??= await automation.openView(START, {
         onNavigated: (address) => navigated.push(address),
@@ -197,6 +199,26 @@ test("the view gets the user's input, and the window's page doesn't notice it", 
   await window.mouse.click(20, 15);
   await window.keyboard.type('own');
   expect(await window.evaluate('own.value')).toBe('own');
+});
+
+test('only the user is asked for a file', async () => {
+  const name = 'file.files[0]?.name';
+  await window.mouse.click(320, 160);
+  await page.waitForFunction(name);
+  expect(chooseFiles).toHaveBeenCalledOnce();
+
+  await view.hide();
+  await page.click('#file');
+  await view.show(PLACE);
+  // Whoever gives the page back before they have chosen has changed their mind.
+  chooseFiles.mockImplementationOnce(async () => {
+    await view.hide();
+    return ['/etc/hosts'];
+  });
+  await window.mouse.click(320, 160);
+  await vi.waitFor(() => expect(chooseFiles).toHaveBeenCalledTimes(2));
+  await view.show(PLACE);
+  expect(await page.evaluate(name)).toBe(basename(import.meta.filename));
 });
 
 test("a new window's address opens in the view instead, and is requested once", async () => {

@@ -6,10 +6,9 @@ import { SharedPipe } from './agents-port/shared-pipe.ts';
 import type { StartedBrowser } from './browser-process.ts';
 import { signInToProxy } from './browser-proxy.ts';
 import { putInCookies, readSessionCookies } from './put-in-cookies.ts';
-import { PaintedView } from './views/painted-view.ts';
+import { PaintedView, type ViewWindow } from './views/painted-view.ts';
 import { closePopups } from './views/popups.ts';
 import { Screens } from './views/screens.ts';
-import type { WindowSurfaces } from './views/window-surfaces.ts';
 import type {
   AutomationBrowser,
   AutomationView,
@@ -27,8 +26,8 @@ export interface AutomationBrowserOptions {
   firstPort: number;
   /** The proxy's address, including credentials. */
   proxy?: string | null;
-  /** Returns the open window's surfaces, if any. */
-  surfaces(): WindowSurfaces | null;
+  /** Returns the open window, if any. */
+  window(): ViewWindow | null;
   /** Opens the views that agents expect. Called whenever an agent connects. */
   openViews(): Promise<void>;
 }
@@ -150,7 +149,7 @@ async function closeFirstPage(running: Running): Promise<void> {
 
 async function openView(
   running: Running,
-  { surfaces }: AutomationBrowserOptions,
+  { window }: AutomationBrowserOptions,
   startAddress: string,
   events: AutomationViewEvents,
 ): Promise<AutomationView> {
@@ -194,7 +193,7 @@ async function openView(
     if (/^https?:/.test(url)) session.send('Page.navigate', { url }).catch(() => {});
   });
 
-  const view = new PaintedView({ control, session, targetId, screens, surfaces });
+  const view = new PaintedView({ control, session, targetId, screens, window });
   try {
     await Promise.all([view.start(), session.send('Inspector.enable')]);
     await closeFirstPage(running);

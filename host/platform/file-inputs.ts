@@ -3,27 +3,38 @@ import { texts } from '#host/texts/index.ts';
 import type { DrawnLayer } from './drawn-over-page/contract.ts';
 import { ignoreGone } from './ignore-gone.ts';
 
-/** Answers the file inputs of a page with a dialog of ours, in place of the browser's own. */
-export async function answerFileInputs(
-  session: CDPSession,
-  dialogs: () => Pick<DrawnLayer, 'chooseFiles' | 'chooseFolder'> | null,
-): Promise<void> {
+type FileDialogs = Pick<DrawnLayer, 'chooseFiles' | 'chooseFolder'>;
+
+/**
+ * Answers the file inputs of a page with a dialog of ours, in place of the browser's own, while they
+ * are intercepted. What is chosen counts only if there still are dialogs then.
+ */
+export function answerFileInputs(session: CDPSession, dialogs: () => FileDialogs | null): void {
   async function answer({ backendNodeId, mode }: Protocol.Page.FileChooserOpenedEvent) {
     const attributes = await readAttributes(session, backendNodeId);
-    const action = texts.open;
-    if (attributes.has('webkitdirectory')) {
-      const folder = await dialogs()?.chooseFolder({ title: texts.chooseFolder, action });
-      if (folder) await session.send('DOM.setFileInputFiles', { files: [folder], backendNodeId });
-      return;
-    }
-    const multiple = mode === 'selectMultiple';
-    const title = multiple ? texts.chooseFiles : texts.chooseFile;
-    const extensions = acceptedExtensions(attributes.get('accept'));
-    const files = await dialogs()?.chooseFiles({ title, action, extensions, multiple });
-    if (files) await session.send('DOM.setFileInputFiles', { files, backendNodeId });
+    const files = await choose(dialogs(), attributes, mode === 'selectMultiple');
+    if (files && dialogs()) await session.send('DOM.setFileInputFiles', { files, backendNodeId });
   }
   session.on('Page.fileChooserOpened', (chooser) => ignoreGone(answer(chooser)));
-  await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
+}
+
+export async function interceptFileInputs(session: CDPSession, enabled: boolean): Promise<void> {
+  await session.send('Page.setInterceptFileChooserDialog', { enabled });
+}
+
+async function choose(
+  dialogs: FileDialogs | null,
+  attributes: Map<string, string>,
+  multiple: boolean,
+): Promise<string[] | null | undefined> {
+  const action = texts.open;
+  if (attributes.has('webkitdirectory')) {
+    const folder = await dialogs?.chooseFolder({ title: texts.chooseFolder, action });
+    return folder ? [folder] : null;
+  }
+  const title = multiple ? texts.chooseFiles : texts.chooseFile;
+  const extensions = acceptedExtensions(attributes.get('accept'));
+  return dialogs?.chooseFiles({ title, action, extensions, multiple });
 }
 
 async function readAttributes(

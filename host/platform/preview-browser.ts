@@ -4,6 +4,7 @@ import type { StartedBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
 import { PreviewPage, type PreviewPageOptions } from './preview-page.ts';
 import { PreviewPages } from './preview-pages.ts';
+import type { ViewWindow } from './views/painted-view.ts';
 import { Screens } from './views/screens.ts';
 import type { AppWindow } from './window.ts';
 import {
@@ -22,10 +23,7 @@ export interface PreviewBrowserOptions {
   /** The proxy's address, including credentials. */
   proxy?: string | null;
   /** Returns the open window, if any. */
-  window(): Pick<
-    AppWindow,
-    'ask' | 'chooseFiles' | 'chooseFolder' | 'chooseSavePath' | 'surfaces'
-  > | null;
+  window(): (ViewWindow & Pick<AppWindow, 'ask' | 'chooseSavePath'>) | null;
   onChanged(viewId: string, event: PreviewViewEvent, state: PreviewViewState): void;
 }
 

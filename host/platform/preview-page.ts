@@ -3,11 +3,9 @@ import type { CDPSession } from 'puppeteer-core';
 import type { PreviewViewEvent, PreviewViewState, PreviewViewStep } from '#bridge/preview-view.ts';
 import { fill, texts } from '#host/texts/index.ts';
 import type { SurfacePlace } from './drawn-over-page/views/surface-contract.ts';
-import { answerFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
-import { PaintedView } from './views/painted-view.ts';
+import { PaintedView, type ViewWindow } from './views/painted-view.ts';
 import type { Screens } from './views/screens.ts';
-import type { AppWindow } from './window.ts';
 
 const HISTORY_PAUSE_MS = 50;
 
@@ -17,7 +15,7 @@ export interface PreviewPageOptions {
   screens: Screens;
   userAgent: string;
   /** Returns the open window, if any. */
-  window(): Pick<AppWindow, 'surfaces' | 'chooseFiles' | 'chooseFolder'> | null;
+  window(): ViewWindow | null;
   /** The user has chosen an address, or pressed something in a page. */
   onUserAct(): void;
 }
@@ -38,13 +36,12 @@ export class PreviewPage {
     private readonly options: PreviewPageOptions,
   ) {
     const { control, screens, window, onUserAct } = options;
-    const surfaces = () => window()?.surfaces ?? null;
     this.picture = new PaintedView({
       control,
       session,
       targetId,
       screens,
-      surfaces,
+      window,
       onPress: onUserAct,
       onTitle: (title) => {
         this.title = title;
@@ -74,7 +71,6 @@ export class PreviewPage {
     session.on('Page.domContentEventFired', () => onEvent('document-ready'));
     await Promise.all([
       this.picture.start(),
-      answerFileInputs(session, this.options.window),
       session.send('Emulation.setUserAgentOverride', { userAgent: this.options.userAgent }),
     ]);
   }

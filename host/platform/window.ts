@@ -11,7 +11,7 @@ import type {
   SaveDialog,
 } from './drawn-over-page/contract.ts';
 import { fileOperations, runEditCommand } from './drawn-over-page/host-side.ts';
-import { answerFileInputs } from './file-inputs.ts';
+import { answerFileInputs, interceptFileInputs } from './file-inputs.ts';
 import { ignoreGone } from './ignore-gone.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 import { type Caller, PageFrames } from './page-frames.ts';
@@ -185,6 +185,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
     return paths;
   }
 
+  answerFileInputs(session, () => ({ chooseFiles, chooseFolder }));
   try {
     await Promise.all([
       frames.start(),
@@ -194,7 +195,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
         layer: () => frames.layer,
         claim: (frameId) => frames.claimQuestion(frameId),
       }),
-      answerFileInputs(session, () => ({ chooseFiles, chooseFolder })),
+      interceptFileInputs(session, true),
       place.open(session),
       // Earlier versions of our services let the browser store answers with the user's keys, and
       // services elsewhere may still do so.

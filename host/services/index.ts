@@ -80,7 +80,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     },
     firstPort: FIRST_BROWSER_PORT,
     proxy,
-    surfaces: () => window()?.surfaces ?? null,
+    window,
     async openViews() {
       // Until the backend has restarted, its agents may still work for the last account.
       await backend.settled();

@@ -1,10 +1,12 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { texts } from '#host/texts/index.ts';
 import type { SurfaceInput, SurfacePlace } from '../drawn-over-page/views/surface-contract.ts';
+import { answerFileInputs, interceptFileInputs } from '../file-inputs.ts';
 import { ignoreGone } from '../ignore-gone.ts';
+import type { AppWindow } from '../window.ts';
 import { type PageReport, pasteText, watchPage } from './page-watcher.ts';
 import type { Screens } from './screens.ts';
-import type { OpenSurface, WindowSurfaces } from './window-surfaces.ts';
+import type { OpenSurface } from './window-surfaces.ts';
 
 const PICTURE_QUALITY = 80;
 const UNPAINTED_LIMIT = 3;
@@ -19,6 +21,9 @@ interface Arrangement {
 
 const RESTING: Arrangement = { surface: null, pixelRatio: 1, width: 0, height: 0 };
 
+/** What a view needs of the application's window. */
+export type ViewWindow = Pick<AppWindow, 'surfaces' | 'chooseFiles' | 'chooseFolder'>;
+
 interface PaintedViewOptions {
   /** The session of the page's browser. */
   control: CDPSession;
@@ -26,8 +31,8 @@ interface PaintedViewOptions {
   session: CDPSession;
   targetId: string;
   screens: Screens;
-  /** Returns the open window's surfaces, if any. */
-  surfaces(): WindowSurfaces | null;
+  /** Returns the open window, if any. */
+  window(): ViewWindow | null;
   onTitle?(title: string): void;
   /** The user has pressed a key or a button of the mouse there. */
   onPress?(): void;
@@ -62,17 +67,18 @@ export class PaintedView {
     session.on('Page.javascriptDialogClosed', () => {
       this.dialog = null;
     });
+    answerFileInputs(session, () => this.surface && this.options.window());
     await session.send('Page.enable');
     await watchPage(session, (report) => this.onReport(report));
   }
 
   /** Resolves when the page is laid out for the place and being captured. */
   async show(place: SurfacePlace): Promise<void> {
-    const surfaces = this.options.surfaces();
-    if (!surfaces) throw new Error('No window is open to show the page in');
+    const window = this.options.window();
+    if (!window) throw new Error('No window is open to show the page in');
     this.surface?.close();
     this.place = place;
-    const surface = surfaces.open(place, (input) => this.onInput(input));
+    const surface = window.surfaces.open(place, (input) => this.onInput(input));
     this.surface = surface;
     this.pixelRatio = await surface.pixelRatio;
     if (this.surface !== surface) return;
@@ -138,6 +144,7 @@ export class PaintedView {
     if (last.surface) await session.send('Page.stopScreencast');
     // Otherwise only one of the browser's pages would run at full speed.
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    await interceptFileInputs(session, true);
     await session.send('Page.startScreencast', { format: 'jpeg', quality: PICTURE_QUALITY });
   }
 
@@ -148,6 +155,7 @@ export class PaintedView {
     this.arranged = RESTING;
     await session.send('Page.stopScreencast');
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+    await interceptFileInputs(session, false);
     await session.send('Emulation.clearDeviceMetricsOverride');
     if (last.pixelRatio !== 1) await screens.move(control, this.options, 1);
   }
@@ -220,7 +228,7 @@ export class PaintedView {
 
   /** While the view is hidden, dialogs are left to the agents. */
   private async answerDialog(): Promise<void> {
-    const { session, surfaces } = this.options;
+    const { session, window } = this.options;
     const { dialog } = this;
     if (!dialog) return;
     let accept = dialog.type === 'beforeunload';
@@ -229,7 +237,7 @@ export class PaintedView {
       const choices = dialog.type === 'alert' ? [texts.ok] : [texts.ok, texts.cancel];
       const { message, url } = dialog;
       const question = { title: new URL(url).host || url, message, buttons: choices };
-      accept = (await surfaces()?.ask(question)) === 0;
+      accept = (await window()?.surfaces.ask(question)) === 0;
     }
     if (this.dialog !== dialog) return;
     const promptText = dialog.defaultPrompt;

@@ -37,7 +37,7 @@ export async function openWorkshop(): Promise<Workshop> {
     browser: findBrowser(),
     openProfile: async () => ({ folder: join(folder, 'browser'), readCookies: async () => [] }),
     firstPort: await freePort(),
-    surfaces: () => null,
+    window: () => null,
     openViews: async () => {},
   });
   return {

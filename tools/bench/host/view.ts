@@ -50,7 +50,10 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
     browser: findBrowser(),
     openProfile: async () => ({ folder: join(home, 'automation'), readCookies: async () => [] }),
     firstPort: 9222,
-    surfaces: () => countPictures(window.surfaces, () => painted++),
+    window: () => ({
+      ...window,
+      surfaces: countPictures(window.surfaces, () => painted++),
+    }),
     openViews: async () => {},
   });
   try {
