@@ -4,10 +4,10 @@ import { toldOf } from '#host/texts/index.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
 import { askWhereToSave } from './downloads.ts';
 import type {
+  DrawnLayer,
   FileDialog,
   FolderDialog,
   MenuLayout,
-  Question,
   SaveDialog,
 } from './drawn-over-page/contract.ts';
 import { fileOperations, runEditCommand } from './drawn-over-page/host-side.ts';
@@ -51,7 +51,7 @@ export interface AppWindow {
   toggleFullScreen(): Promise<void>;
   minimize(): Promise<void>;
   openDeveloperTools(): Promise<void>;
-  ask(question: Question): Promise<number>;
+  ask: DrawnLayer['ask'];
   /** Where other browsers' pages are shown. */
   surfaces: WindowSurfaces;
   /** Resolves to absolute paths, or null when cancelled. */
@@ -229,7 +229,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
     async openDeveloperTools() {
       await control.send('Target.openDevTools', { targetId });
     },
-    ask: (question) => frames.layer.ask(question),
+    ask: async (...question) => frames.layer.ask(...question),
     surfaces,
     chooseFolder,
     chooseSavePath: (...question) => frames.layer.chooseSavePath(...question),

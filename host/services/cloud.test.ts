@@ -55,12 +55,18 @@ test('the service restarts after a crash, however soon it came, and ends with th
   expect(() => process.kill(second, 0)).toThrow('ESRCH');
 });
 
-test('a service that fails again after its restart is reported', async () => {
+test('a service that fails again after its restart is reported until it answers', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const script = `const { appendFileSync, readFileSync } = require('node:fs');
+    appendFileSync(${JSON.stringify(join(home, 'starts'))}, '.');
+    if (readFileSync(${JSON.stringify(join(home, 'starts'))}).length < 3) throw 'No room';
+    process.on('message', (_, connection) => connection.end('HTTP/1.1 200 OK\\r\\n\\r\\n'));`;
   const onFailure = vi.fn();
   const cloud = await createCloud(
     { folders: findTestFolders(), log: { info() {}, warn() {}, error() {} }, notify() {} },
     {
-      program: { command: process.execPath, parameters: ['--eval', 'throw "No room"'] },
+      program: { command: process.execPath, parameters: ['--eval', script] },
       port: null,
       pageOrigin: 'https://page.test',
       onFailure,
@@ -68,7 +74,11 @@ test('a service that fails again after its restart is reported', async () => {
   );
   onTestFinished(cloud.stop);
   cloud.start();
-  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce(), { timeout: 10_000 });
+  const recovered: AbortSignal = onFailure.mock.calls[0]?.[1];
+  expect(recovered.aborted).toBe(false);
+  vi.advanceTimersByTime(60_000);
+  await vi.waitFor(() => expect(recovered.aborted).toBe(true), { timeout: 10_000 });
 });
 
 test('an installation always uses the port that it first had', async () => {

@@ -20,8 +20,8 @@ interface CloudOptions {
   /** Replaces this installation's own port. */
   port: number | null;
   pageOrigin: string;
-  /** Called once when restarting the service hasn't helped. */
-  onFailure?(reason: string): void;
+  /** Called when restarting the service hasn't helped, until it answers again. */
+  onFailure?(reason: string, recovered: AbortSignal): void;
 }
 
 /**
@@ -33,7 +33,8 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
   let running: RunningProgram | null = null;
   let lastRecovery = Number.NEGATIVE_INFINITY;
   let recovery: NodeJS.Timeout | undefined;
-  let hasFailed = false;
+  /** Ends when the service answers again. */
+  let failure: AbortController | null = null;
   /** Connections that arrived before the service was started. Null afterwards. */
   let early: Socket[] | null = [];
 
@@ -72,8 +73,10 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
       running = null;
       log.error(`[CLOUD] Ended unexpectedly: ${reason}`);
       const pause = Math.max(0, lastRecovery + RECOVERY_PAUSE_MS - Date.now());
-      if (pause > 0 && !hasFailed) options.onFailure?.(reason);
-      hasFailed ||= pause > 0;
+      if (pause > 0 && !failure) {
+        failure = new AbortController();
+        options.onFailure?.(reason, failure.signal);
+      }
       recovery = setTimeout(recover, pause);
     });
   }
@@ -81,6 +84,18 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
   function recover(): void {
     lastRecovery = Date.now();
     start();
+    void noticeRecovery();
+  }
+
+  async function noticeRecovery(): Promise<void> {
+    if (!failure) return;
+    try {
+      await fetch(`http://${actual}`, { method: 'HEAD' });
+      failure.abort();
+      failure = null;
+    } catch {
+      // It has ended once more.
+    }
   }
 
   return {

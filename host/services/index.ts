@@ -44,8 +44,11 @@ interface ServicesOptions {
   resources: URL;
   /** The one that is open at the moment. */
   window(): AppWindow | null;
-  /** Shows the user a problem that the page can't know about. */
-  explain(problem: () => { title: string; message: string; detail: string }): void;
+  /** Shows the user a problem that the page can't know about, until it has settled. */
+  explain(
+    problem: () => { title: string; message: string; detail: string },
+    settled: AbortSignal,
+  ): void;
   /** Ends the application, installs this package and starts the new version. */
   restartInto(packageFile: string): void | Promise<void>;
 }
@@ -112,12 +115,15 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
         program: program('cloud.js'),
         port: Number(settings.cloudPort) || null,
         pageOrigin: PAGE_ORIGIN,
-        onFailure: (reason) =>
-          options.explain(() => ({
-            title: texts.noAccountTitle,
-            message: texts.noAccountMessage,
-            detail: reason,
-          })),
+        onFailure: (reason, recovered) =>
+          options.explain(
+            () => ({
+              title: texts.noAccountTitle,
+              message: texts.noAccountMessage,
+              detail: reason,
+            }),
+            recovered,
+          ),
       });
   const cloudUrl = cloud?.address ?? settings.cloudUrl ?? '';
   const backend = createBackend(context, {

@@ -63,9 +63,9 @@ export function createApplication(options: ApplicationOptions) {
   let ending: Promise<void> | null = null;
   let stopRunningInBackground = () => {};
 
-  const problems = createProblems(async (question) => {
+  const problems = createProblems(async (...question) => {
     if (!window) throw new Error('No window is open');
-    await window.ask(question);
+    await window.ask(...question);
   });
   const notify: Notify = (name, ...payload) => window?.notify(name, payload);
   /** Null until they are open. Every window waits for them. */

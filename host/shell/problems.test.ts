@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createProblems } from './problems.ts';
 
 test('a problem is explained until the user has read it, whatever happens to the page', async () => {
@@ -17,4 +17,14 @@ test('a problem is explained until the user has read it, whatever happens to the
   problems.pagePainted();
   problems.pagePainted();
   await expect.poll(() => asked).toEqual(['No service', 'No service']);
+});
+
+test('a problem that has settled is not explained any more', async () => {
+  const ask = vi.fn(async () => {});
+  const problems = createProblems(ask);
+  const settled = new AbortController();
+  await problems.explain(() => ({ title: 'No service', message: '' }), settled.signal);
+  settled.abort();
+  problems.pagePainted();
+  expect(ask).not.toHaveBeenCalled();
 });

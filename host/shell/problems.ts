@@ -5,14 +5,19 @@ import { texts } from '#host/texts/index.ts';
 export type Problem = () => Pick<Question, 'title' | 'message' | 'detail'>;
 
 /** Explains problems that only the host knows about, as soon as there is a page to show them on. */
-export function createProblems(ask: (question: Question) => Promise<unknown>) {
+export function createProblems(
+  ask: (question: Question, settled?: AbortSignal) => Promise<unknown>,
+) {
   let isPainted = false;
-  let waiting: Problem[] = [];
+  let waiting: (() => Promise<void>)[] = [];
 
-  async function explain(problem: Problem): Promise<void> {
-    if (!isPainted) return void waiting.push(problem);
+  /** Takes the explanation back once the problem has `settled`. */
+  async function explain(problem: Problem, settled?: AbortSignal): Promise<void> {
+    if (settled?.aborted) return;
+    const again = () => explain(problem, settled);
+    if (!isPainted) return void waiting.push(again);
     // When the page is reloaded, or there is no window, the next page explains it.
-    await ask({ ...problem(), buttons: [texts.ok] }).catch(() => waiting.push(problem));
+    await ask({ ...problem(), buttons: [texts.ok] }, settled).catch(() => waiting.push(again));
   }
 
   return {
@@ -21,7 +26,7 @@ export function createProblems(ask: (question: Question) => Promise<unknown>) {
       isPainted = true;
       const due = waiting;
       waiting = [];
-      for (const problem of due) void explain(problem);
+      for (const explainAgain of due) void explainAgain();
     },
   };
 }

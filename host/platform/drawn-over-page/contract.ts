@@ -61,8 +61,8 @@ export interface MenuLayout {
 }
 
 export interface DrawnLayer {
-  /** Resolves to the index of the chosen button. */
-  ask(question: Question): Promise<number>;
+  /** Resolves to the index of the chosen button, or to the one for Escape when `settled`. */
+  ask(question: Question, settled?: AbortSignal): Promise<number>;
   /** Resolves to null when cancelled. */
   chooseFolder(dialog: FolderDialog): Promise<string | null>;
   /** Resolves to null when cancelled. */

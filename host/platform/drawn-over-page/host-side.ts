@@ -46,6 +46,13 @@ export function connectDrawnLayer(world: LayerWorld, host: DrawnLayerHost): Draw
     call(name, ...parameters).catch(() => {});
   }
 
+  /** Returns the id of a dialog that closes on this signal. */
+  function dismissedBy(signal?: AbortSignal): string {
+    const id = randomUUID();
+    signal?.addEventListener('abort', () => send('dismiss', id), { once: true });
+    return id;
+  }
+
   async function answer(id: number, request: () => unknown) {
     try {
       send('settle', id, true, await request());
@@ -57,14 +64,12 @@ export function connectDrawnLayer(world: LayerWorld, host: DrawnLayerHost): Draw
   return {
     setMenu: (menu) => send('start', { platform: host.platform, menu, texts }),
     toggleMenuBar: () => send('toggleMenuBar'),
-    ask: (question) => call('ask', question) as Promise<number>,
+    ask: (question, settled) => call('ask', question, dismissedBy(settled)) as Promise<number>,
     chooseFolder: (dialog) => call('chooseFolder', dialog) as Promise<string | null>,
     chooseFiles: (dialog) => call('chooseFiles', dialog) as Promise<string[] | null>,
     async chooseSavePath(dialog, cancelled) {
       if (cancelled?.aborted) return null;
-      const id = randomUUID();
-      cancelled?.addEventListener('abort', () => send('dismiss', id), { once: true });
-      return (await call('chooseSavePath', dialog, id)) as string | null;
+      return (await call('chooseSavePath', dialog, dismissedBy(cancelled))) as string | null;
     },
     takeClick: () => call('takeClick') as Promise<boolean>,
     callSurface: (name, ...parameters) => call(`surfaces.${name}`, ...parameters) as Promise<never>,

@@ -137,6 +137,14 @@ describe('questions', () => {
     expect(await answered).toBe(0);
     expect(await inPage('panelOpen')).toBe(true);
   });
+
+  test('a question disappears when it has settled by itself', async () => {
+    const settled = new AbortController();
+    const answered = opened.layer.ask(question, settled.signal);
+    await dialogShown();
+    settled.abort();
+    expect(await answered).toBe(2);
+  });
 });
 
 describe('folder dialogs', () => {

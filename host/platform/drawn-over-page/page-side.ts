@@ -97,7 +97,7 @@ function startDrawnLayer(send: (request: LayerRequest) => void): LayerEndpoint {
     },
     toggleMenuBar,
     surfaces,
-    ask: (question) => beforeDialog(() => ask(stage, host.platform, question)),
+    ask: (question, id) => beforeDialog(() => ask(stage, host.platform, question, id)),
     chooseFolder: (dialog) => beforeDialog(() => chooseFolder(stage, host, dialog)),
     chooseFiles: (dialog) => beforeDialog(() => chooseFiles(stage, host, dialog)),
     chooseSavePath: (dialog, id) => beforeDialog(() => chooseSavePath(stage, host, dialog, id)),

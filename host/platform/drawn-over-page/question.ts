@@ -3,7 +3,12 @@ import { Dialog } from './dialog.ts';
 import { element } from './element.ts';
 import type { Stage } from './stage.ts';
 
-export function ask(stage: Stage, platform: NodeJS.Platform, question: Question): Promise<number> {
+export function ask(
+  stage: Stage,
+  platform: NodeJS.Platform,
+  question: Question,
+  id = '',
+): Promise<number> {
   const { title, message, detail, buttons } = question;
   const defaultButton = question.defaultButton ?? 0;
   const dialog = new Dialog(
@@ -13,6 +18,7 @@ export function ask(stage: Stage, platform: NodeJS.Platform, question: Question)
     question.cancelButton ?? Math.max(buttons.length - 1, 0),
   );
 
+  dialog.box.id = id;
   dialog.form.append(element('p', {}, message));
   if (detail) dialog.form.append(element('p', { class: 'detail' }, detail));
   dialog.box.setAttribute('aria-description', [message, detail].join(' '));
