@@ -43,11 +43,12 @@ export async function readTextIfAny(path: string): Promise<string | null> {
   });
 }
 
-/** Throws unless files can be saved in a folder, which is created if it doesn't exist. */
-export async function checkWritable(folder: string): Promise<void> {
-  const file = join(folder, `.${randomUUID()}`);
+/** Throws unless this much can be saved in a folder, which is created if it doesn't exist. */
+export async function checkWritable(folder: string, bytes = CHECKED_BYTES): Promise<void> {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const file = join(folder, `.${randomUUID()}.tmp`);
   // On a full disk, empty files can still be created.
-  await writeWholeFile(file, 'x'.repeat(CHECKED_BYTES)).finally(() => rm(file, { force: true }));
+  await writeFile(file, Buffer.alloc(bytes)).finally(() => rm(file, { force: true }));
 }
 
 /** Deletes the incomplete files that a killed program has left in a folder. */

@@ -1,9 +1,14 @@
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { execFile } from 'node:child_process';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { expect, test } from './desktop-application.ts';
+import { FirstRun } from './first-run.ts';
 import { AT_WORK, Session, scriptNextRun } from './session.ts';
+
+const run = promisify(execFile);
 
 test('what the page stores is there after a restart', async ({ quelix }) => {
   await quelix.start();
@@ -178,6 +183,38 @@ test('the window comes back where it was', async ({ quelix }) => {
   expect(await quelix.windowPlace()).toMatchObject({ windowState: 'maximized' });
   await quelix.placeWindow({ windowState: 'normal' });
   await expect.poll(() => quelix.windowPlace()).toMatchObject(place);
+});
+
+const isRoot = process.platform === 'linux' && process.getuid?.() === 0;
+test('a start on a full disk loses nothing', async ({ quelix }) => {
+  test.skip(!isRoot, 'Only root can mount a small disk');
+  await mkdir(quelix.userData);
+  await run('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', quelix.userData]);
+  try {
+    await quelix.start();
+    await quelix.enter();
+    await quelix.quit();
+    const film = join(quelix.userData, 'film');
+    await expect(writeFile(film, Buffer.alloc(100 << 20))).rejects.toThrow('ENOSPC');
+
+    const started = quelix.start();
+    const pressTryAgain = () => run('xdotool', ['key', 'Return']);
+    const timesRefused = () => quelix.output.split('ENOSPC').length - 1;
+    await expect(async () => {
+      await pressTryAgain();
+      expect(timesRefused()).toBeGreaterThan(1);
+    }).toPass();
+    await rm(film);
+    await expect(async () => {
+      await pressTryAgain();
+      expect(quelix.timesPainted).toBe(1);
+    }).toPass();
+    await started;
+    await new FirstRun(quelix.page).expectOver();
+    await quelix.quit();
+  } finally {
+    await run('umount', ['--lazy', quelix.userData]);
+  }
 });
 
 test('whatever is missing is explained in one sentence', async ({ quelix }) => {

@@ -32,5 +32,5 @@ export type {
   AutomationViewEvents,
   BrowserCookie,
 } from './views.ts';
-export { type AppWindow, openWindow } from './window.ts';
+export { type AppWindow, openWindow, type WindowOptions } from './window.ts';
 export type { WindowBounds } from './window-place.ts';

@@ -8,7 +8,13 @@ import { checkWritable, writeWholeFile } from '#disk/whole-file.ts';
 import { endInOrder } from '#host/end-in-order.ts';
 import type { Folders } from '#host/folders.ts';
 import type { Log } from '#host/log.ts';
-import { type AppWindow, openAddress, opensOutside, openWindow } from '#host/platform/index.ts';
+import {
+  type AppWindow,
+  openAddress,
+  opensOutside,
+  openWindow,
+  type WindowOptions,
+} from '#host/platform/index.ts';
 import { type DesktopServices, openServices } from '#host/services/index.ts';
 import type { Settings } from '#host/settings.ts';
 import { fill, ToldError, texts } from '#host/texts/index.ts';
@@ -22,6 +28,7 @@ import { createNativeMenu } from './menu.ts';
 import { createRegistry, refusal, shellOperations } from './operations.ts';
 import { EMPTY_PAGE, readPageFile } from './page-files.ts';
 import { createProblems } from './problems.ts';
+import { waitForRoom } from './room-on-disk.ts';
 import { createWindowState, MINIMUM_SIZE, placeOnDisplay } from './window-state.ts';
 
 const NAME = 'Quelix';
@@ -195,7 +202,7 @@ export function createApplication(options: ApplicationOptions) {
     const start: PageStart = { needsInstallation: await needsInstallation() };
     const beginning = `globalThis.quelixStart = ${JSON.stringify(start)};
       globalThis.quelixSettings = ${JSON.stringify(pageSettings)};`;
-    const created = await openWindow({
+    const windowOptions: WindowOptions = {
       title: NAME,
       browser: options.browser,
       profileFolder: folders.windowProfile,
@@ -223,7 +230,18 @@ export function createApplication(options: ApplicationOptions) {
         closeGuard.pageCrashed();
         if (!isLeaving()) pageLost();
       },
+    };
+    const hasRoom = await waitForRoom({
+      folder: folders.userData,
+      log,
+      async openWindow(apart) {
+        window = await openWindow({ ...windowOptions, ...apart });
+        return window;
+      },
     });
+    window = null;
+    if (!hasRoom) return void shutDown();
+    const created = await openWindow(windowOptions);
     if (!created) return windowClosed();
     window = created;
     void created.closed.then(windowClosed);

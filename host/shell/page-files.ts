@@ -19,7 +19,9 @@ export async function readPageFile(
   path: string,
 ): Promise<PageFile | null> {
   if (path === EMPTY_PAGE) {
-    const html = "<title>Quelix</title><script>postMessage({ payload: 'removeLoading' })</script>";
+    const html =
+      '<meta name=color-scheme content="light dark"><title>Quelix</title>' +
+      "<script>postMessage({ payload: 'removeLoading' })</script>";
     return { type: 'text/html', body: Buffer.from(html) };
   }
   if (server) return fetchFile(server, path);

@@ -8,6 +8,7 @@ export const texts: HostTexts = {
   select: 'اختيار',
   quit: 'إنهاء',
   reload: 'إعادة التحميل',
+  tryAgain: 'إعادة المحاولة',
   parentFolder: 'المجلد الأصل',
   path: 'المسار',
   places: 'الأماكن',
@@ -59,6 +60,8 @@ export const texts: HostTexts = {
   cannotSaveTitle: 'تعذر على Quelix حفظ عملك',
   cannotSaveMessage: 'لا يمكن حفظ أي شيء في «{name}».',
   cannotSaveDetail: 'تأكد من أن القرص غير ممتلئ ومن أن لديك إذن الكتابة عليه، ثم أعد تشغيل Quelix.',
+  makeRoomDetail:
+    'لم يُفقد أي شيء. أفرغ مساحة على القرص أو تأكد من أن لديك إذن الكتابة عليه، ثم أعد المحاولة.',
   noAccountTitle: 'تعذر على Quelix فتح حسابك',
   noAccountMessage: 'لا تبدأ الخدمة التي تخزّن حسابك ومساحاتك وجلساتك.',
   notResponding: 'Quelix قيد التشغيل بالفعل لكنه لا يستجيب. أنهِه ثم حاول مرة أخرى.',

@@ -8,6 +8,7 @@ export const texts: HostTexts = {
   select: 'Auswählen',
   quit: 'Beenden',
   reload: 'Neu laden',
+  tryAgain: 'Erneut versuchen',
   parentFolder: 'Übergeordneter Ordner',
   path: 'Pfad',
   places: 'Orte',
@@ -60,6 +61,8 @@ export const texts: HostTexts = {
   cannotSaveMessage: 'In „{name}“ kann nichts gespeichert werden.',
   cannotSaveDetail:
     'Prüfen Sie, ob noch Speicherplatz frei ist und ob Sie dort Schreibrechte haben. Starten Sie Quelix dann neu.',
+  makeRoomDetail:
+    'Es ist nichts verloren. Schaffen Sie Platz auf dem Datenträger oder prüfen Sie, ob Sie dort Schreibrechte haben. Versuchen Sie es dann erneut.',
   noAccountTitle: 'Quelix kann Ihr Konto nicht öffnen',
   noAccountMessage:
     'Der Dienst, der Ihr Konto, Ihre Spaces und Sitzungen speichert, lässt sich nicht starten.',

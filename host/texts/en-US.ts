@@ -7,6 +7,7 @@ export const english = {
   select: 'Select',
   quit: 'Quit',
   reload: 'Reload',
+  tryAgain: 'Try again',
   parentFolder: 'Parent folder',
   path: 'Path',
   places: 'Places',
@@ -59,6 +60,8 @@ export const english = {
   cannotSaveMessage: 'Nothing can be saved in “{name}”.',
   cannotSaveDetail:
     'Check that the disk isn’t full and that you may write there. Then restart Quelix.',
+  makeRoomDetail:
+    'Nothing is lost. Make room on the disk, or check that you may write there. Then try again.',
   noAccountTitle: 'Quelix can’t open your account',
   noAccountMessage: 'The service that stores your account, Spaces and sessions doesn’t start.',
   notResponding: "Quelix is already running but isn't responding. Quit it, then try again.",

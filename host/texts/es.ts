@@ -8,6 +8,7 @@ export const texts: HostTexts = {
   select: 'Seleccionar',
   quit: 'Salir',
   reload: 'Recargar',
+  tryAgain: 'Intentar de nuevo',
   parentFolder: 'Carpeta superior',
   path: 'Ruta',
   places: 'Lugares',
@@ -60,6 +61,8 @@ export const texts: HostTexts = {
   cannotSaveMessage: 'No se puede guardar nada en «{name}».',
   cannotSaveDetail:
     'Comprueba que el disco no esté lleno y que tengas permiso de escritura. Después reinicia Quelix.',
+  makeRoomDetail:
+    'No se ha perdido nada. Libera espacio en el disco o comprueba que tengas permiso de escritura. Después inténtalo de nuevo.',
   noAccountTitle: 'Quelix no puede abrir tu cuenta',
   noAccountMessage: 'El servicio que guarda tu cuenta, tus Espacios y tus sesiones no se inicia.',
   notResponding: 'Quelix ya está abierto, pero no responde. Ciérralo e inténtalo de nuevo.',

@@ -8,6 +8,7 @@ export const texts: HostTexts = {
   select: 'Sélectionner',
   quit: 'Quitter',
   reload: 'Recharger',
+  tryAgain: 'Réessayer',
   parentFolder: 'Dossier parent',
   path: 'Chemin',
   places: 'Emplacements',
@@ -60,6 +61,8 @@ export const texts: HostTexts = {
   cannotSaveMessage: 'Impossible d’enregistrer dans « {name} ».',
   cannotSaveDetail:
     'Vérifiez que le disque n’est pas plein et que vous pouvez y écrire. Redémarrez ensuite Quelix.',
+  makeRoomDetail:
+    'Rien n’est perdu. Libérez de l’espace sur le disque ou vérifiez que vous pouvez y écrire. Réessayez ensuite.',
   noAccountTitle: 'Quelix ne peut pas ouvrir votre compte',
   noAccountMessage:
     'Le service qui conserve votre compte, vos Espaces et vos sessions ne démarre pas.',

@@ -8,6 +8,7 @@ export const texts: HostTexts = {
   select: 'Seleziona',
   quit: 'Esci',
   reload: 'Ricarica',
+  tryAgain: 'Riprova',
   parentFolder: 'Cartella superiore',
   path: 'Percorso',
   places: 'Posizioni',
@@ -60,6 +61,8 @@ export const texts: HostTexts = {
   cannotSaveMessage: 'Non è possibile salvare nulla in «{name}».',
   cannotSaveDetail:
     'Controlla che il disco non sia pieno e che tu possa scriverci. Poi riavvia Quelix.',
+  makeRoomDetail:
+    'Non è andato perso nulla. Libera spazio sul disco o controlla che tu possa scriverci. Poi riprova.',
   noAccountTitle: 'Quelix non può aprire il tuo account',
   noAccountMessage:
     'Il servizio che conserva il tuo account, gli Spazi e le sessioni non si avvia.',

@@ -8,6 +8,7 @@ export const texts: HostTexts = {
   select: '選択',
   quit: '終了',
   reload: '再読み込み',
+  tryAgain: '再試行',
   parentFolder: '親フォルダー',
   path: 'パス',
   places: '場所',
@@ -60,6 +61,8 @@ export const texts: HostTexts = {
   cannotSaveMessage: '「{name}」に何も保存できません。',
   cannotSaveDetail:
     'ディスクに空きがあり、書き込み権限があることを確認してから、Quelix を再起動してください。',
+  makeRoomDetail:
+    '何も失われていません。ディスクの空き容量を増やすか、書き込み権限があることを確認してから、もう一度お試しください。',
   noAccountTitle: 'Quelix はアカウントを開けません',
   noAccountMessage: 'アカウント、スペース、セッションを保存するサービスが起動しません。',
   notResponding:

@@ -8,6 +8,7 @@ export const texts: HostTexts = {
   select: '선택',
   quit: '종료',
   reload: '새로고침',
+  tryAgain: '다시 시도',
   parentFolder: '상위 폴더',
   path: '경로',
   places: '위치',
@@ -59,6 +60,8 @@ export const texts: HostTexts = {
   cannotSaveTitle: 'Quelix에서 작업 내용을 저장할 수 없습니다',
   cannotSaveMessage: '‘{name}’에 아무것도 저장할 수 없습니다.',
   cannotSaveDetail: '디스크 공간이 남아 있고 쓰기 권한이 있는지 확인한 다음 Quelix를 재시작하세요.',
+  makeRoomDetail:
+    '손실된 내용은 없습니다. 디스크 공간을 확보하거나 쓰기 권한이 있는지 확인한 다음 다시 시도하세요.',
   noAccountTitle: 'Quelix에서 계정을 열 수 없습니다',
   noAccountMessage: '계정, 스페이스, 세션을 저장하는 서비스가 시작되지 않습니다.',
   notResponding: 'Quelix가 이미 실행 중이지만 응답하지 않습니다. 종료한 다음 다시 시도하세요.',
