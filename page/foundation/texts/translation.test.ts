@@ -50,7 +50,9 @@ test('a chosen language shows and is kept; "system" is kept as such', async () =
   expect(storedLanguage()).toBe('ko');
 });
 
-test('a language whose texts can’t be loaded can be chosen again', async () => {
+test('a language whose texts can’t be loaded can be chosen again, or shows after a reload', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
   vi.doMock('#page/locales/fr/index.ts', () => {
     throw new Error('The server is away');
   });
@@ -60,6 +62,15 @@ test('a language whose texts can’t be loaded can be chosen again', async () =>
   vi.doUnmock('#page/locales/fr/index.ts');
   await applyLanguageChoice('fr');
   await vi.waitFor(() => expect(i18n.language).toBe('fr'));
+
+  vi.doMock('#page/locales/it/index.ts', () => {
+    throw new Error('This version is gone');
+  });
+  await expect(applyLanguageChoice('it')).rejects.toThrow();
+  expect(storedLanguage()).toBe('fr');
+  vi.doUnmock('#page/locales/it/index.ts');
+  page.dispatchEvent(new Event('pagehide'));
+  expect(storedLanguage()).toBe('it');
 });
 
 test('a language chosen in another tab shows here too', async () => {

@@ -120,9 +120,18 @@ export function languageOfTexts(): string {
 
 let lastChoice: LanguageChoice;
 
-/** Rejects if the texts can't be loaded; the page keeps its language then. */
+/** Rejects if the texts can't be loaded; the page keeps its language then, until it is reloaded. */
 export async function applyLanguageChoice(choice: LanguageChoice): Promise<void> {
   lastChoice = choice;
-  await loadTexts(localeOf(choice));
-  if (choice === lastChoice) getAuthStore().setLanguage(choice);
+  const keep = () => {
+    if (choice === lastChoice) getAuthStore().setLanguage(choice);
+  };
+  try {
+    await loadTexts(localeOf(choice));
+  } catch (error) {
+    // After an update only the new version finds them, and the page is about to reload for it.
+    window.addEventListener('pagehide', keep, { once: true });
+    throw error;
+  }
+  keep();
 }
