@@ -48,6 +48,18 @@ test('a slow cloud takes longer and loses nothing', async ({ quelix }) => {
   await quelix.renameSpace('Plans');
   await quelix.reopen();
   await quelix.expectInSpace('Plans');
+
+  // Whoever doesn't want to wait stays where they are.
+  const created = quelix.page.waitForResponse(
+    (response) => /spaces$/.test(response.url()) && response.request().method() === 'POST',
+  );
+  await quelix.createSpace();
+  await quelix.page.keyboard.press('Escape');
+  await expect(quelix.page.getByRole('dialog')).toBeHidden();
+  await created;
+  await quelix.expectInSpace('Plans');
+  await quelix.createSpace();
+  await quelix.expectInSpace('Untitled Space');
 });
 
 for (const cloud of ['refusing', 'away'] as const) {

@@ -13,6 +13,8 @@ interface FolderSpaceRequest {
   /** The place in the page that asked for it, stored with the new Space. */
   createdFrom: string;
   projectMetadata?: Record<string, unknown>;
+  /** Until the Space is open. */
+  cancelled?: AbortSignal;
 }
 
 /**
@@ -23,11 +25,13 @@ export async function createSpaceFromFolderPicker({
   host,
   createdFrom,
   projectMetadata,
+  cancelled,
 }: FolderSpaceRequest): Promise<string | null> {
   const user = currentUser();
   const selectFile = host.desktopApi?.selectFile;
   if (!selectFile || !user) return null;
   const { binding_enabled } = await answerInTime(fetchWorkspaceCapabilities());
+  cancelled?.throwIfAborted();
   if (!binding_enabled) throw new FolderBindingUnavailableError();
 
   const picked = await selectFile({ properties: ['openDirectory'] });
@@ -38,6 +42,7 @@ export async function createSpaceFromFolderPicker({
   const store = getSpaceStore();
   // On a slow cloud, the Spaces may still be loading.
   if (!store.activeSpaceId) await store.hydrateFromServer();
+  cancelled?.throwIfAborted();
   const existing = store
     .getAllSpaces()
     .find((space) => space.status !== 'archived' && space.rootPath === rootPath);
@@ -67,6 +72,7 @@ export async function createSpaceFromFolderPicker({
         metadata: { createdFrom, ...projectMetadata },
       }),
     );
+    cancelled?.throwIfAborted();
     store.setActiveSpace(spaceId);
     return spaceId;
   } catch (error) {

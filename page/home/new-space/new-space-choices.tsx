@@ -7,7 +7,7 @@ import {
   Puzzle,
   Sparkles,
 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { settings } from '#page/foundation/settings.ts';
@@ -16,8 +16,8 @@ export type NewSpacePage = 'options' | 'bundle-options' | 'workspace-bundle' | '
 
 /** Both resolve to whether the new Space is now open. */
 export interface SpaceActions {
-  onStartFromScratch: () => Promise<boolean>;
-  onUseLocalFolder: () => Promise<boolean>;
+  onStartFromScratch: (cancelled: AbortSignal) => Promise<boolean>;
+  onUseLocalFolder: (cancelled: AbortSignal) => Promise<boolean>;
 }
 
 const CHOICES = {
@@ -52,18 +52,11 @@ type ChoiceId = keyof typeof CHOICES;
 interface NewSpaceChoicesProps {
   page: 'options' | 'bundle-options';
   actions: SpaceActions;
-  onRunningChange: (isRunning: boolean) => void;
   onPage: (page: NewSpacePage) => void;
   onDone: () => void;
 }
 
-export function NewSpaceChoices({
-  page,
-  actions,
-  onRunningChange,
-  onPage,
-  onDone,
-}: NewSpaceChoicesProps) {
+export function NewSpaceChoices({ page, actions, onPage, onDone }: NewSpaceChoicesProps) {
   const { t } = useTranslation();
   const canPickFolders = useHost().desktopApi !== undefined;
   const [running, setRunning] = useState<ChoiceId | null>(null);
@@ -71,14 +64,16 @@ export function NewSpaceChoices({
   const imports: ChoiceId[] = canImportPlugins ? ['handle', 'plugin'] : ['handle'];
   const shown: ChoiceId[] = page === 'options' ? ['scratch', 'folder', 'bundle'] : imports;
 
-  async function run(id: ChoiceId, action: () => Promise<boolean>): Promise<void> {
+  const creation = useRef<AbortController>(undefined);
+  // Whoever closes the dialog doesn't wait for the Space any more.
+  useEffect(() => () => creation.current?.abort(), []);
+
+  async function run(id: ChoiceId, action: SpaceActions[keyof SpaceActions]): Promise<void> {
     setRunning(id);
-    onRunningChange(true);
-    const isDone = await action().finally(() => {
-      setRunning(null);
-      onRunningChange(false);
-    });
-    if (isDone) onDone();
+    creation.current = new AbortController();
+    const { signal } = creation.current;
+    const isDone = await action(signal).finally(() => setRunning(null));
+    if (isDone && !signal.aborted) onDone();
   }
   const act: Record<ChoiceId, () => void> = {
     scratch: () => void run('scratch', actions.onStartFromScratch),

@@ -16,10 +16,13 @@ import { toast } from '#page/kit/components/toaster.tsx';
 /** The next attempt replaces the notice. */
 const FAILURE = { id: 'new-space-failure', closeButton: true };
 
-/** Both resolve to whether the new Space is now open. */
+/**
+ * Both resolve to whether the new Space is now open. Nothing opens or is reported any more once the
+ * user has cancelled.
+ */
 interface NewSpaceCreation {
-  createBlankSpace(): Promise<boolean>;
-  createSpaceFromFolder(): Promise<boolean>;
+  createBlankSpace(cancelled: AbortSignal): Promise<boolean>;
+  createSpaceFromFolder(cancelled: AbortSignal): Promise<boolean>;
 }
 
 /** `createdFrom` names the place that asked for it, and is stored with the Space. */
@@ -43,31 +46,34 @@ export function useNewSpaceCreation(createdFrom: string): NewSpaceCreation {
   }
 
   return {
-    async createBlankSpace() {
+    async createBlankSpace(cancelled) {
       toast.dismiss(FAILURE.id);
       try {
-        // The dialog can't be closed while it waits.
         const spaceId = findUnusedSpace()?.id ?? (await answerInTime(createSpace()));
+        // The next attempt opens it.
+        if (cancelled.aborted) return false;
         // Another user has signed in since.
         if (!getSpaceStore().getSpaceById(spaceId)) return false;
         getSpaceStore().setActiveSpace(spaceId);
         openWorkspace();
         return true;
       } catch (error) {
+        if (cancelled.aborted) return false;
         console.error('Failed to create Space:', error);
         toast.error(t('layout.spaces-create-failed'), FAILURE);
         return false;
       }
     },
 
-    async createSpaceFromFolder() {
+    async createSpaceFromFolder(cancelled) {
       toast.dismiss(FAILURE.id);
       try {
-        const spaceId = await createSpaceFromFolderPicker({ host, createdFrom });
+        const spaceId = await createSpaceFromFolderPicker({ host, createdFrom, cancelled });
         if (!spaceId) return false;
         openWorkspace();
         return true;
       } catch (error) {
+        if (cancelled.aborted) return false;
         console.warn('[useNewSpaceCreation] Failed to create folder Space:', error);
         toast.error(folderSpaceErrorMessage(error, t), FAILURE);
         return false;

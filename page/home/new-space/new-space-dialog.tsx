@@ -67,7 +67,6 @@ export function NewSpaceDialog({
   ...actions
 }: NewSpaceDialogProps) {
   const { t } = useTranslation();
-  const [isRunning, setIsRunning] = useState(false);
   const [page, setPage] = useState<NewSpacePage>(initialPage);
   const [wasOpen, setWasOpen] = useState(open);
   if (open !== wasOpen) {
@@ -78,16 +77,15 @@ export function NewSpaceDialog({
   const close = () => onOpenChange(false);
 
   return (
-    <Dialog open={open} onOpenChange={(isOpen) => !isRunning && onOpenChange(isOpen)}>
+    <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent
         size={page === 'options' || page === 'bundle-options' ? 'sm' : 'md'}
-        showCloseButton={!isRunning}
         overlayVariant="dimmed"
       >
         <DialogHeader
           title={t(title)}
           subtitle={t(description)}
-          showBackButton={page !== initialPage && before !== null && !isRunning}
+          showBackButton={page !== initialPage && before !== null}
           onBackClick={() => before && setPage(before)}
         />
         <DialogContentSection>
@@ -110,7 +108,6 @@ export function NewSpaceDialog({
               key={page}
               page={page}
               actions={actions}
-              onRunningChange={setIsRunning}
               onPage={setPage}
               onDone={close}
             />
