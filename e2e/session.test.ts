@@ -52,6 +52,22 @@ test('an answer can be read while it is written, and stands there once', async (
   await expect(quelix.page.locator('p', { hasText: 'Tea is a drink' })).toHaveCount(1);
 });
 
+test('what the user types while the page loads is in the composer', async ({ quelix }) => {
+  await quelix.enter();
+  const { page } = quelix;
+  let load = () => {};
+  const typed = new Promise<void>((resolve) => {
+    load = resolve;
+  });
+  await page.route('**/*.js', (route) => typed.then(() => route.continue()));
+  await page.reload({ waitUntil: 'commit' });
+  await page.waitForFunction('globalThis.takeEarlyText');
+  await page.keyboard.type('Brew teaa');
+  await page.keyboard.press('Backspace');
+  load();
+  await new Session(page).expectDraft('Brew tea');
+});
+
 inWindow('a task outlasts reloads, and goes on after a restart', async ({ quelix }) => {
   await quelix.start();
   await quelix.enter();

@@ -107,7 +107,11 @@ export class Session {
   /** Its request goes back to the composer. */
   async withdrawPlan(request: string): Promise<void> {
     await this.page.getByRole('button', { name: 'Edit', exact: true }).click();
-    await expect(this.page.locator(COMPOSER)).toHaveText(request);
+    await this.expectDraft(request);
+  }
+
+  async expectDraft(text: string): Promise<void> {
+    await expect(this.page.locator(COMPOSER)).toHaveText(text);
   }
 
   async expectToSee(text: string | RegExp): Promise<void> {

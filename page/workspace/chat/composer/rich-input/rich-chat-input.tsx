@@ -18,6 +18,11 @@ import { type Mentions, normalizeRichUrl } from '#page/kit/rich-text.ts';
 import { Placeholder, usePlaceholder } from './placeholder.tsx';
 import { RichTextField } from './rich-text-field.ts';
 
+declare global {
+  /** Returns what was typed before there was a field for it. `index.html` collects it. */
+  var takeEarlyText: (() => string) | undefined;
+}
+
 export interface RichChatInputProps {
   /** Receives the editable element. */
   ref?: Ref<HTMLDivElement>;
@@ -69,7 +74,10 @@ export function RichChatInput({
   useForeignEdits(element, field);
   // After a start, and when the field in which the first message was written has gone.
   useLayoutEffect(() => {
-    if (!disabled) focusIfUnused(element.current);
+    if (disabled) return;
+    const text = globalThis.takeEarlyText?.();
+    focusIfUnused(element.current);
+    if (text && document.activeElement === element.current) field.current?.insert(text);
   }, [disabled]);
 
   function handleKey(event: KeyboardEvent) {
