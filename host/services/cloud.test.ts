@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -83,6 +84,8 @@ test('a service that fails again after its restart is reported until it answers'
 
 test('an installation always uses the port that it first had', async () => {
   const first = await openCloud();
+  first.start();
+  await expect.poll(() => existsSync(findTestFolders().cloudPort)).toBe(true);
   await first.stop();
   expect((await openCloud()).address).toBe(first.address);
 });

@@ -81,6 +81,14 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
     });
   }
 
+  /** Not earlier: on a full disk, the first start waits for room. */
+  async function keepPort(): Promise<void> {
+    if (options.port !== null || existsSync(folders.cloudPort)) return;
+    await writeWholeFile(folders.cloudPort, String(knownPort)).catch((error: Error) =>
+      log.error(`[CLOUD] Could not keep the port: ${error.message}`),
+    );
+  }
+
   function recover(): void {
     lastRecovery = Date.now();
     start();
@@ -105,7 +113,10 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
     actualAddress: `http://${actual}`,
     /** Redirects the page's requests when another program has the usual port. */
     detours: known === actual ? {} : { [known]: actual },
-    start,
+    start() {
+      void keepPort();
+      start();
+    },
     async stop(): Promise<void> {
       clearTimeout(recovery);
       server.close();
@@ -117,14 +128,10 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
 }
 
 /** Every installation keeps its first port. */
-async function findOwnPort({ folders, log }: ServiceContext): Promise<number> {
+async function findOwnPort({ folders }: ServiceContext): Promise<number> {
   const kept = Number(await readFile(folders.cloudPort, 'utf8').catch(() => ''));
   if (kept) return kept;
   // Older installations use a fixed port plus an offset for the user.
   if (existsSync(folders.cloud)) return CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
-  const port = await findFreePort(randomInt(...NEW_PORTS));
-  await writeWholeFile(folders.cloudPort, String(port)).catch((error: Error) =>
-    log.error(`[CLOUD] Could not keep the port: ${error.message}`),
-  );
-  return port;
+  return findFreePort(randomInt(...NEW_PORTS));
 }
