@@ -170,7 +170,8 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
     // Chromium may tell the page that it ends only when the next one is there, which is too late to store
     // anything. A page that has crashed can't be told.
     await frames.evaluate('dispatchEvent(new Event("pagehide"))').catch(() => {});
-    await session.send('Page.navigate', { url: 'data:text/html,' });
+    const empty = `data:text/html,<title>${options.title}</title>`;
+    await session.send('Page.navigate', { url: empty });
     await session.send('Storage.clearDataForOrigin', {
       origin: 'https://nothing.invalid',
       storageTypes: 'local_storage',
