@@ -28,6 +28,8 @@ type WindowPlace = {
 export class DesktopApplication {
   page!: Page;
   output = '';
+  /** The environment variables that this user has set. */
+  readonly settings: NodeJS.ProcessEnv = {};
   private process: ChildProcess | undefined;
 
   constructor(
@@ -49,6 +51,7 @@ export class DesktopApplication {
       PATH: `${join(this.home, 'bin')}:${process.env.PATH}`,
       QUELIX_USER_DATA: this.userData,
       QUELIX_CLOUD_PORT: String(this.cloudPort),
+      ...this.settings,
     };
   }
 

@@ -1,20 +1,13 @@
 import { posix, win32 } from 'node:path';
 import { safeId, userFolderName } from '#disk/folder-names.ts';
-
-interface Machine {
-  platform: NodeJS.Platform;
-  env: NodeJS.ProcessEnv;
-  home: string;
-  /** Replaces the platform's usual folder. */
-  userDataFolder?: string | null;
-}
+import { findUserData, type Machine } from './user-data.mjs';
 
 export type Folders = ReturnType<typeof findFolders>;
 
 /** Every place on disk that the application uses. */
 export function findFolders(machine: Machine) {
   const { join } = machine.platform === 'win32' ? win32 : posix;
-  const userData = machine.userDataFolder || usualUserData(machine);
+  const userData = findUserData(machine);
   const settings = join(machine.home, '.quelix');
   const output = join(machine.home, 'quelix');
 
@@ -28,6 +21,9 @@ export function findFolders(machine: Machine) {
     firstPaint: join(userData, 'first-paint.json'),
     backendPort: join(userData, 'backend-port'),
     installedVersion: join(userData, 'installed-version'),
+    /** A package that was downloaded, until it is installed. */
+    updates: join(userData, 'updates'),
+    versions: join(userData, 'versions'),
     grantedPaths: join(userData, 'granted-paths.json'),
     desktopInstanceId: join(userData, 'desktop-instance-id'),
     log: join(userData, 'logs', 'quelix.log'),
@@ -64,12 +60,4 @@ export function findFolders(machine: Machine) {
         `task_${safeId(taskId)}`,
       ),
   };
-}
-
-function usualUserData({ platform, env, home }: Machine): string {
-  if (platform === 'win32') {
-    return win32.join(env.APPDATA || win32.join(home, 'AppData', 'Roaming'), 'Quelix');
-  }
-  if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support', 'Quelix');
-  return posix.join(env.XDG_CONFIG_HOME || posix.join(home, '.config'), 'quelix');
 }

@@ -44,11 +44,33 @@ export interface CommandLine {
   /** Shows the developer menu items. */
   developer: boolean;
   deepLink: string | null;
+  /** The version that was to replace this one, and why it couldn't. */
+  failedUpdate: FailedUpdate | null;
 }
 
+export interface FailedUpdate {
+  version: string;
+  /** May be empty. */
+  reason: string;
+}
+
+const FAILED_UPDATE = '--failed-update=';
+
 export function readCommandLine(parameters: string[]): CommandLine {
+  const failedUpdate = parameters.find((parameter) => parameter.startsWith(FAILED_UPDATE));
+  const [version = '', ...reason] = failedUpdate?.slice(FAILED_UPDATE.length).split(' ') ?? [];
   return {
     developer: parameters.includes('--enable-devtools'),
     deepLink: parameters.find((parameter) => /^quelix:\/\//i.test(parameter)) ?? null,
+    failedUpdate: version ? { version, reason: reason.join(' ') } : null,
   };
+}
+
+/** Returns the parameters with which the application starts again. */
+export function writeCommandLine({ developer, failedUpdate }: Partial<CommandLine>): string[] {
+  const parameters = developer ? ['--enable-devtools'] : [];
+  if (failedUpdate) {
+    parameters.push(`${FAILED_UPDATE}${failedUpdate.version} ${failedUpdate.reason}`);
+  }
+  return parameters;
 }

@@ -31,11 +31,11 @@ const testTools = [
 /**
  * Installs whatever `needs` requires, and returns quickly if everything is there. If the user has
  * to install something, it says so and ends the process.
- * @param {'packages' | 'app' | 'tests'} needs
+ * @param {'browser' | 'packages' | 'app' | 'tests'} needs
  */
 export async function setUp(needs) {
   try {
-    if (!(await packagesAreCurrent())) await alone(installPackages);
+    if (needs !== 'browser' && !(await packagesAreCurrent())) await alone(installPackages);
     if (needs !== 'packages') await provideBrowser();
     if (needs === 'tests' && process.platform === 'linux') await provideTestTools();
   } catch (error) {

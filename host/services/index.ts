@@ -29,7 +29,7 @@ import type { ServiceContext } from './service.ts';
 import { createSignedInAccount } from './signed-in-account.ts';
 import { createSubscription } from './subscription/index.ts';
 import { createTerminals } from './terminals/index.ts';
-import { createUpdates } from './updates.ts';
+import { createUpdates, type InstalledVersion } from './updates/index.ts';
 
 const FIRST_BROWSER_PORT = 9222;
 
@@ -49,10 +49,11 @@ interface ServicesOptions {
     problem: () => { title: string; message: string; detail: string },
     settled: AbortSignal,
   ): void;
-  /** Ends the application, installs this package and starts the new version. */
-  restartInto(packageFile: string): void | Promise<void>;
+  /** Ends the application and starts the new version. */
+  restartInto(update: InstalledVersion): void;
 }
 
+export { handOver, type InstalledVersion, reportToFormerVersion } from './updates/index.ts';
 export type DesktopServices = Awaited<ReturnType<typeof openServices>>;
 
 /** Opens all services that the page can use on this computer. */
@@ -181,8 +182,9 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     },
   });
   const updates = createUpdates(context, {
-    version,
-    feed: settings.releaseFeed,
+    running: { version, folder: fileURLToPath(new URL('../..', programs)) },
+    // In development, a restart always leads back to the sources.
+    feed: settings.pageUrl ? null : settings.releaseFeed,
     restartInto: options.restartInto,
   });
 
@@ -235,6 +237,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     detours: cloud?.detours ?? {},
     hasUnfinishedRuns: backend.hasUnfinishedRuns,
     takeSubscriptionCallback: subscription.takeCallback,
+    pageOpened: updates.pageOpened,
 
     pageLoaded(): void {
       files.pageLoaded();

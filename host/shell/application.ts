@@ -15,8 +15,13 @@ import {
   openWindow,
   type WindowOptions,
 } from '#host/platform/index.ts';
-import { type DesktopServices, openServices } from '#host/services/index.ts';
-import type { Settings } from '#host/settings.ts';
+import {
+  type DesktopServices,
+  type InstalledVersion,
+  openServices,
+  reportToFormerVersion,
+} from '#host/services/index.ts';
+import type { FailedUpdate, Settings } from '#host/settings.ts';
 import { fill, ToldError, texts } from '#host/texts/index.ts';
 import { speak } from '#host/texts/languages.ts';
 import { createAppCommands } from './app-commands.ts';
@@ -35,6 +40,9 @@ const NAME = 'Quelix';
 /** Leaves time to answer the page's request. */
 const RESTART_DELAY_MS = 100;
 
+/** What starts when the application has ended: nothing, the same version, or a new one. */
+type NextStart = 'nothing' | 'same-version' | InstalledVersion;
+
 interface ApplicationOptions {
   version: string;
   /** The full path of the browser that shows the window. */
@@ -51,8 +59,10 @@ interface ApplicationOptions {
   settings: Settings;
   folders: Folders;
   log: Log;
-  /** The last step of shutting down. With `startAgain`, the application starts again. */
-  leave(startAgain: boolean): Promise<void>;
+  /** The update after which this version had to open again. */
+  failedUpdate: FailedUpdate | null;
+  /** The last step of shutting down. */
+  leave(next: NextStart): Promise<void>;
 }
 
 /**
@@ -88,9 +98,7 @@ export function createApplication(options: ApplicationOptions) {
       resources: options.resources,
       window: () => window,
       explain: problems.explain,
-      restartInto() {
-        throw new ToldError('updateManually');
-      },
+      restartInto: (update) => void shutDown(update),
     },
   ).then((opened) => {
     services = opened;
@@ -112,7 +120,7 @@ export function createApplication(options: ApplicationOptions) {
     proceed(intent) {
       log.info(`[WINDOW CLOSE] Proceeding with "${intent}"`);
       if (intent !== 'close-window') {
-        return void shutDown({ startAgain: intent === 'restart-app' });
+        return void shutDown(intent === 'restart-app' ? 'same-version' : 'nothing');
       }
       isClosing = true;
       void window?.close();
@@ -175,8 +183,9 @@ export function createApplication(options: ApplicationOptions) {
     {
       'page-painted'() {
         log.info('[WINDOW] Page painted');
-        if (pageStopped) void offerReload();
-        else problems.pagePainted();
+        if (pageStopped) return void offerReload();
+        problems.pagePainted();
+        void services?.pageOpened().then(() => reportToFormerVersion(null));
       },
       'first-paint-changed'(firstPaint: string) {
         writeWholeFile(folders.firstPaint, firstPaint).catch((error: Error) =>
@@ -325,6 +334,14 @@ export function createApplication(options: ApplicationOptions) {
     }
   }
 
+  function explainFailedUpdate({ version, reason }: FailedUpdate): Promise<void> {
+    return problems.explain(() => ({
+      title: texts.updateFailedTitle,
+      message: fill(texts.updateFailedMessage, version),
+      detail: reason,
+    }));
+  }
+
   async function endEverything(): Promise<void> {
     const steps = { 'the window': () => window?.close(), "the window's state": windowState.save };
     await endInOrder(steps, log);
@@ -332,12 +349,12 @@ export function createApplication(options: ApplicationOptions) {
     await services?.stop();
   }
 
-  function shutDown({ startAgain = false } = {}): Promise<void> {
+  function shutDown(next: NextStart = 'nothing'): Promise<void> {
     ending ??= endEverything()
-      .then(() => options.leave(startAgain))
+      .then(() => options.leave(next))
       .catch((error) => {
         log.error(`[WINDOW CLOSE] ${error}`);
-        return options.leave(false);
+        return options.leave('nothing');
       });
     return ending;
   }
@@ -350,6 +367,7 @@ export function createApplication(options: ApplicationOptions) {
       await showWindow();
       hasStarted = true;
       void checkFolder();
+      if (options.failedUpdate) void explainFailedUpdate(options.failedUpdate);
       // They report to the page, so the page has to exist first.
       const opened = await openingServices;
       // If the user has already quit, services started now would be left running.

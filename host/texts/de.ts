@@ -109,7 +109,10 @@ export const texts: HostTexts = {
   updateNotDownloaded: 'Es wurde noch keine Aktualisierung heruntergeladen',
   updateChanged:
     'Die heruntergeladene Aktualisierung hat sich verändert: Laden Sie sie noch einmal herunter',
-  updateManually: 'Diese Version muss von Hand aktualisiert werden',
+  updateNotInstalled: 'Die neue Version konnte nicht installiert werden: {reason}',
+  updateFailedTitle: 'Quelix konnte nicht aktualisiert werden',
+  updateFailedMessage:
+    'Version {version} ließ sich nicht öffnen. Sie arbeiten wieder mit der bisherigen Version.',
   releaseServerFailed: 'Der Server für Aktualisierungen hat mit {status} geantwortet',
   noEncryption:
     'Die Verschlüsselung des Betriebssystems ist nicht verfügbar. Geheimnisse werden nicht im Klartext gespeichert.',

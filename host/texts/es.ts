@@ -104,7 +104,10 @@ export const texts: HostTexts = {
   updateEmpty: 'La actualización está vacía',
   updateNotDownloaded: 'Todavía no se ha descargado ninguna actualización',
   updateChanged: 'La actualización descargada ha cambiado: vuelve a descargarla',
-  updateManually: 'Esta versión se tiene que actualizar a mano',
+  updateNotInstalled: 'No se pudo instalar la nueva versión: {reason}',
+  updateFailedTitle: 'No se pudo actualizar Quelix',
+  updateFailedMessage:
+    'La versión {version} no se abrió. Estás usando de nuevo la versión anterior.',
   releaseServerFailed: 'El servidor de actualizaciones respondió {status}',
   noEncryption:
     'El cifrado del sistema operativo no está disponible. Los secretos no se guardan sin cifrar.',

@@ -106,7 +106,10 @@ export const texts: HostTexts = {
   updateEmpty: 'La mise à jour est vide',
   updateNotDownloaded: 'Aucune mise à jour n’a été téléchargée',
   updateChanged: 'La mise à jour téléchargée a changé : téléchargez-la à nouveau',
-  updateManually: 'Cette version doit être mise à jour manuellement',
+  updateNotInstalled: 'La nouvelle version n’a pas pu être installée : {reason}',
+  updateFailedTitle: 'Quelix n’a pas pu être mis à jour',
+  updateFailedMessage:
+    'La version {version} ne s’est pas ouverte. Vous utilisez de nouveau la version précédente.',
   releaseServerFailed: 'Le serveur de mises à jour a répondu {status}',
   noEncryption:
     'Le chiffrement du système d’exploitation n’est pas disponible. Les secrets ne sont pas enregistrés en clair.',

@@ -105,7 +105,10 @@ export const texts: HostTexts = {
   updateEmpty: 'L’aggiornamento è vuoto',
   updateNotDownloaded: 'Non è stato ancora scaricato alcun aggiornamento',
   updateChanged: 'L’aggiornamento scaricato è cambiato: scaricalo di nuovo',
-  updateManually: 'Questa versione va aggiornata manualmente',
+  updateNotInstalled: 'Impossibile installare la nuova versione: {reason}',
+  updateFailedTitle: 'Impossibile aggiornare Quelix',
+  updateFailedMessage:
+    'La versione {version} non si è aperta. È di nuovo in uso la versione precedente.',
   releaseServerFailed: 'Il server degli aggiornamenti ha risposto {status}',
   noEncryption:
     'La crittografia del sistema operativo non è disponibile. I segreti non vengono salvati in chiaro.',

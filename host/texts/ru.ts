@@ -105,7 +105,9 @@ export const texts: HostTexts = {
   updateEmpty: 'Обновление пустое',
   updateNotDownloaded: 'Обновление ещё не скачано',
   updateChanged: 'Скачанное обновление изменилось: скачайте его снова',
-  updateManually: 'Эту версию нужно обновить вручную',
+  updateNotInstalled: 'Не удалось установить новую версию: {reason}',
+  updateFailedTitle: 'Не удалось обновить Quelix',
+  updateFailedMessage: 'Версия {version} не открылась. Снова работает предыдущая версия.',
   releaseServerFailed: 'Сервер обновлений ответил: {status}',
   noEncryption:
     'Шифрование операционной системы недоступно. Секреты не сохраняются открытым текстом.',

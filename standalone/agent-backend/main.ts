@@ -1,5 +1,6 @@
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
+import { onlyLoads } from '#api/load-only.ts';
 import { endOnSignal, endServer, listen } from '../http/service.ts';
 import { readEnvironment } from './environment.ts';
 import { routeThroughProxy } from './fetch-through-proxy.ts';
@@ -24,7 +25,9 @@ async function main(): Promise<void> {
   console.log('Listening');
 }
 
-main().catch((error: Error) => {
-  console.error(error.message);
-  process.exit(1);
-});
+if (!onlyLoads()) {
+  main().catch((error: Error) => {
+    console.error(error.message);
+    process.exit(1);
+  });
+}

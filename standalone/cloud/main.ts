@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { CLOUD_ENVIRONMENT, CLOUD_PORT, TEST_CONTROL } from '#api/cloud-environment.ts';
+import { onlyLoads } from '#api/load-only.ts';
 import { endOnSignal } from '../http/service.ts';
 import { startCloud } from './server.ts';
 
@@ -20,7 +21,9 @@ async function main(env: NodeJS.ProcessEnv): Promise<void> {
   console.log('Listening');
 }
 
-main(process.env).catch((error: Error) => {
-  console.error(error.message);
-  process.exit(1);
-});
+if (!onlyLoads()) {
+  main(process.env).catch((error: Error) => {
+    console.error(error.message);
+    process.exit(1);
+  });
+}

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
+import { onlyLoads } from '#api/load-only.ts';
 import { silenceBrowser } from '../browser-preferences.ts';
 import { basicSwitches, startChromium } from '../browser-process.ts';
 import { proxySwitches } from '../browser-proxy.ts';
@@ -54,7 +55,9 @@ async function findNewCookies(control: CDPSession): Promise<BrowserCookie[]> {
   }
 }
 
-main(process.argv.slice(2)).then(
-  () => process.exit(0),
-  () => process.exit(1),
-);
+if (!onlyLoads()) {
+  main(process.argv.slice(2)).then(
+    () => process.exit(0),
+    () => process.exit(1),
+  );
+}

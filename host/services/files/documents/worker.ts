@@ -1,13 +1,17 @@
-import { parentPort, workerData } from 'node:worker_threads';
+import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
 import { convertDocument } from './convert.ts';
 
 /** Runs in a worker, because a document may take long or use up the memory. */
-const { type, content, locale } = workerData as {
-  type: string;
-  content: Uint8Array;
-  locale: string;
-};
-const { buffer, byteOffset, byteLength } = content;
-parentPort?.postMessage(
-  await convertDocument(type, Buffer.from(buffer, byteOffset, byteLength), locale),
-);
+async function main(port: MessagePort): Promise<void> {
+  const { type, content, locale } = workerData as {
+    type: string;
+    content: Uint8Array;
+    locale: string;
+  };
+  const { buffer, byteOffset, byteLength } = content;
+  port.postMessage(
+    await convertDocument(type, Buffer.from(buffer, byteOffset, byteLength), locale),
+  );
+}
+
+if (parentPort) await main(parentPort);

@@ -1,28 +1,42 @@
 import { createHash } from 'node:crypto';
 import { createReadStream, createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import { isRecord } from '#api/json.ts';
 import type { AvailableUpdate } from '#bridge/records.ts';
+import type { Service, ServiceContext } from '#host/services/service.ts';
 import { ToldError } from '#host/texts/index.ts';
-import type { Service, ServiceContext } from './service.ts';
+import { isNewer, isVersion, startProgramIn } from '#host/versions.mjs';
+import {
+  checkVersion,
+  markOpened,
+  type RunningVersion,
+  removeOthers,
+  unpack,
+} from './installation.ts';
 
 const ANSWER_LIMIT_MS = 30_000;
 const PROGRESS_INTERVAL_MS = 100;
+const PACKAGE_ENDING = '.tar.gz';
+
+export interface InstalledVersion {
+  version: string;
+  /** The program that starts it. */
+  program: string;
+}
 
 interface UpdatesOptions {
-  /** The version now running. */
-  version: string;
+  running: RunningVersion;
   /**
    * The address of the release feed: {version, packages: {"linux-x64": {url, sha256}, …}}, with one
    * package per platform and processor. Null disables updates.
    */
   feed: string | null;
-  /** Quits without asking the page, installs the package and starts the new version. */
-  restartInto(packageFile: string): void | Promise<void>;
+  /** Quits without asking the page, and starts the new version. */
+  restartInto(update: InstalledVersion): void;
 }
 
 interface Release {
@@ -31,15 +45,22 @@ interface Release {
   sha256: string;
 }
 
-export function createUpdates(context: ServiceContext, options: UpdatesOptions): Service {
-  const { log, notify } = context;
-  const { version, feed, restartInto } = options;
-  const folder = join(context.folders.userData, 'updates');
+interface Updates extends Service {
+  /** To be called whenever the page has come up. */
+  pageOpened(): Promise<void>;
+}
+
+export function createUpdates(context: ServiceContext, options: UpdatesOptions): Updates {
+  const { folders, log, notify } = context;
+  const { running, feed, restartInto } = options;
+  const { version } = running;
   const stopped = new AbortController();
 
   let release: Release | null = null;
-  let downloaded: { file: string; sha256: string } | null = null;
+  let downloaded: { version: string; file: string; sha256: string } | null = null;
   let downloading: Promise<void> | null = null;
+  let installing: Promise<void> | null = null;
+  let hasOpened = false;
 
   async function check(): Promise<AvailableUpdate | null> {
     if (!feed) {
@@ -86,13 +107,13 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     if (!release && feed) release = await findNewer(feed);
     if (!release) throw new ToldError('noUpdate');
     const { url, sha256 } = release;
-    const file = join(folder, `${release.version}-${packageName(url)}`);
+    const file = join(folders.updates, release.version + PACKAGE_ENDING);
     if ((await digestOf(file).catch(() => null)) !== sha256) {
       const partial = `${file}.part`;
       downloaded = null;
       // Packages of earlier versions are no longer needed.
-      await rm(folder, { recursive: true, force: true });
-      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await rm(folders.updates, { recursive: true, force: true });
+      await mkdir(folders.updates, { recursive: true, mode: 0o700 });
       await save(url, partial);
       if ((await digestOf(partial)) !== sha256) {
         await rm(partial, { force: true });
@@ -100,7 +121,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
       }
       await rename(partial, file);
     }
-    downloaded = { file, sha256 };
+    downloaded = { version: release.version, file, sha256 };
   }
 
   async function save(url: URL, file: string): Promise<void> {
@@ -125,25 +146,54 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     );
   }
 
+  /** Nothing ends before the new version has proved that it can run here. */
+  async function install(): Promise<void> {
+    if (!downloaded) throw new ToldError('updateNotDownloaded');
+    const { version, file, sha256 } = downloaded;
+    // It may have been there for days.
+    if ((await digestOf(file).catch(() => null)) !== sha256) {
+      downloaded = null;
+      throw new ToldError('updateChanged');
+    }
+    const folder = join(folders.versions, version);
+    try {
+      await unpack(file, folder, stopped.signal);
+      await checkVersion(folder, version, stopped.signal);
+    } catch (error) {
+      log.error(`[UPDATE] Could not install version ${version}: ${error}`);
+      await rm(folder, { recursive: true, force: true });
+      throw new ToldError('updateNotInstalled', (error as Error).message);
+    }
+    log.info(`[UPDATE] Restarting into version ${version}`);
+    restartInto({ version, program: startProgramIn(folder) });
+  }
+
   return {
     operations: {
       'request-update-check': check,
       'begin-update-download': download,
-      async 'install-update-and-quit'() {
-        if (!downloaded) throw new ToldError('updateNotDownloaded');
-        const { file, sha256 } = downloaded;
-        // It may have been there for days.
-        if ((await digestOf(file).catch(() => null)) !== sha256) {
-          downloaded = null;
-          throw new ToldError('updateChanged');
-        }
-        log.info('[UPDATE] Restarting into the new version');
-        await restartInto(file);
+      'install-update-and-quit'() {
+        installing ??= install().finally(() => {
+          installing = null;
+        });
+        return installing;
       },
+    },
+    async pageOpened() {
+      if (hasOpened) return;
+      hasOpened = true;
+      const warn = (error: Error) => log.warn(`[UPDATE] ${error.message}`);
+      await markOpened(running, folders.versions).catch(warn);
+      await removeOthers(running, folders.versions).catch(warn);
+      for (const name of await readdir(folders.updates).catch(() => [])) {
+        if (isNewer(basename(name, PACKAGE_ENDING), version)) continue;
+        await rm(join(folders.updates, name)).catch(warn);
+      }
     },
     async stop() {
       stopped.abort(new Error('The application is ending'));
       await downloading?.catch(() => {});
+      await installing?.catch(() => {});
     },
   };
 }
@@ -151,7 +201,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
 /** Returns null when the feed has no package for this computer. */
 function readFeed(feed: unknown, address: string): Release | null {
   const { version, packages } = feed as Record<string, unknown>;
-  if (typeof version !== 'string' || !/^\d+\.\d+\.\d+$/.test(version) || !isRecord(packages)) {
+  if (!isVersion(version) || !isRecord(packages)) {
     throw new Error('The release feed is invalid');
   }
   const found = packages[`${process.platform}-${process.arch}`];
@@ -165,10 +215,6 @@ function readFeed(feed: unknown, address: string): Release | null {
     throw new Error('The release feed is invalid');
   }
   return { version, url: new URL(found.url, address), sha256: found.sha256.toLowerCase() };
-}
-
-function isNewer(candidate: string, current: string): boolean {
-  return candidate.localeCompare(current, 'en', { numeric: true }) > 0;
 }
 
 /**
@@ -187,11 +233,6 @@ function requireSafe({ protocol, hostname }: URL): void {
   // Loopback traffic never leaves this computer.
   if (protocol === 'https:' || hostname === '127.0.0.1') return;
   throw new Error('Updates are only accepted over https');
-}
-
-/** Returns the last part of the address. Its extension tells how to install the package. */
-function packageName({ pathname }: URL): string {
-  return (pathname.split('/').pop() ?? '').replace(/[^\w.-]/g, '_');
 }
 
 async function digestOf(file: string): Promise<string> {

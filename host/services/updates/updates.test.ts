@@ -1,37 +1,55 @@
 import { createHash } from 'node:crypto';
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { create } from 'tar';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { findFolders } from '#host/folders.ts';
+import { findInstalledVersion, startProgramIn } from '#host/versions.mjs';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { createUpdates } from './updates.ts';
 
-const bytes = Buffer.alloc(3_000_000, 'new version');
-const sha256 = createHash('sha256').update(bytes).digest('hex');
 const here = `${process.platform}-${process.arch}`;
+const program = 'dist/host/main.js';
+const good = 'console.log("1.0.0")';
 
 let home: string;
+let bytes: Buffer = Buffer.alloc(0);
 const notify = vi.fn();
 const restartInto = vi.fn();
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'quelix-updates-'));
+  bytes = await pack({ [program]: good, page: 'x'.repeat(3_000_000) });
   vi.clearAllMocks();
 });
 afterEach(() => rm(home, { recursive: true, force: true }));
 
-function open(feed: string | null) {
+/** Makes a package. A content that begins with "->" is a link. */
+async function pack(files: Record<string, string>, options = {}): Promise<Buffer> {
+  const cwd = await mkdtemp(join(home, 'content-'));
+  for (const [name, content] of Object.entries(files)) {
+    await mkdir(dirname(join(cwd, name)), { recursive: true });
+    if (content.startsWith('->')) await symlink(content.slice(2), join(cwd, name));
+    else await writeFile(join(cwd, name), content);
+  }
+  return buffer(create({ cwd, preservePaths: true, ...options }, Object.keys(files)));
+}
+
+function open(feed: string | null, { version = '0.9.9', folder = home } = {}) {
   const folders = findFolders({ platform: 'linux', env: {}, home });
   const log = { info() {}, warn() {}, error() {} };
-  const options = { version: '0.9.9', feed, restartInto };
-  const { operations } = createUpdates({ folders, log, notify }, options);
+  const options = { running: { version, folder }, feed, restartInto };
+  const { operations, pageOpened } = createUpdates({ folders, log, notify }, options);
   return {
     check: async () => operations['request-update-check']?.(),
     download: async () => operations['begin-update-download']?.(),
     install: async () => operations['install-update-and-quit']?.(),
-    packages: () => readdir(join(folders.userData, 'updates')),
+    pageOpened,
+    packages: () => readdir(folders.updates),
+    folders,
   };
 }
 
@@ -50,10 +68,10 @@ async function publish(feed: unknown) {
   return open(`http://127.0.0.1:${port}/feed.json`);
 }
 
-const release = (version: string, more = {}) => ({
-  version,
-  packages: { [here]: { url: 'quelix.tar.gz', sha256, ...more } },
-});
+const release = (version: string, more = {}) => {
+  const sha256 = createHash('sha256').update(bytes).digest('hex');
+  return { version, packages: { [here]: { url: 'quelix.tar.gz', sha256, ...more } } };
+};
 
 const none = { update: false, version: '0.9.9' };
 test.each([
@@ -81,7 +99,7 @@ test('a feed that could be tampered with is not requested', async () => {
   expect(fetched).not.toHaveBeenCalled();
 });
 
-test('an update is downloaded once, with its progress, and handed over complete', async () => {
+test('an update is downloaded once, with its progress, and installed', async () => {
   const updates = await publish(release('1.0.0'));
   await expect(updates.install()).rejects.toThrow('No update has been downloaded');
   await Promise.all([updates.download(), updates.download()]);
@@ -92,13 +110,62 @@ test('an update is downloaded once, with its progress, and handed over complete'
   expect(percents.every((percent) => percent > 0 && percent <= 100)).toBe(true);
   expect(notify.mock.calls.filter(([name]) => name === 'update-downloaded')).toHaveLength(1);
 
-  await updates.install();
-  const file = restartInto.mock.lastCall?.[0];
-  expect(bytes.equals(await readFile(file))).toBe(true);
+  await Promise.all([updates.install(), updates.install()]);
+  const installed = startProgramIn(join(updates.folders.versions, '1.0.0'));
+  expect(restartInto.mock.calls).toEqual([[{ version: '1.0.0', program: installed }]]);
+  expect(await readFile(installed, 'utf8')).toBe(good);
+  // Its page hasn't come up yet.
+  expect(findInstalledVersion(updates.folders.versions)).toBeNull();
 
-  await writeFile(file, 'something else');
+  await writeFile(join(updates.folders.updates, '1.0.0.tar.gz'), 'something else');
   await expect(updates.install()).rejects.toThrow('changed');
   expect(restartInto).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  [
+    'crashes when it is loaded',
+    { [program]: 'throw new TypeError("No such door")' },
+    /No such door/,
+  ],
+  ['contains another version', { [program]: 'console.log("0.9.0")' }, /0\.9\.0/],
+  ['contains a link', { [program]: good, page: '->/etc' }, /page/],
+  ['leads out of its folder', { [program]: good, '../outside.js': '' }, /'\.\.'/],
+])('an update that %s is not installed', async (_what, files, message) => {
+  bytes = await pack(files);
+  const updates = await publish(release('1.0.0'));
+  await updates.download();
+  await expect(updates.install()).rejects.toThrow(message);
+  expect(await readdir(updates.folders.versions)).toEqual([]);
+  expect(restartInto).not.toHaveBeenCalled();
+});
+
+test('a version opens from now on when its page has come up, and replaces older ones', async () => {
+  const { versions, updates } = open(null).folders;
+  const files = ['0.9.0/opened', '1.0.0/package.json', '1.1.0/package.json', '1.2.0/opened'];
+  for (const file of files) {
+    await mkdir(dirname(join(versions, file)), { recursive: true });
+    await writeFile(join(versions, file), '');
+  }
+  await mkdir(updates);
+  await writeFile(join(updates, '1.0.0.tar.gz'), '');
+  const openFrom = (version: string, folder: string) =>
+    open(null, { version, folder }).pageOpened();
+
+  // Started by a developer, although a newer version is installed.
+  await openFrom('0.9.5', home);
+  expect(await readdir(versions)).toEqual(['1.2.0']);
+  expect(await readdir(updates)).toEqual(['1.0.0.tar.gz']);
+
+  await mkdir(join(versions, '1.3.0'));
+  await openFrom('1.3.0', join(versions, '1.3.0'));
+  expect(await readdir(versions)).toEqual(['1.3.0']);
+  expect(findInstalledVersion(versions)).toBe('1.3.0');
+  expect(await readdir(updates)).toEqual([]);
+
+  // The checkout has caught up.
+  await openFrom('1.3.0', home);
+  expect(await readdir(versions)).toEqual([]);
 });
 
 test.each([

@@ -1,0 +1,2 @@
+export { handOver, reportToFormerVersion } from './hand-over.ts';
+export { createUpdates, type InstalledVersion } from './updates.ts';
