@@ -1,4 +1,4 @@
-import { StrictMode } from 'react';
+import { StrictMode, useLayoutEffect } from 'react';
 import { createRoot } from 'react-dom/client';
 import { BrowserRouter, HashRouter } from 'react-router';
 import { tellHostWhoIsSignedIn } from '#page/foundation/account/tell-host.ts';
@@ -49,7 +49,16 @@ function render(): void {
           </ConnectionProvider>
         </HostProvider>
       </Router>
+      <ScreenShown />
     </StrictMode>,
   );
-  window.postMessage({ payload: 'removeLoading' }, '*');
+}
+
+/**
+ * Tells the window that there is something to see. A new version that never does so gives way to the
+ * former one.
+ */
+function ScreenShown() {
+  useLayoutEffect(() => window.postMessage({ payload: 'removeLoading' }, '*'), []);
+  return null;
 }

@@ -53,7 +53,12 @@ interface ServicesOptions {
   restartInto(update: InstalledVersion): void;
 }
 
-export { handOver, type InstalledVersion, reportToFormerVersion } from './updates/index.ts';
+export {
+  handOver,
+  type InstalledVersion,
+  isFormerVersionWaiting,
+  reportToFormerVersion,
+} from './updates/index.ts';
 export type DesktopServices = Awaited<ReturnType<typeof openServices>>;
 
 /** Opens all services that the page can use on this computer. */
@@ -256,6 +261,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       void runtimes.provide();
       void seedExampleSkills(context, resource('example-skills'));
       void browserPool.start();
+      void updates.removeOld();
     },
     stop: () => endInOrder(ending, log),
   };

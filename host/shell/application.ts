@@ -18,6 +18,7 @@ import {
 import {
   type DesktopServices,
   type InstalledVersion,
+  isFormerVersionWaiting,
   openServices,
   reportToFormerVersion,
 } from '#host/services/index.ts';
@@ -75,6 +76,7 @@ export function createApplication(options: ApplicationOptions) {
   let opening: Promise<void> | null = null;
   let window: AppWindow | null = null;
   let hasStarted = false;
+  let haveServicesStarted = false;
   let isClosing = false;
   let pageStopped = false;
   let ending: Promise<void> | null = null;
@@ -184,8 +186,7 @@ export function createApplication(options: ApplicationOptions) {
       'page-painted'() {
         log.info('[WINDOW] Page painted');
         if (pageStopped) return void offerReload();
-        problems.pagePainted();
-        void services?.pageOpened().then(() => reportToFormerVersion(null));
+        void pageOpened();
       },
       'first-paint-changed'(firstPaint: string) {
         writeWholeFile(folders.firstPaint, firstPaint).catch((error: Error) =>
@@ -280,6 +281,20 @@ export function createApplication(options: ApplicationOptions) {
     return isClosing || ending !== null;
   }
 
+  async function pageOpened(): Promise<void> {
+    problems.pagePainted();
+    await services?.pageOpened();
+    await reportToFormerVersion(null);
+    startServices();
+  }
+
+  function startServices(): void {
+    // If the user has already quit, services started now would be left running.
+    if (haveServicesStarted || ending) return;
+    haveServicesStarted = true;
+    services?.start();
+  }
+
   function windowClosed(): void {
     window = null;
     isClosing = false;
@@ -369,9 +384,9 @@ export function createApplication(options: ApplicationOptions) {
       void checkFolder();
       if (options.failedUpdate) void explainFailedUpdate(options.failedUpdate);
       // They report to the page, so the page has to exist first.
-      const opened = await openingServices;
-      // If the user has already quit, services started now would be left running.
-      if (!ending) opened.start();
+      await openingServices;
+      // They may store data that a former version can't read, should it have to open again.
+      if (!isFormerVersionWaiting()) startServices();
     },
     showWindow,
     openLink: deepLinks.open,

@@ -3,7 +3,7 @@ import { endProcessTree } from '#host/services/backend/index.ts';
 
 const LIMITS = {
   /** Long enough for a first start on a busy computer. */
-  pageMs: 90_000,
+  pageMs: 60_000,
   /** How long a version that shows no page may take to end before it is killed. */
   endMs: 15_000,
 };
@@ -38,9 +38,14 @@ export async function handOver(
   return failure;
 }
 
+/** Whether another version has started this one, and opens again if this one fails. */
+export function isFormerVersionWaiting(): boolean {
+  return process.connected ?? false;
+}
+
 /** Returns false when no former version is waiting. */
 export async function reportToFormerVersion(failure: string | null): Promise<boolean> {
-  if (!process.connected) return false;
+  if (!isFormerVersionWaiting()) return false;
   await new Promise((resolve) => process.send?.({ failure } satisfies Report, resolve));
   process.disconnect();
   return true;

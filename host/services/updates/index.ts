@@ -1,2 +1,2 @@
-export { handOver, reportToFormerVersion } from './hand-over.ts';
+export { handOver, isFormerVersionWaiting, reportToFormerVersion } from './hand-over.ts';
 export { createUpdates, type InstalledVersion } from './updates.ts';

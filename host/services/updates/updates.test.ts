@@ -42,12 +42,12 @@ function open(feed: string | null, { version = '0.9.9', folder = home } = {}) {
   const folders = findFolders({ platform: 'linux', env: {}, home });
   const log = { info() {}, warn() {}, error() {} };
   const options = { running: { version, folder }, feed, restartInto };
-  const { operations, pageOpened } = createUpdates({ folders, log, notify }, options);
+  const { operations, ...updates } = createUpdates({ folders, log, notify }, options);
   return {
     check: async () => operations['request-update-check']?.(),
     download: async () => operations['begin-update-download']?.(),
     install: async () => operations['install-update-and-quit']?.(),
-    pageOpened,
+    ...updates,
     packages: () => readdir(folders.updates),
     folders,
   };
@@ -149,8 +149,11 @@ test('a version opens from now on when its page has come up, and replaces older 
   }
   await mkdir(updates);
   await writeFile(join(updates, '1.0.0.tar.gz'), '');
-  const openFrom = (version: string, folder: string) =>
-    open(null, { version, folder }).pageOpened();
+  const openFrom = async (version: string, folder: string) => {
+    const updates = open(null, { version, folder });
+    await updates.pageOpened();
+    await updates.removeOld();
+  };
 
   // Started by a developer, although a newer version is installed.
   await openFrom('0.9.5', home);

@@ -46,8 +46,10 @@ interface Release {
 }
 
 interface Updates extends Service {
-  /** To be called whenever the page has come up. */
+  /** From now on the running version opens, if it is an installed one. */
   pageOpened(): Promise<void>;
+  /** Removes versions, and their packages, that would no longer be opened. */
+  removeOld(): Promise<void>;
 }
 
 export function createUpdates(context: ServiceContext, options: UpdatesOptions): Updates {
@@ -60,7 +62,7 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
   let downloaded: { version: string; file: string; sha256: string } | null = null;
   let downloading: Promise<void> | null = null;
   let installing: Promise<void> | null = null;
-  let hasOpened = false;
+  let removing: Promise<void> | null = null;
 
   async function check(): Promise<AvailableUpdate | null> {
     if (!feed) {
@@ -146,6 +148,17 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
     );
   }
 
+  async function removeOldPackages(): Promise<void> {
+    for (const name of await readdir(folders.updates).catch(() => [])) {
+      if (isNewer(basename(name, PACKAGE_ENDING), version)) continue;
+      await rm(join(folders.updates, name));
+    }
+  }
+
+  function warn(error: Error): void {
+    log.warn(`[UPDATE] ${error.message}`);
+  }
+
   /** Nothing ends before the new version has proved that it can run here. */
   async function install(): Promise<void> {
     if (!downloaded) throw new ToldError('updateNotDownloaded');
@@ -156,13 +169,16 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
       throw new ToldError('updateChanged');
     }
     const folder = join(folders.versions, version);
+    // An earlier attempt may have left this folder behind.
+    await removing;
     try {
       await unpack(file, folder, stopped.signal);
       await checkVersion(folder, version, stopped.signal);
     } catch (error) {
-      log.error(`[UPDATE] Could not install version ${version}: ${error}`);
+      const { message } = error as Error;
+      log.error(`[UPDATE] Could not install version ${version}: ${message}`);
       await rm(folder, { recursive: true, force: true });
-      throw new ToldError('updateNotInstalled', (error as Error).message);
+      throw new ToldError('updateNotInstalled', message);
     }
     log.info(`[UPDATE] Restarting into version ${version}`);
     restartInto({ version, program: startProgramIn(folder) });
@@ -179,16 +195,10 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
         return installing;
       },
     },
-    async pageOpened() {
-      if (hasOpened) return;
-      hasOpened = true;
-      const warn = (error: Error) => log.warn(`[UPDATE] ${error.message}`);
-      await markOpened(running, folders.versions).catch(warn);
-      await removeOthers(running, folders.versions).catch(warn);
-      for (const name of await readdir(folders.updates).catch(() => [])) {
-        if (isNewer(basename(name, PACKAGE_ENDING), version)) continue;
-        await rm(join(folders.updates, name)).catch(warn);
-      }
+    pageOpened: () => markOpened(running, folders.versions).catch(warn),
+    removeOld() {
+      removing = removeOthers(running, folders.versions).then(removeOldPackages).catch(warn);
+      return removing;
     },
     async stop() {
       stopped.abort(new Error('The application is ending'));
