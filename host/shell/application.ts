@@ -23,7 +23,7 @@ import {
   reportToFormerVersion,
 } from '#host/services/index.ts';
 import type { FailedUpdate, Settings } from '#host/settings.ts';
-import { fill, ToldError, texts } from '#host/texts/index.ts';
+import { fill, texts } from '#host/texts/index.ts';
 import { speak } from '#host/texts/languages.ts';
 import { createAppCommands } from './app-commands.ts';
 import { runInBackground } from './background-life.ts';
