@@ -34,7 +34,8 @@ export async function sendFromDevice(
   if (isBusy) return 'queued';
   const outcome = await untilTaken(projectId, requestId);
   const { notice } = getTaskRecord(requestId) ?? {};
-  if (notice?.isFailure) throw new Error(notice.text);
+  // It never began.
+  if (notice) throw new Error(notice.text);
   return outcome;
 }
 
