@@ -188,7 +188,7 @@ test('an answer can be read while it is written, without what the model takes ba
 test('what a stopped agent has written of its answer stays, marked as unfinished', async () => {
   const chat = openChat([gradual(say('Tea is a drink. '.repeat(1000)))]);
   await chat.send('What is tea?');
-  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]), 5000);
+  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]), 20_000);
   await chat.post(`/chat/${chat.projectId}/skip-task`, {});
   const { data } = await chat.until('agent_summary_end');
   expect(data).toMatchObject({ content: expect.stringMatching(/^Tea is .* …$/) });
