@@ -321,6 +321,14 @@ test('each message is worked on with the settings of its moment, or the last tha
   services.answer('GET /api/v1/providers', { items: [{ ...provider, api_key: 'third' }] });
   expect(await ask('Another key, with the search as it was')).toEqual(['third', 'a']);
 
+  // The user's own model may be there although the cloud is away.
+  const lose = vi.fn(() => {
+    throw new TypeError('Failed to fetch');
+  });
+  services.answer('GET /api/v1/providers', lose);
+  expect(await ask('Without the cloud')).toBe('goes on');
+  expect(lose).toHaveBeenCalledTimes(1);
+
   services.answer('GET /api/v1/providers', { items: [] });
   await expect(ask('All models deleted')).rejects.toThrow('No model provider is configured');
 });

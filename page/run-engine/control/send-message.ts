@@ -102,9 +102,11 @@ async function goOn(
   setNextTaskId(taskId);
   setActiveTaskId(taskId);
   const isStopped = () => getTaskRecord(taskId)?.stoppedAt !== undefined;
+  // Read while the task is saved, because the message waits for both.
+  const changing = stream.settings && haveSettingsChanged(projectId, stream.settings);
   try {
     await saved;
-    if (stream.settings && (await haveSettingsChanged(projectId, stream.settings))) {
+    if (await changing) {
       if (isStopped()) return true;
       setNextTaskId(null);
       await endStream(projectId, stream);

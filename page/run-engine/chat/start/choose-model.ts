@@ -1,6 +1,6 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
@@ -89,7 +89,8 @@ async function resolveProvider(pinned: ModelSelection | null): Promise<Resolutio
 
 async function findPinned(id: number | undefined): Promise<StoredProvider | undefined> {
   if (id === undefined) return undefined;
-  const providers = await untilAnswered(fetchModelProviders).catch((error): StoredProvider[] => {
+  const providers = await fetchModelProviders().catch((error): StoredProvider[] => {
+    if (isLostConnection(error)) throw error;
     console.error('Failed to load pinned model provider:', error);
     return [];
   });
@@ -97,8 +98,7 @@ async function findPinned(id: number | undefined): Promise<StoredProvider | unde
 }
 
 async function findPreferred(): Promise<StoredProvider | undefined> {
-  const ask = () => cloudGet('/api/v1/providers', { prefer: true });
-  return listOf<StoredProvider>(await untilAnswered(ask))[0];
+  return listOf<StoredProvider>(await cloudGet('/api/v1/providers', { prefer: true }))[0];
 }
 
 async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> {
@@ -112,6 +112,7 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
   }
   if (!found) throw new MissingModel(translate('chat.cloud-model-unavailable'));
   const { model, source } = found;
+  const key = await cloudGet('/api/v1/user/key');
   if (source === 'default' && wanted) {
     const names = { requestedModel: wanted, fallbackModel: model.display_name };
     const notice = translate('chat.cloud-model-switched', names);
@@ -119,8 +120,6 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
     getNotices().warning(notice);
   }
   if (!pinned && model.id !== auth.cloud_model_type) auth.setCloudModelType(model.id);
-
-  const key = await untilAnswered(() => cloudGet('/api/v1/user/key'));
   if (!key.value) throw new MissingModel(key.text || translate('chat.cloud-model-key-failed'));
   return {
     model: {

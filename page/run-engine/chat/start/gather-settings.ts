@@ -52,24 +52,28 @@ export async function gatherSettings(
 ): Promise<RunSettings> {
   const installed_mcp = await orElse(
     before?.installed_mcp ?? { mcpServers: {} },
-    loadConnectors(),
+    loadConnectors,
     'Failed to load the connectors:',
   );
   const [model, new_agents, search_config, remote_sub_agent_config, env_path, language] =
     await Promise.all([
-      orElse(before?.model, resolveRunModel(projectId), 'Failed to load the model:'),
-      orElse(before?.new_agents, describeWorkers(installed_mcp), 'Failed to load the workers:'),
+      orElse(before?.model, () => resolveRunModel(projectId), 'Failed to load the model:'),
+      orElse(
+        before?.new_agents,
+        () => describeWorkers(installed_mcp),
+        'Failed to load the workers:',
+      ),
       orElse(
         before?.search_config ?? {},
-        loadSearchConfig(projectId),
+        () => loadSearchConfig(projectId),
         'Failed to load search configuration:',
       ),
       orElse(
         before?.remote_sub_agent_config ?? null,
-        loadRemoteSubAgent(),
+        loadRemoteSubAgent,
         'Failed to load remote sub agent configuration:',
       ),
-      orElse(before?.env_path ?? '', findEnvironmentFile(), 'Failed to find the environment file:'),
+      orElse(before?.env_path ?? '', findEnvironmentFile, 'Failed to find the environment file:'),
       resolveRunLanguage(),
     ]);
   return {
@@ -85,14 +89,14 @@ export async function gatherSettings(
   };
 }
 
-/** Without anything `instead`, the failure is passed on. */
+/** Without anything `instead`, a lost request is repeated, and a failure is passed on. */
 async function orElse<Part>(
   instead: Part | undefined,
-  reading: Promise<Part>,
+  read: () => Promise<Part>,
   failure: string,
 ): Promise<Part> {
   try {
-    return await reading;
+    return await (instead === undefined ? untilAnswered(read) : read());
   } catch (error) {
     if (instead === undefined || error instanceof UnusableSettings) throw error;
     console.error(failure, error);
