@@ -1,6 +1,6 @@
 export type { ChatStore } from './chat-state.ts';
 export { connectRuns } from './neighbours.ts';
-export { isForWantOfModel } from './start/choose-model.ts';
+export { isForWantOfModel, isForWantOfSettings } from './start/choose-model.ts';
 export { answerPieceOf, stepOfEvent } from './stream/journal-steps.ts';
 export { keepPlanDraft } from './task/plan-confirmation.ts';
 export { splitSummary, taskElapsedMs } from './task/task.ts';

@@ -136,6 +136,15 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
 
 /** Whether that is why something failed. */
 export function isForWantOfModel(error: unknown): boolean {
-  if (error instanceof MissingModel) return true;
-  return error instanceof Error && error.cause !== undefined && isForWantOfModel(error.cause);
+  return isCausedBy(MissingModel, error);
+}
+
+/** Whether it can succeed once the user has changed the settings. */
+export function isForWantOfSettings(error: unknown): boolean {
+  return isCausedBy(UnusableSettings, error);
+}
+
+function isCausedBy(reason: typeof UnusableSettings, error: unknown): boolean {
+  if (error instanceof reason) return true;
+  return error instanceof Error && error.cause !== undefined && isCausedBy(reason, error.cause);
 }

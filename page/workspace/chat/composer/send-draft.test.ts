@@ -135,7 +135,7 @@ test('nothing is sent without text, files or a model', async () => {
   expect(getDraft(PROJECT).text).toBe('Go on');
 });
 
-test('a message goes back to the composer if its model turns out to be deleted', async () => {
+test('a message goes back to the composer if its model, or that of a worker, turns out to be deleted', async () => {
   const { setProjectModel } = getProjectStore();
   const names = { model_platform: 'openai', model_type: 'gpt' };
   setProjectModel(PROJECT, { modelType: 'custom', provider_id: 9, ...names });
@@ -143,6 +143,20 @@ test('a message goes back to the composer if its model turns out to be deleted',
   await send({}, { files: [FILE] });
   expect(sent()).toEqual([]);
   expect(getDraft(PROJECT)).toMatchObject({ text: 'Go on', files: [FILE] });
+
+  setProjectModel(PROJECT, { modelType: 'cloud', ...names });
+  services.answer('GET /api/v1/providers', { items: [] });
+  const mcp_tools = { mcpServers: {} };
+  const editor = { name: 'Editor', description: '', tools: [], selectedTools: [], mcp_tools };
+  const workerInfo = { ...editor, model_provider_id: 9 };
+  const worker = { agent_id: 'w', name: 'Editor', type: 'Editor', tasks: [], log: [], workerInfo };
+  authStore.setState(({ email }) => ({ workerListData: { [email ?? '']: [worker] } }));
+  onTestFinished(() => {
+    authStore.setState({ workerListData: {} });
+  });
+  await send({}, { text: 'With the editor' });
+  expect(sent()).toEqual([]);
+  expect(getDraft(PROJECT).text).toBe('With the editor');
 });
 
 test('a follow-up includes its files and the earlier work, and continues the open stream', async () => {

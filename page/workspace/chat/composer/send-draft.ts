@@ -3,7 +3,7 @@ import { isPlaceholderProjectName, nameAfter } from '#page/foundation/spaces/spa
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { type ChatMessage, isForWantOfModel } from '#page/run-engine/chat/index.ts';
+import { type ChatMessage, isForWantOfSettings } from '#page/run-engine/chat/index.ts';
 import {
   answerQuestion,
   findOpenAsk,
@@ -82,7 +82,7 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
     if (isUnnamed) renameSession(projectId, nameAfter(message.text));
     if (outcome === 'queued') toast.success(translate('chat.message-queued'));
   } catch (error) {
-    const canBeRepeated = error instanceof Unsent || isForWantOfModel(error);
+    const canBeRepeated = error instanceof Unsent || isForWantOfSettings(error);
     if (canBeRepeated) putDraftBack(projectId, { ...draft, reviewHandoffIds });
     else console.error('Failed to start task:', error);
     showError(error, translate('layout.failed-to-start-task'));
