@@ -34,6 +34,9 @@ test('the panel leaves the chat its room, unless the user wants it', async () =>
   expect(await open('a')).toBe(true);
   await resize(961);
   expect(panel.isVisible).toBe(false);
+  await resize(962);
+  expect(panel.isVisible).toBe(true);
+  await resize(961);
   expect(await open('b')).toBe(false);
   await run(() => getPageTabStore().toggleWorkspaceSidebar());
   expect(await open('c')).toBe(true);

@@ -16,20 +16,18 @@ export function useSidePanel(projectId: string | null, isVisibleAtFirst: boolean
   const isSidebarHidden = usePageTabStore((state) => state.workspaceSidebarHidden);
   const minWidth = isSidebarHidden ? MIN_WINDOW_WIDTH : MIN_WINDOW_WIDTH_WITH_SIDEBAR;
   const hasRoom = useMediaQuery(`(min-width: ${minWidth}px)`);
-  const isVisibleNow = isVisibleAtFirst && (hasRoom || isOpenedByUser);
-  const [isVisible, setIsVisible] = useState(isVisibleNow);
+  /** Null until the panel was opened or folded in this session. */
+  const [choice, setChoice] = useState<boolean | null>(null);
   const [shownProjectId, setShownProjectId] = useState(projectId);
   if (shownProjectId !== projectId) {
     setShownProjectId(projectId);
-    setIsVisible(isVisibleNow);
+    setChoice(null);
   }
-  useEffect(() => {
-    if (!hasRoom && !isOpenedByUser) setIsVisible(false);
-  }, [hasRoom]);
+  const isVisible = choice ?? (isVisibleAtFirst && (hasRoom || isOpenedByUser));
 
   function toggle(): void {
     isOpenedByUser = !isVisible;
-    setIsVisible(!isVisible);
+    setChoice(!isVisible);
   }
   const requestId = usePageTabStore((state) => state.sessionSidePanelToggleRequestId);
   const seen = useRef(requestId);
@@ -41,6 +39,6 @@ export function useSidePanel(projectId: string | null, isVisibleAtFirst: boolean
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request counts.
   useEffect(() => answerRequest(), [requestId]);
 
-  const hide = useRef(() => setIsVisible(false)).current;
+  const hide = useRef(() => setChoice(false)).current;
   return { isVisible, onToggle: toggle, onHide: hide };
 }
