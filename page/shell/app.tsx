@@ -17,7 +17,7 @@ import { AppRoutes } from './routes.tsx';
 const NOTICES_STYLE = {
   zIndex: 999999,
   position: 'fixed',
-  '--width': 'clamp(280px, 100vw - 620px, 356px)',
+  '--width': 'clamp(280px, 100vw - 620px, 480px)',
 } as CSSProperties;
 
 /** Everything that is there on all screens. */

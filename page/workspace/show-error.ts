@@ -6,7 +6,10 @@ import { isForWantOfModel } from '#page/run-engine/chat/index.ts';
 
 export function showError(error: unknown, otherwise: string): void {
   const onClick = () => openSettingsSection('models');
-  toast.error(reasonOf(error, otherwise), {
+  const reason = reasonOf(error, otherwise);
+  toast.error(reason, {
+    // Another try that fails in the same way needs no second notice.
+    id: reason,
     action: isForWantOfModel(error) && { label: translate('layout.select-model-cta'), onClick },
   });
 }
