@@ -116,7 +116,11 @@ async function clearSentDraft(projectId: string): Promise<void> {
     message.text === words && Date.now() - message.at < JUST_SENT_MS;
   // The user has gone on writing.
   if (getDraft(projectId) !== draft) return;
-  if (records.some(({ question, createdAt }) => isJustSent({ text: question, at: createdAt }))) {
+  const isBegun = records.some(
+    // With a notice it never began, and went back to the composer.
+    ({ question, createdAt, notice }) => !notice && isJustSent({ text: question, at: createdAt }),
+  );
+  if (isBegun) {
     takeDraft(projectId);
   } else if (records.some(({ answers }) => answers.some(isJustSent))) {
     // Files aren't sent with an answer, so they stay in the composer.
