@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest';
-import { findOwner } from './connection-owner.ts';
+import { once } from 'node:events';
+import { connect, createServer, type Socket } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
+import { findOwner, isOwnProgram } from './connection-owner.ts';
+import { listenOnLoopback } from './listen.ts';
 
 const TABLES = `
   sl  local_address rem_address   st tx_queue rx_queue tr tm->when retrnsmt   uid  timeout inode
@@ -19,3 +22,23 @@ test.each([
 ])('the connection from port $from belongs to $owner', ({ from, owner }) => {
   expect(findOwner(TABLES, from, 0x2406)).toBe(owner);
 });
+
+test.runIf(process.platform === 'linux')(
+  'a connection can not pass for one that has the same port at another address',
+  async () => {
+    const server = createServer();
+    const port = await listenOnLoopback(server);
+    const open = async (from: { localAddress?: string; localPort?: number }) => {
+      const accepted = once(server, 'connection') as Promise<[Socket]>;
+      const client = connect({ port, host: '127.0.0.1', ...from });
+      const [connection] = await accepted;
+      onTestFinished(() => void client.destroy());
+      return connection;
+    };
+    onTestFinished(() => void server.close());
+    const own = await open({});
+    expect(await isOwnProgram(own)).toBe(true);
+    const other = await open({ localAddress: '127.0.0.2', localPort: own.remotePort });
+    expect(await isOwnProgram(other)).toBe(false);
+  },
+);

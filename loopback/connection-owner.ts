@@ -14,9 +14,10 @@ export function isOwnProgram(connection: Socket): Promise<boolean> {
   return answer;
 }
 
-async function findOut({ remotePort, localPort }: Socket): Promise<boolean> {
+async function findOut({ remoteAddress, remotePort, localPort }: Socket): Promise<boolean> {
   if (process.platform !== 'linux') return true;
-  if (!remotePort || !localPort) return false;
+  // From 127.0.0.2, another user could take the same port as one of this user's connections.
+  if (remoteAddress !== '127.0.0.1' || !remotePort || !localPort) return false;
   // Connections of programs that use both IPv4 and IPv6 are listed in the second table.
   const tables = await Promise.all(
     ['/proc/net/tcp', '/proc/net/tcp6'].map((file) => readFile(file, 'utf8').catch(() => '')),
