@@ -56,8 +56,11 @@ function open(feed: string | null, { version = '0.9.9', folder = home } = {}) {
 async function publish(feed: unknown) {
   const server = createServer((request, response) => {
     if (request.url === '/feed.json') return response.end(JSON.stringify(feed));
-    if (request.url !== '/quelix.tar.gz') return response.writeHead(404).end();
+    if (request.url === '/gone.tar.gz') return response.writeHead(404).end();
     response.writeHead(200, { 'Content-Length': bytes.length });
+    if (request.url === '/cut.tar.gz') {
+      return response.write(bytes.subarray(0, 100_000), () => response.destroy());
+    }
     return response.end(bytes);
   });
   const port = await listenOnLoopback(server);
@@ -174,6 +177,7 @@ test('a version opens from now on when its page has come up, and replaces older 
 test.each([
   ['a package that is not the announced one', { sha256: '0'.repeat(64) }, /checksum/],
   ['a package that is gone', { url: 'gone.tar.gz' }, /404/],
+  ['a package that is cut off', { url: 'cut.tar.gz' }, /terminated/],
 ])('%s is reported and not kept', async (_what, more, message) => {
   const updates = await publish(release('1.0.0', more));
   await updates.check();

@@ -116,12 +116,14 @@ export function createUpdates(context: ServiceContext, options: UpdatesOptions):
       // Packages of earlier versions are no longer needed.
       await rm(folders.updates, { recursive: true, force: true });
       await mkdir(folders.updates, { recursive: true, mode: 0o700 });
-      await save(url, partial);
-      if ((await digestOf(partial)) !== sha256) {
+      try {
+        await save(url, partial);
+        if ((await digestOf(partial)) !== sha256) throw new ToldError('updateDamaged');
+        await rename(partial, file);
+      } finally {
+        // What is left of a failed download may have filled the disk.
         await rm(partial, { force: true });
-        throw new ToldError('updateDamaged');
       }
-      await rename(partial, file);
     }
     downloaded = { version: release.version, file, sha256 };
   }
