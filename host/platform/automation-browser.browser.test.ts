@@ -212,13 +212,27 @@ test('only the user is asked for a file', async () => {
   await view.show(PLACE);
   // Whoever gives the page back before they have chosen has changed their mind.
   chooseFiles.mockImplementationOnce(async () => {
-    await view.hide();
+    void view.hide();
     return ['/etc/hosts'];
   });
   await window.mouse.click(320, 160);
   await vi.waitFor(() => expect(chooseFiles).toHaveBeenCalledTimes(2));
   await view.show(PLACE);
   expect(await page.evaluate(name)).toBe(basename(import.meta.filename));
+});
+
+test('the user is also asked for a file in a frame of another site', async () => {
+  await page.evaluate(`{
+    const frame = document.createElement('iframe');
+    frame.src = location.href.replace('127.0.0.1', 'localhost');
+    frame.style = 'position:absolute;inset:0;width:100%;height:100%;border:0';
+    document.body.append(frame);
+  }`);
+  const frame = await page.waitForFrame((one) => one.url().includes('localhost'));
+  await frame.waitForSelector('#file');
+  await window.mouse.click(320, 160);
+  await frame.waitForFunction('file.files[0]?.name');
+  await page.reload();
 });
 
 test("a new window's address opens in the view instead, and is requested once", async () => {

@@ -67,9 +67,17 @@ export class PaintedView {
     session.on('Page.javascriptDialogClosed', () => {
       this.dialog = null;
     });
-    answerFileInputs(session, () => this.surface && this.options.window());
+    this.answerFileInputs(session);
     await session.send('Page.enable');
     await watchPage(session, (report) => this.onReport(report));
+  }
+
+  private answerFileInputs(session: CDPSession): void {
+    answerFileInputs(session, () => this.surface && this.options.window());
+    session.on('sessionattached', (frame: CDPSession) => {
+      this.answerFileInputs(frame);
+      ignoreGone(frame.send('Page.enable').then(() => interceptInAllFrames(frame, true)));
+    });
   }
 
   /** Resolves when the page is laid out for the place and being captured. */
@@ -144,7 +152,7 @@ export class PaintedView {
     if (last.surface) await session.send('Page.stopScreencast');
     // Otherwise only one of the browser's pages would run at full speed.
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
-    await interceptFileInputs(session, true);
+    await interceptInAllFrames(session, true);
     await session.send('Page.startScreencast', { format: 'jpeg', quality: PICTURE_QUALITY });
   }
 
@@ -155,7 +163,7 @@ export class PaintedView {
     this.arranged = RESTING;
     await session.send('Page.stopScreencast');
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
-    await interceptFileInputs(session, false);
+    await interceptInAllFrames(session, false);
     await session.send('Emulation.clearDeviceMetricsOverride');
     if (last.pixelRatio !== 1) await screens.move(control, this.options, 1);
   }
@@ -243,4 +251,15 @@ export class PaintedView {
     const promptText = dialog.defaultPrompt;
     await session.send('Page.handleJavaScriptDialog', { accept, promptText });
   }
+}
+
+/** Frames of other sites have sessions of their own, but only while file inputs are intercepted. */
+async function interceptInAllFrames(session: CDPSession, enabled: boolean): Promise<void> {
+  await interceptFileInputs(session, enabled);
+  await session.send('Target.setAutoAttach', {
+    autoAttach: enabled,
+    waitForDebuggerOnStart: false,
+    flatten: true,
+    filter: enabled ? [{ type: 'iframe' }] : [],
+  });
 }
