@@ -18,23 +18,28 @@ export async function unpack(file: string, folder: string, stopped: AbortSignal)
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const { extract } = await import('tar');
   const left = { ...LARGEST_PACKAGE };
-  let refused = null as string | null;
+  let failure = null as string | null;
   await extract({
     file,
     cwd: folder,
-    // Refuses paths that are absolute or lead upwards.
-    strict: true,
     preserveOwner: false,
+    // For example a full disk, or a path that is absolute or leads upwards. The files that are being
+    // written are finished before this returns, so that none appears after the folder was removed.
+    onwarn(_code, reason) {
+      failure ??= reason;
+    },
     filter(path, entry) {
       const isLink = !('type' in entry) || !['File', 'OldFile', 'Directory'].includes(entry.type);
       left.entries -= 1;
       left.bytes -= entry.size;
-      if (isLink || left.entries < 0 || left.bytes < 0) refused ??= path;
-      return refused === null && !stopped.aborted;
+      if (isLink || left.entries < 0 || left.bytes < 0) {
+        failure ??= `The package may not contain ${path}`;
+      }
+      return failure === null && !stopped.aborted;
     },
   });
   stopped.throwIfAborted();
-  if (refused !== null) throw new Error(`The package may not contain ${refused}`);
+  if (failure !== null) throw new Error(failure);
   await writeThrough(folder);
 }
 

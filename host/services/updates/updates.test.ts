@@ -125,6 +125,7 @@ test('an update is downloaded once, with its progress, and installed', async () 
   expect(restartInto).toHaveBeenCalledTimes(1);
 });
 
+const manyFiles = Object.fromEntries(Array.from({ length: 500 }, (_, n) => [`page/${n}`, 'x']));
 test.each([
   [
     'crashes when it is loaded',
@@ -133,7 +134,7 @@ test.each([
   ],
   ['contains another version', { [program]: 'console.log("0.9.0")' }, /0\.9\.0/],
   ['contains a link', { [program]: good, page: '->/etc' }, /page/],
-  ['leads out of its folder', { [program]: good, '../outside.js': '' }, /'\.\.'/],
+  ['leads out of its folder', { '../outside.js': '', ...manyFiles }, /'\.\.'/],
 ])('an update that %s is not installed', async (_what, files, message) => {
   bytes = await pack(files);
   const updates = await publish(release('1.0.0'));
