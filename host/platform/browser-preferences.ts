@@ -9,6 +9,8 @@ const SILENT = {
   spellcheck: { dictionary: '', dictionaries: [] },
   // After a failed connection, it would look for the sign-in page of a public network.
   alternate_error_pages: { enabled: false },
+  // After each sign-in, it would ask whether the password has leaked.
+  profile: { password_manager_leak_detection: false },
 };
 
 /** What Chromium would otherwise show on top of the window. */

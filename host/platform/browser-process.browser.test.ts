@@ -37,10 +37,11 @@ test('pages and websites learn the language of the system', async () => {
 
 test('a browser calls nobody but the site that it opens', async () => {
   const called = new Set<string | undefined>();
-  const page = '<form><input name="email"><input type="password"></form><textarea autofocus>';
-  const proxy = createServer(({ headers }, response) => {
+  const page = `<textarea autofocus></textarea>
+    <form action="/welcome"><input name="email"><input type="password"><button></form>`;
+  const proxy = createServer(({ headers, url }, response) => {
     called.add(headers.host);
-    response.setHeader('Content-Type', 'text/html').end(page);
+    response.setHeader('Content-Type', 'text/html').end(url?.includes('welcome') ? 'Hi!' : page);
   });
   proxy.on('connect', ({ url }, socket) => {
     called.add(url);
@@ -59,8 +60,16 @@ test('a browser calls nobody but the site that it opens', async () => {
     const { result } = await session.send('Runtime.evaluate', { expression });
     expect(result.value).toBe('TEXTAREA');
   });
-  for (const text of 'A tesst ')
-    await session.send('Input.dispatchKeyEvent', { type: 'keyDown', text, key: text });
+  // Ends with a sign-in.
+  for (const text of 'A tesst \tann@shop.test\tcorrect horse\r') {
+    const key = text === '\t' ? { key: 'Tab', code: 'Tab', windowsVirtualKeyCode: 9 } : { text };
+    await session.send('Input.dispatchKeyEvent', { type: 'keyDown', key: text, ...key });
+  }
+  await vi.waitFor(async () => {
+    const expression = 'document.body.innerText';
+    const { result } = await session.send('Runtime.evaluate', { expression });
+    expect(result.value).toBe('Hi!');
+  });
   await new Promise((resolve) => setTimeout(resolve, CALL_MS));
   await end();
   proxy.close();
