@@ -1,5 +1,5 @@
+import { inParallel } from '#api/in-parallel.ts';
 import type { MemoryScopeSummary, MemoryScopeType } from '#api/memory.ts';
-import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
 import { listActiveSpaces } from '#page/foundation/spaces/listed-spaces.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';

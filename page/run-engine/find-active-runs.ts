@@ -1,6 +1,6 @@
 import type { RunList } from '#api/backend.ts';
+import { inParallel } from '#api/in-parallel.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
-import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { taskStreams } from './chat/stream/task-streams.ts';
 import { fetchUnfinishedRuns, isUnfinishedRun, runProjectionStore } from './events/index.ts';

@@ -1,11 +1,11 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
+import { inParallel } from '#api/in-parallel.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { currentUser } from '../account/current-user.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
 import { GrowingPause } from '../requests/growing-pause.ts';
-import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
 import { isNotFound } from '../requests/service-response.ts';
 import { fetchGroupedHistoryProjects } from './grouped-history.ts';

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
+import { inParallel } from '#api/in-parallel.ts';
 import type { User } from '#api/user.ts';
 import { currentUser } from '../account/current-user.ts';
 import { queryClient } from '../query-client.ts';
-import { inParallel } from '../requests/in-parallel.ts';
 import { once } from '../requests/once.ts';
 import { hasScratchFolder, SCRATCH_SOURCE } from './space-kinds.ts';
 import type { Space } from './space-records.ts';

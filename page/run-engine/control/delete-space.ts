@@ -1,4 +1,4 @@
-import { inParallel } from '#page/foundation/requests/in-parallel.ts';
+import { inParallel } from '#api/in-parallel.ts';
 import { isNotFound, RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';

@@ -1,7 +1,7 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import { inParallel } from '#api/in-parallel.ts';
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
-import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';

@@ -1,5 +1,5 @@
+import { inParallel } from '#api/in-parallel.ts';
 import type { WorkspaceConfigurationDraft } from '#api/workspace-configuration.ts';
-import { inParallel } from '#page/foundation/requests/in-parallel.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import type { SpaceProfile } from './library-entries.ts';
 

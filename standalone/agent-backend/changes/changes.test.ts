@@ -126,6 +126,33 @@ test('files that cannot be shown are listed with their sizes', async () => {
   expect(await found.bytes('image.png', 'after')).toEqual(picture);
 });
 
+test('a file that can no longer be listed is not shown as deleted', async () => {
+  await write({ 'built/old.js': '1\n', 'in/built/old.js': '1\n' });
+  const run = begin();
+  await run.during(() => write({ 'built/CACHEDIR.TAG': 'x', 'new.txt': '1\n' }));
+  await run.during(() => rm(at('built/CACHEDIR.TAG')));
+  expect((await review(run)).summary).toEqual(['new.txt added +1 -0']);
+});
+
+test.runIf(process.platform === 'linux')(
+  'files whose names are not valid UTF-8 are listed',
+  async () => {
+    const named = (bytes: string) => Buffer.from(at(bytes).replace('Räume', 'RÃ¤ume'), 'latin1');
+    await writeFile(named('caf\xE9'), '1');
+    await write({ 'th\u00E9': '1\n' });
+    const run = begin();
+    await run.during(async () => {
+      await writeFile(named('caf\xE9'), '22');
+      await rename(at('th\u00E9'), named('th\xE9'));
+    });
+    expect((await review(run)).summary).toEqual([
+      'caf\uFFFD modified +null -null',
+      'th\u00E9 deleted +0 -1',
+      'th\uFFFD added +null -null',
+    ]);
+  },
+);
+
 test("texts in the encodings of Windows' programs are compared line by line", async () => {
   const utf16 = (text: string) => Buffer.from(`\uFEFF${text}`, 'utf16le');
   await write({
@@ -164,12 +191,14 @@ test.each(['was killed', 'ended'])(
     await write({ 'old.txt': '1\n', 'changed.txt': '1\n', 'twice.txt': '1\n' });
     const cutOff = begin();
     await cutOff.during(() => write({ 'twice.txt': '2\n' }), at('twice.txt'));
+    await cutOff.during(() => write({ 'draft.txt': '2\n' }), at('draft.txt'));
     await cutOff.manifest();
     // Never ends, as far as this run knows.
     void cutOff.during(() => new Promise(() => {}));
     await expect.poll(() => readdir(join(place, 'r1'))).toContain('changes.jsonl');
     await pause();
     await write({ 'changed.txt': '2\n', 'new.txt': '2\n', 'twice.txt': '3\n' });
+    await rm(at('draft.txt'));
     if (end === 'ended') {
       await pause();
       watched.close();

@@ -9,11 +9,13 @@ import {
   readSync,
   rmSync,
   type Stats,
+  statSync,
   writeSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { findUtf16 } from '#api/decode-text.ts';
+import { inParallel } from '#api/in-parallel.ts';
 import {
   isReviewImagePath,
   REVIEW_IMAGE_LIMIT_BYTES,
@@ -21,9 +23,17 @@ import {
 } from '#api/reviewed-files.ts';
 import { createTurns } from '#api/turns.ts';
 import { isInside } from '#disk/inside.ts';
+import { listFiles, NOT_THE_USERS, statsOf } from '../list-files.ts';
 import { digestOf } from './kept-changes.ts';
-import { listFiles, statsOf } from './list-files.ts';
 
+/** Beyond this, each look would take noticeable time. */
+const MOST_FILES = 50_000;
+/** The insides of repositories, and what tools and systems leave behind. */
+const SKIPPED = new Set([...NOT_THE_USERS, '.venv', '.git', '.DS_Store', 'Thumbs.db']);
+/** Tools mark folders with it whose files they can create again. */
+const CACHE_MARK = 'CACHEDIR.TAG';
+/** Where programs keep their data in a user's home folder. They change it all the time. */
+const DATA_FOLDER = /^(\.[^/]*|Library|AppData)$/;
 /** For all copies together. */
 const MOST_BYTES = 500_000_000;
 /**
@@ -72,12 +82,15 @@ export class FolderCopies {
   private readonly inTurn = createTurns();
   /** The open file that contains them. */
   private copies: number | null = null;
+  private readonly disk;
 
   /** `place` is the folder for the copies. */
   constructor(
     private readonly folder: string,
     private readonly place: string,
-  ) {}
+  ) {
+    this.disk = statSync(folder).dev;
+  }
 
   /** Whether old copies may soon leave no room for new ones. */
   get isFilling(): boolean {
@@ -95,6 +108,8 @@ export class FolderCopies {
    */
   look(only?: string, writer?: string): Promise<{ state: FolderState; read: Promise<unknown> }> {
     return this.inTurn(async () => {
+      // Without its disk, nobody knows what has become of the folder.
+      if (!(await this.isDiskThere())) return { state: this.state, read: this.copying };
       const { files: known, isCut } = this.state;
       const changed: [string, FileState][] = [];
       const update = (path: string, stats: Stats): FileState => {
@@ -106,8 +121,7 @@ export class FolderCopies {
         return now;
       };
       if (only === undefined) {
-        // The user's home folder is the one that also contains the copies.
-        this.state = await listFiles(this.folder, isInside(this.folder, this.place), update);
+        this.state = await this.list(update);
       } else {
         const files = new Map(known);
         const stats = await statsOf(join(this.folder, only));
@@ -133,6 +147,31 @@ export class FolderCopies {
     if (this.copies !== null) closeSync(this.copies);
   }
 
+  private async list(describe: (path: string, stats: Stats) => FileState): Promise<FolderState> {
+    // The user's home folder is the one that also contains the copies.
+    const isHome = isInside(this.folder, this.place);
+    const { files, isCut, unlisted } = await listFiles(this.folder, {
+      most: MOST_FILES,
+      choose(entries, parent) {
+        if (parent && entries.some(({ name }) => name === CACHE_MARK)) return null;
+        return entries.filter(
+          ({ name }) => !SKIPPED.has(name) && !(isHome && !parent && DATA_FOLDER.test(name)),
+        );
+      },
+      describe,
+    });
+    // What can't be seen any more isn't deleted.
+    for (const [path, state] of unlisted.size > 0 ? this.state.files : []) {
+      if (!files.has(path) && isBelow(path, unlisted)) files.set(path, state);
+    }
+    return { files, isCut };
+  }
+
+  private async isDiskThere(): Promise<boolean> {
+    const found = (await statsOf(this.folder)) ?? (await statsOf(dirname(this.folder)));
+    return found?.dev === this.disk;
+  }
+
   /** Begins with the smallest, because there may not be room for all. */
   private async copy(files: [string, FileState][]): Promise<void> {
     files.sort(([, one], [, other]) => one.size - other.size);
@@ -144,22 +183,18 @@ export class FolderCopies {
   }
 
   private async copyAll(files: [string, FileState][], atOnce: number): Promise<void> {
-    const rest = files.values();
     let turn = performance.now();
-    const copyRest = async () => {
-      for (const [path, state] of rest) {
-        if (performance.now() - turn > TURN_MS) {
-          await setImmediate();
-          turn = performance.now();
-        }
-        const bytes = await this.readFile(path, state);
-        if (!bytes) continue;
-        const isText = findUtf16(bytes) !== null || !bytes.subarray(0, LOOKED_AT).includes(0);
-        const place = isText || isReviewImagePath(path) ? this.keep(bytes) : null;
-        Object.assign(state, { digest: digestOf(bytes), isText, place });
+    await inParallel(files, atOnce, async ([path, state]) => {
+      if (performance.now() - turn > TURN_MS) {
+        await setImmediate();
+        turn = performance.now();
       }
-    };
-    await Promise.all(Array.from({ length: atOnce }, copyRest));
+      const bytes = await this.readFile(path, state);
+      if (!bytes) return;
+      const isText = findUtf16(bytes) !== null || !bytes.subarray(0, LOOKED_AT).includes(0);
+      const place = isText || isReviewImagePath(path) ? this.keep(bytes) : null;
+      Object.assign(state, { digest: digestOf(bytes), isText, place });
+    });
   }
 
   /** Returns null if there is no room, for example because the disk is full. */
@@ -217,6 +252,13 @@ function readBytes(path: string, size: number): Buffer {
   } finally {
     closeSync(file);
   }
+}
+
+function isBelow(path: string, folders: ReadonlySet<string>): boolean {
+  for (let end = path.lastIndexOf('/'); end > 0; end = path.lastIndexOf('/', end - 1)) {
+    if (folders.has(path.slice(0, end + 1))) return true;
+  }
+  return folders.has('');
 }
 
 function stateOf(stats: Stats): FileState {

@@ -1,10 +1,12 @@
 import { decodeText, findUtf16 } from '#api/decode-text.ts';
 import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
+import { inParallel } from '#api/in-parallel.ts';
 import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import { isReviewImagePath, REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
 import { digestOf, isSame, type KeptChange, KeptChanges, type KeptFile } from './kept-changes.ts';
 
 const MOST_FILES = 500;
+const FILES_AT_ONCE = 16;
 
 /** What a run has changed, as the user reviews it. */
 export class Review {
@@ -39,8 +41,12 @@ export class Review {
   async list(): Promise<GitChanges> {
     const files: GitChangedFile[] = [];
     const totals = { added: 0, removed: 0 };
+    const counts = new Map<KeptChange, LineCounts | null>();
+    await inParallel(this.changes, FILES_AT_ONCE, async (change) => {
+      counts.set(change, await this.countLines(change));
+    });
     for (const change of this.changes) {
-      const lines = await this.countLines(change);
+      const lines = counts.get(change) ?? null;
       totals.added += lines?.added ?? 0;
       totals.removed += lines?.removed ?? 0;
       if (files.length < MOST_FILES) files.push(describe(change, lines));

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { basename, join, relative, sep } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { inParallel } from '#api/in-parallel.ts';
 import { isReviewImagePath } from '#api/reviewed-files.ts';
 import type { ArtifactManifest } from '#api/run-stream.ts';
 import { isInside } from '#disk/inside.ts';
+import { statsOf } from '../list-files.ts';
 import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
 import {
   isSame,
@@ -12,12 +14,15 @@ import {
   type KeptFile,
   type OpenCalls,
 } from './kept-changes.ts';
-import { statsOf } from './list-files.ts';
 
 /** How long a first command waits for the copies. Other files are copied while it runs. */
 const COPYING_MS = 2000;
 /** A call that was stopped may take a moment to end. */
 const ENDING_MS = 2000;
+
+const FILES_AT_ONCE = 16;
+/** Comparing texts with more differences would keep all runs waiting. */
+const MOST_EDITS = 2000;
 
 const UNKNOWN: KeptFile = {
   ...{ size: null, modifiedAt: 0, digest: null },
@@ -147,7 +152,7 @@ export class RunChanges {
     const isCut = before.isCut || after.isCut;
     this.isCut ||= isCut;
     const paths = only === undefined ? [...before.files.keys(), ...after.files.keys()] : [only];
-    const found: KeptChange[] = [];
+    const differences: [path: string, old: FileState | null, now: FileState | null][] = [];
     for (const path of new Set(paths)) {
       const old = before.files.get(path) ?? null;
       const now = after.files.get(path) ?? null;
@@ -157,9 +162,13 @@ export class RunChanges {
       const wasThere = isCut && !old && now && now.changedAt < call.began;
       const isThere = isCut && !now && (await statsOf(join(this.place.folder, path)));
       if (wasThere || isThere) continue;
-      found.push(await this.changeOf(path, [old, now], call.began));
-      this.changedAt.set(path, ended);
+      differences.push([path, old, now]);
     }
+    const found: KeptChange[] = [];
+    await inParallel(differences, FILES_AT_ONCE, async ([path, ...states]) => {
+      found.push(await this.changeOf(path, states, call.began));
+      this.changedAt.set(path, ended);
+    });
     this.put(found);
     if (this.calls.size === 0) this.noteCalls({ atWorkSince: null });
   }
@@ -201,12 +210,11 @@ export class RunChanges {
     );
     if (original === undefined || left === undefined || changed === undefined) return found;
     const { applyPatch, structuredPatch } = await import('diff');
-    const merged = applyPatch(
-      original,
-      structuredPatch('', '', left, changed, '', '', { context: 1 }),
-    );
-    // They have changed the same lines.
-    if (merged === false) return known.before;
+    const options = { context: 1, maxEditLength: MOST_EDITS };
+    const patch = structuredPatch('', '', left, changed, '', '', options);
+    const merged = patch && applyPatch(original, patch);
+    // They have changed the same lines, or very many.
+    if (merged === undefined || merged === false) return known.before;
     return kept.keepFile({ ...found, size: merged.length }, Buffer.from(merged, 'latin1'));
   }
 
@@ -223,7 +231,7 @@ export class RunChanges {
    * until now.
    */
   private async keepLost(
-    { files }: FolderState,
+    { files, isCut }: FolderState,
     since: number,
     until = Number.POSITIVE_INFINITY,
   ): Promise<void> {
@@ -235,6 +243,10 @@ export class RunChanges {
       const original = now.createdAt < since ? UNKNOWN : null;
       const before = known ? known.before : original;
       found.push({ path, before, after: await this.keepFile(path, now) });
+    }
+    for (const { path, before } of this.changes.values()) {
+      // Whoever has deleted it, it isn't the run's result any more.
+      if (!before && !isCut && !files.has(path)) found.push({ path, before, after: null });
     }
     this.put(found);
   }

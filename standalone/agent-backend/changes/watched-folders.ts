@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, realpathSync } from 'node:fs';
+import { existsSync, mkdirSync, realpathSync, statSync } from 'node:fs';
 import { FolderCopies } from './folder-copies.ts';
 import { KeptChanges } from './kept-changes.ts';
 import { RunChanges } from './run-changes.ts';
@@ -27,14 +27,16 @@ export class WatchedFolders {
   /** `kept` is the folder for what the run changes. */
   begin(runId: string, given: string, kept: string): RunChanges {
     const folder = realpathSync(given);
-    const watched = this.folders.get(folder) ?? this.watch(folder);
+    // A disk that was gone meanwhile may be back as another device.
+    const key = `${statSync(folder).dev} ${folder}`;
+    const watched = this.folders.get(key) ?? this.watch(key, folder);
     const { copies } = watched;
     clearTimeout(watched.closing);
     const run = new RunChanges({ runId, folder, copies, kept: new KeptChanges(kept) }, () => {
       watched.runs.delete(run);
       if (watched.runs.size > 0) return;
       const forget = () => {
-        this.folders.delete(folder);
+        this.folders.delete(key);
         copies.close();
       };
       watched.closing = setTimeout(forget, copies.isFilling ? 0 : IDLE_MS).unref();
@@ -65,9 +67,9 @@ export class WatchedFolders {
     for (const { runs } of this.folders.values()) for (const run of runs) run.interrupt();
   }
 
-  private watch(folder: string): Watched {
+  private watch(key: string, folder: string): Watched {
     const watched = { copies: new FolderCopies(folder, this.place), runs: new Set<RunChanges>() };
-    this.folders.set(folder, watched);
+    this.folders.set(key, watched);
     return watched;
   }
 }

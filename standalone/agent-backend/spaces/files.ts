@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs';
-import { basename, relative, sep } from 'node:path';
+import { basename } from 'node:path';
 import type { ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
 import { Refused, requiredFile, requiredText } from '../../http/routes.ts';
 import type { BackendRoutes } from '../account.ts';
+import { listUsersFiles } from '../list-files.ts';
 import type { FollowUps } from '../runs/follow-ups.ts';
 import type { RunStore } from '../runs/run-store.ts';
-import { readFolder } from '../work/users-files.ts';
 import type { Uploads } from './uploads.ts';
 import { userOf, type Workspaces } from './workspaces.ts';
 
@@ -36,12 +36,11 @@ export function fileRoutes(
     'GET /files': async ({ query }) => {
       const given = filesQuery(query);
       const folder = workspaces.filesFolder(given);
-      const files = await readFolder(folder, MOST_LISTED_FILES);
-      return [...files].map(([path, { size, modifiedAt }]): ProjectFile => {
-        const relativePath = relative(folder, path).replaceAll(sep, '/');
+      const files = await listUsersFiles(folder, MOST_LISTED_FILES);
+      return [...files].map(([relativePath, { size, modifiedAt }]): ProjectFile => {
         const search = new URLSearchParams({ ...query, path: relativePath });
         return {
-          filename: basename(path),
+          filename: basename(relativePath),
           url: `/files/stream?${search}`,
           relativePath,
           size,

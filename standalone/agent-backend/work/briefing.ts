@@ -1,8 +1,7 @@
 import { homedir, platform } from 'node:os';
-import { relative, sep } from 'node:path';
 import type { SkillSummary } from '#api/skills.ts';
+import { listUsersFiles } from '../list-files.ts';
 import { isPicture } from './pictures.ts';
-import { readFolder } from './users-files.ts';
 
 const MOST_FILES = 100;
 
@@ -84,11 +83,11 @@ export async function describeTask(
   task: string,
   { folder, attaches }: { folder: string; attaches: string[] },
 ): Promise<{ told: string; pictures: string[] }> {
-  const files = [...(await readFolder(folder)).keys()].sort();
-  const shown = files.slice(0, MOST_FILES).map((path) => relative(folder, path));
+  const files = [...(await listUsersFiles(folder)).keys()].sort();
+  const shown = files.slice(0, MOST_FILES);
   const rest = files.length - shown.length;
   const list = [...shown, ...(rest > 0 ? [`… and ${rest} more`] : [])].join('\n');
-  const parts = [task, `<folder>\n${list.replaceAll(sep, '/') || '(empty)'}\n</folder>`];
+  const parts = [task, `<folder>\n${list || '(empty)'}\n</folder>`];
   if (attaches.length > 0) parts.push(`<attached>\n${attaches.join('\n')}\n</attached>`);
   return { told: parts.join('\n\n'), pictures: attaches.filter(isPicture) };
 }

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { decodeText } from '#api/decode-text.ts';
 import { literalPattern } from '../../../literal-pattern.ts';
-import { NOT_THE_USERS } from '../users-files.ts';
+import { NOT_THE_USERS } from '../../list-files.ts';
 
 const LIMIT_MS = 60_000;
 const LARGEST_LIST = 64 * 1024 * 1024;
