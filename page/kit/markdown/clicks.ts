@@ -1,8 +1,8 @@
+import { decodeTarget } from '#api/decode-target.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { copyText } from '../copying.ts';
 import { copyButtonContentHtml } from './code-block.ts';
 import { textToCopy } from './decorations.ts';
-import { decodeTarget } from './local-targets.ts';
 
 const COPIED_MS = 1500;
 

@@ -1,3 +1,5 @@
+import { decodeTarget } from '#api/decode-target.ts';
+
 /** Web addresses and the like, and templates that are filled in later. */
 const NOT_LOCAL =
   /^(?!file:)(?:[a-z][a-z\d+.-]*:\/\/|mailto:|tel:|data:|vbscript:|javascript:|\/\/|#)|\$\{/i;
@@ -13,17 +15,6 @@ export function localPath(target: string, basePath?: string): string | null {
   // The parser has encoded spaces and non-Latin letters.
   const path = decodeTarget(written).replace(/^\/(?=[a-z]:)/i, '');
   return basePath && !isAbsolutePath(path) ? joinContentPath(basePath, path) : path;
-}
-
-/** A percent sign may also be a part of the file's name. */
-export function decodeTarget(text: string): string {
-  return text.replace(/(?:%[\da-f]{2})+/gi, (encoded) => {
-    try {
-      return decodeURIComponent(encoded);
-    } catch {
-      return encoded;
-    }
-  });
 }
 
 function isAbsolutePath(path: string): boolean {

@@ -266,7 +266,16 @@ test('nothing is asked for elsewhere until the user lets it load', async () => {
     <img src="\\\\evil.test\\d"> <video src="https://evil.test/e"></video> ![own](own.png)
     <svg><rect width="9" height="9" fill="url(https://evil.test/paint)"></rect></svg>`;
   for (const contentBasePath of [undefined, '/notes']) {
-    await show(text, { contentBasePath });
+    await page.evaluate(
+      (all, properties) => {
+        // An answer grows while it is read.
+        for (let end = 1; end <= all.length; end++) {
+          markdown.show({ ...properties, content: all.slice(0, end) });
+        }
+      },
+      text,
+      { enableTypewriter: false, contentBasePath },
+    );
     await settled();
   }
   expect(await textOf('.markdown-body')).toContain('[a] [image] [image]');

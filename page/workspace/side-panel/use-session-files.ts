@@ -8,7 +8,7 @@ import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
 
 /** The host lists no more at a time. */
-const MOST_FILES = 500;
+const FILES_AT_ONCE = 500;
 /** Several files that are written at once cause one listing. */
 const PAUSE_MS = 120;
 
@@ -26,7 +26,7 @@ export function useSessionFiles(projectId: string | null, relativePaths: string[
   const spaceId = useSpaceStore(({ projectIdIndex }) => projectIdIndex[projectId ?? '']);
   const root = useSpaceStore(({ spaces }) => spaces[spaceId ?? '']?.rootPath);
   const isFinished = useActiveTask((task) => task?.status === 'finished');
-  const paths = JSON.stringify(relativePaths.slice(0, MOST_FILES));
+  const paths = JSON.stringify(relativePaths);
   const [found, setFound] = useState<PreviewFile[]>([]);
   const [soughtPaths, setSoughtPaths] = useState('[]');
 
@@ -45,7 +45,12 @@ export function useSessionFiles(projectId: string | null, relativePaths: string[
     async function list(): Promise<PreviewFile[]> {
       if (desktopIpc && root) {
         await previewRootsDeclared();
-        return desktopIpc.invoke('get-workspace-file-list', root, wanted);
+        const listed: PreviewFile[] = [];
+        for (let start = 0; start < wanted.length && !signal.aborted; start += FILES_AT_ONCE) {
+          const part = wanted.slice(start, start + FILES_AT_ONCE);
+          listed.push(...(await desktopIpc.invoke('get-workspace-file-list', root, part)));
+        }
+        return listed;
       }
       const targets = [{ id: projectId ?? '' }];
       return listFiles({ targets, email: email ?? '', userId, spaceId, desktopIpc, signal });

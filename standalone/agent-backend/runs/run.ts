@@ -86,9 +86,12 @@ export class Run {
   step<Name extends StepName>(step: Name, whole: StepData[Name]): void {
     if (this.isDeleted) return;
     const data = fitEvent(whole);
+    if (step === 'artifact_manifest') {
+      this.runs.keepManifest(this.id, whole as ArtifactManifest);
+      if (data !== whole) (data as ArtifactManifest).truncated = true;
+    }
     this.session.send({ step, data } as ChatStep);
     if (step === 'error') this.hasFailed = true;
-    if (step === 'artifact_manifest') this.runs.keepManifest(this.id, whole as ArtifactManifest);
     // Drafts of the plan aren't needed later.
     if (step === 'decompose_text') return;
     const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);

@@ -1,8 +1,10 @@
+import { decodeTarget } from '#api/decode-target.ts';
 import { joinPath, lastSegment } from '#page/foundation/file-names.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 
-const SCHEME = /^[a-z][a-z\d+.-]*:/i;
+/** In a name such as "Note: tea.md", a blank follows. */
+const SCHEME = /^[a-z][a-z\d+.-]*:(?!\s)/i;
 
 /** Returns null for a path that could lead out of its folder. */
 export function normalizeRelativePath(text: string | undefined): string | null {
@@ -17,12 +19,8 @@ export function normalizeRelativePath(text: string | undefined): string | null {
 
 /** Checks the decoded name too, because the path may be decoded when it is opened. */
 function isName(segment: string): boolean {
-  try {
-    const name = decodeURIComponent(segment);
-    return name !== '.' && name !== '..' && !/[/\\\0]/.test(name);
-  } catch {
-    return false;
-  }
+  const name = decodeTarget(segment);
+  return name !== '.' && name !== '..' && !/[/\\\0]/.test(name);
 }
 
 /** Identifies a file among those of its run. */

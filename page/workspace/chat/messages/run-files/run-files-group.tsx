@@ -38,7 +38,7 @@ export function RunFilesGroup({
   const { isNear, root } = useNearViewport(files.length > 0);
   const changes = useRunLineChanges(runId, projectId, isNear);
   const countsOf = ({ relativePath }: TaskFileEntry) =>
-    changes?.get(normalizeRelativePath(relativePath) ?? '');
+    changes?.counts.get(normalizeRelativePath(relativePath) ?? '');
   const counts = files.map(countsOf).filter((one) => one !== undefined);
   const totals = counts.length > 0 && {
     added: counts.reduce((sum, { added }) => sum + added, 0),
@@ -50,6 +50,8 @@ export function RunFilesGroup({
       <RunFilesCard
         files={files}
         totals={totals || undefined}
+        // The journal has room for a few hundred.
+        truncated={changes !== null && changes.remaining > files.length}
         lineChangesForFile={countsOf}
         canOpenFile={canOpenFile}
         onOpen={openFile}

@@ -8,8 +8,12 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { isUnfinishedRun, runProjectionStore } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath } from './file-paths.ts';
 
-/** By the file's path in the Space. */
-type RunLineChanges = Map<string, LineCounts>;
+interface RunLineChanges {
+  /** By the file's path in the Space. */
+  counts: Map<string, LineCounts>;
+  /** How many of the changed files the run has left. There may be even more. */
+  remaining: number;
+}
 
 /** Keyed by Space and run, so that all cards of a run share one request. */
 const fileChangeStatsCache = new Map<string, Promise<RunLineChanges | null>>();
@@ -37,14 +41,14 @@ async function fetchCounts(
 ): Promise<RunLineChanges | null> {
   const changes = await fetchRunChanges(runId, spaceId, user);
   if (changes.available === false) return null;
-  const counts: RunLineChanges = new Map();
+  const counts: RunLineChanges['counts'] = new Map();
   for (const { path, added_lines: added, removed_lines: removed } of changes.files) {
     const relative = normalizeRelativePath(path);
     // Unknown for files that aren't text.
     if (!relative || added == null || removed == null) continue;
     counts.set(relative, { added, removed });
   }
-  return counts;
+  return { counts, remaining: changes.files.filter(({ status }) => status !== 'deleted').length };
 }
 
 /** The lines added and removed by a run, available once it has finished. */
