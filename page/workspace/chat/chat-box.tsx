@@ -31,6 +31,8 @@ import { useTaskAction } from './use-task-action.ts';
 
 const MIN_BOTTOM_INSET_PX = 128;
 const BOTTOM_INSET_GAP_PX = 8;
+/** What "Stop Task" covers above the composer. */
+const STOP_BUTTON_PX = 36;
 
 /** Shows either the chat's own messages, or the story told by the journals of the session's runs. */
 const Messages = settings.eventNativeTimelineEnabled
@@ -90,7 +92,7 @@ function SessionChat({ projectId }: { projectId: string }) {
           <Messages
             projectId={projectId}
             scrollContainerRef={scrollArea}
-            scrollBottomInsetPx={bottomInset}
+            scrollBottomInsetPx={bottomInset + (canStop ? STOP_BUTTON_PX : 0)}
           />
         ) : (
           isLoading && (
