@@ -14,7 +14,11 @@ export class AnswerDraft {
   private shown = '';
   private timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly record: (event: NewEvent) => void) {}
+  /** `going` resolves once the user lets the run go on; it is null unless they have paused it. */
+  constructor(
+    private readonly record: (event: NewEvent) => void,
+    private readonly going: () => Promise<void> | null,
+  ) {}
 
   get text(): string {
     return this.read();
@@ -23,7 +27,7 @@ export class AnswerDraft {
   /** `read` returns the text so far. If it is empty, what the user has seen is withdrawn. */
   write(read: () => string): void {
     this.read = read;
-    this.timer ??= setTimeout(() => this.show(), PIECE_MS);
+    this.timer ??= setTimeout(() => void this.show(), PIECE_MS);
   }
 
   /** Returns what belongs into the step that takes its place. */
@@ -38,22 +42,30 @@ export class AnswerDraft {
     return message_id ? { message_id } : {};
   }
 
-  private show(): void {
+  private async show(): Promise<void> {
+    await this.going();
     const { text, shown } = this;
     this.timer = undefined;
     if (text === shown) return;
-    this.shown = text;
     this.id ??= randomUUID();
     const message_id = this.id;
-    if (shown && text.startsWith(shown)) {
-      const delta = text.slice(shown.length);
-      this.record({ event_type: 'message.delta', payload: { message_id, delta } });
-      return;
+    const isMore = shown !== '' && text.startsWith(shown);
+    try {
+      this.record(
+        isMore
+          ? {
+              event_type: 'message.delta',
+              payload: { message_id, delta: text.slice(shown.length) },
+            }
+          : // Also if the model has begun anew.
+            {
+              event_type: 'message.created',
+              payload: { message_id, role: 'assistant', message_purpose: 'final', content: text },
+            },
+      );
+      this.shown = text;
+    } catch {
+      // For example because the disk is full. The next piece makes up for it, or the run's next step fails.
     }
-    // Also if the model has begun anew.
-    this.record({
-      event_type: 'message.created',
-      payload: { message_id, role: 'assistant', message_purpose: 'final', content: text },
-    });
   }
 }

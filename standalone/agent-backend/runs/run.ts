@@ -59,7 +59,10 @@ export class Run {
   readonly signal = this.stopping.signal;
 
   /** The answer that is being written. */
-  readonly draft = new AnswerDraft((event) => this.record(event));
+  readonly draft = new AnswerDraft(
+    (event) => this.record(event),
+    () => this.going,
+  );
 
   constructor(
     readonly request: ChatRunRequest,

@@ -125,6 +125,10 @@ export class Chat {
     await this.fetch('POST', path, body);
   }
 
+  async control(action: 'pause' | 'resume'): Promise<void> {
+    await this.fetch('PUT', `/task/${this.projectId}/take-control`, { action });
+  }
+
   async endSession(): Promise<void> {
     await this.fetch('PUT', `/task/${this.projectId}/take-control`, { action: 'stop' });
   }

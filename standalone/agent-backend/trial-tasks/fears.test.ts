@@ -195,6 +195,20 @@ test('what a stopped agent has written of its answer stays, marked as unfinished
   expect(await chat.untilEnd()).toMatchObject({ text: expect.stringContaining('stopped') });
 });
 
+test('an answer stands still while its task is paused', async () => {
+  const answer = 'Tea is a drink. '.repeat(20).trim();
+  const chat = openChat([gradual(say(answer))]);
+  await chat.send('What is tea?');
+  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]), 5000);
+  await chat.control('pause');
+  const states = await draftsIn(chat);
+  // The model has finished meanwhile.
+  await chat.until('request_usage');
+  expect(await draftsIn(chat)).toEqual(states);
+  await chat.control('resume');
+  expect(await chat.untilEnd()).toMatchObject({ text: answer });
+});
+
 test("a file isn't replaced if the agent hasn't read it, or if the user has changed it since", async () => {
   const diary = join(folder, 'diary.txt');
   await writeFile(diary, 'Monday: rain\n');

@@ -82,6 +82,7 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
   const last = conversation.entries.at(-1);
   if (last && 'told' in last) conversation.add({ said: messageOf('', calls), calls });
   await carryOutCalls(run, agent);
+  await run.mayGoOn();
   const answer = literalAnswer(actions, conversation.lastResults());
   conversation.add({ said: messageOf(answer, []), calls: [] });
   return answer;
@@ -115,6 +116,8 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     }
     const { message: said, calls, tokens } = answer;
     conversation.add({ said, calls, tokens });
+    // The user may have paused the run while the model was answering.
+    await run.mayGoOn();
     if (calls.length === 0) return answer.text;
     if (answer.text) appearance.note(answer.text);
   }
