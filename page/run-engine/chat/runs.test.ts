@@ -444,11 +444,18 @@ test('an answer with folded parts is shown whole', async () => {
 });
 
 test('a task stopped on this page ignores later steps of its run', async () => {
-  const stream = await start();
+  const stream = await start({ sessionMode: 'single-agent' });
   const id = String(services.chat.getState().activeTaskId);
+  const todo = { id: 't', content: 'Look', active_form: 'Looking', status: 'in_progress' };
+  await stream.send('todo_state', { agent_id: 'w', todos: [todo] });
+  expect(services.task().taskRunning).toMatchObject([{ status: 'running' }]);
   services.chat.getState().endTask(id);
   expect(stream.signal?.aborted).toBe(true);
-  expect(services.task()).toMatchObject({ status: 'finished', durableRunStatus: 'stopped' });
+  expect(services.task()).toMatchObject({
+    status: 'finished',
+    durableRunStatus: 'stopped',
+    taskRunning: [{ status: 'skipped' }],
+  });
 });
 
 test.each([

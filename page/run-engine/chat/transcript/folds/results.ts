@@ -3,7 +3,7 @@ import { mergeTaskFileLists } from '../../files/answer-files.ts';
 import { readAssetRef, readManifest } from '../../files/changed-files.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeSubtask, closeSubtasks } from '../../task/subtasks.ts';
-import type { ChatTask, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
+import type { ChatTask, SubtaskStatus, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
 import { answeredBy, failedBy, saidBy } from './messages.ts';
 import { hasNotes } from './plan.ts';
@@ -91,7 +91,6 @@ export const resultFolds: Folds<
     });
     return {
       ...closeTask(task, step.at),
-      ...closeSubtasks(task, 'skipped'),
       tokens: task.tokens || tokens || 0,
       durableRunStatus: isStoppedSummary(text) ? 'stopped' : 'completed',
       messages: [...task.messages, message],
@@ -102,8 +101,7 @@ export const resultFolds: Folds<
     const given = message || (typeof step.data === 'string' ? step.data : '');
     const reason = given || translate('chat.request-processing-error');
     return {
-      ...closeTask(task, step.at),
-      ...closeSubtasks(task, 'failed'),
+      ...closeTask(task, step.at, 'failed'),
       durableRunStatus: 'failed',
       messages: [
         ...task.messages,
@@ -127,8 +125,13 @@ export const resultFolds: Folds<
 };
 
 /** Ends the task: nothing in it runs or waits for the user any more. */
-export function closeTask(task: ChatTask, at: number): Partial<ChatTask> {
+export function closeTask(
+  task: ChatTask,
+  at: number,
+  openSubtasks: SubtaskStatus = 'skipped',
+): Partial<ChatTask> {
   return {
+    ...closeSubtasks(task, openSubtasks),
     status: 'finished',
     isPending: false,
     activeAsk: '',
