@@ -20,7 +20,9 @@ test('files are called unavailable only after they were looked for', async () =>
   startServices({ 'GET /files': () => listing });
   const { render, run } = showComponents();
   const show = (...names: string[]) =>
-    render(<FilesSection projectId="tea" currentRunId="run" items={names.map(written)} />);
+    render(
+      <FilesSection projectId="tea" currentRunId="run" items={names.map(written)} isComplete />,
+    );
   const unavailable = () =>
     [...document.querySelectorAll('li')].flatMap(
       ({ textContent }) => textContent?.match(/(.*)Preview unavailable/)?.[1] ?? [],

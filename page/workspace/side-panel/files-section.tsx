@@ -15,11 +15,13 @@ interface FilesProps {
   projectId: string;
   currentRunId: string | undefined;
   items: SessionFileItem[];
+  /** The session's history has been loaded. */
+  isComplete: boolean;
 }
 
 /** Only files that still exist can be opened. */
 export const FilesSection = memo(function FilesSection(props: FilesProps) {
-  const { projectId, currentRunId, items } = props;
+  const { projectId, currentRunId, items, isComplete } = props;
   const { t } = useTranslation();
   const activeTaskId = useActiveChat((chat) => chat?.activeTaskId);
   const isNext = currentRunId === undefined || currentRunId === activeTaskId;
@@ -36,7 +38,7 @@ export const FilesSection = memo(function FilesSection(props: FilesProps) {
         <AttachButton projectId={projectId} taskId={(isNext && activeTaskId) || undefined} />
       }
     >
-      {items.length === 0 && (
+      {items.length === 0 && isComplete && (
         <p className="px-3 py-2 text-ds-ink-subtle-default text-ds-text-base">
           {t('layout.session-panel-files-empty')}
         </p>

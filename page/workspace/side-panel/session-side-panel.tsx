@@ -75,7 +75,11 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
           <EnvironmentsSection projectId={projectId} items={environments} />
         )}
         {resources.length > 0 && <ResourcesSection items={resources} />}
-        <FilesSection {...{ projectId, currentRunId }} items={files} />
+        <FilesSection
+          {...{ projectId, currentRunId }}
+          items={files}
+          isComplete={hydration.status === 'ready'}
+        />
       </div>
       <Dialog
         open={agent !== undefined || contextItem !== undefined}
