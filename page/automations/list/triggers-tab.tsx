@@ -66,6 +66,7 @@ export default function TriggersTab(view: AutomationsView) {
       <RowHeader
         className="px-ds-16"
         title={t('layout.scheduled-tab')}
+        isPageTitle
         actions={
           <>
             <SortMenu sortBy={sortBy} onChange={view.onSortByChange} />

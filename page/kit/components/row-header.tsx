@@ -16,6 +16,8 @@ export interface RowHeaderProps {
   title?: ReactNode;
   /** The title is an element with its own style. */
   titleAsChild?: boolean;
+  /** The title is the heading of the whole page. */
+  isPageTitle?: boolean;
   /** Shown at the end of the row. */
   actions?: ReactNode;
   children?: ReactNode;
@@ -30,6 +32,7 @@ export function RowHeader({
   leading,
   title,
   titleAsChild = false,
+  isPageTitle = false,
   actions,
   children,
   border = true,
@@ -37,6 +40,7 @@ export function RowHeader({
   inset = 'default',
   className,
 }: RowHeaderProps) {
+  const Title = isPageTitle ? 'h1' : 'span';
   return (
     <header
       className={joinClassNames(
@@ -52,9 +56,9 @@ export function RowHeader({
         (titleAsChild ? (
           title
         ) : (
-          <span dir="auto" className={ROW_HEADER_TITLE_CLASS}>
+          <Title dir="auto" className={ROW_HEADER_TITLE_CLASS}>
             {title}
-          </span>
+          </Title>
         ))}
       {children}
       {actions && <div className="ms-auto flex shrink-0 items-center gap-ds-8">{actions}</div>}

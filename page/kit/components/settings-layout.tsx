@@ -44,7 +44,7 @@ export function SettingsSection({
     <section id={id} className={joinClassNames('flex w-full flex-col', className)}>
       {title && titleVariant === 'default' && (
         <div className="mb-ds-8 grid grid-cols-[minmax(0,1fr)_auto] gap-x-ds-16 px-ds-16">
-          <div className="font-bold text-ds-ink-default-default text-ds-text-base">{title}</div>
+          <h2 className="font-bold text-ds-ink-default-default text-ds-text-base">{title}</h2>
           {action && <div className="col-start-2 row-span-2 row-start-1 shrink-0">{action}</div>}
           {description && (
             <div className="col-start-1 text-ds-ink-muted-default text-ds-text-meta">

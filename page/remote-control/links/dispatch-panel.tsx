@@ -33,7 +33,7 @@ export default function DispatchPanel() {
   }, []);
   return (
     <div className={FILL_COLUMN_CLASS}>
-      <RowHeader className="px-ds-16" title={t('layout.workspace-work-with-title')} />
+      <RowHeader className="px-ds-16" title={t('layout.workspace-work-with-title')} isPageTitle />
       <AnimatePresence mode="wait" initial={false}>
         {hasLinks ? (
           <motion.div

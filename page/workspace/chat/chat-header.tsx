@@ -29,9 +29,9 @@ export function ChatHeader({ totalTokens = 0, projectName, empty = false }: Prop
         <>
           <BackButton />
           {projectName && (
-            <span dir="auto" title={projectName} className="max-w-[200px] truncate font-bold">
+            <h1 dir="auto" title={projectName} className="max-w-[200px] truncate font-bold">
               {projectName}
-            </span>
+            </h1>
           )}
           <div className="flex-1" />
           {!isCompact && <TokenTotal tokens={totalTokens} />}

@@ -66,6 +66,7 @@ function AllSessionsList({ tasks, activeSessionId, onSelectSession, onDeleteSess
           </TooltipButton>
         }
         title={t('layout.sessions-full-title')}
+        isPageTitle
       />
       <div className="min-h-0 flex-1 overflow-y-auto p-4">
         <div className="mx-auto max-w-[800px]">
