@@ -44,6 +44,8 @@ export function App() {
           // In the free part of the top bar, beside the account's button.
           position={i18n.dir() === 'rtl' ? 'top-left' : 'top-right'}
           offset={{ top: 3, left: 52, right: 52 }}
+          // Several at once stay clear of the buttons below the top bar.
+          gap={5}
           style={NOTICES_STYLE}
         />
       )}
