@@ -103,6 +103,8 @@ async function servePage() {
   const { port } = /** @type {import('node:net').AddressInfo} */ (server.address());
   const vite = await createServer({
     configFile: join(root, 'vite.config.ts'),
+    // A page of another mode would sign out the user of the built one, whose storage it shares.
+    mode: 'production',
     server: {
       middlewareMode: true,
       allowedHosts: [pageHost],
