@@ -1,11 +1,11 @@
 import { open, rm, stat, utimes } from 'node:fs/promises';
-import { tmpdir, userInfo } from 'node:os';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 
 // The tests set their own TMPDIR, but must use the same lock.
 const folder = process.platform === 'win32' ? tmpdir() : '/tmp';
-const place = join(folder, `quelix-setup-${userInfo().uid}.lock`);
+const place = join(folder, `quelix-setup-${process.getuid?.() ?? 0}.lock`);
 const beat = 1000;
 const givenUpAfter = 10 * beat;
 

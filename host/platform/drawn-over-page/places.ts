@@ -45,11 +45,8 @@ async function listDrives(): Promise<Place[]> {
       path: `${letter}:\\`,
     }));
   }
-  const { username } = userInfo();
-  const mountFolders =
-    process.platform === 'darwin' ? ['/Volumes'] : [`/media/${username}`, `/run/media/${username}`];
   const mounted = await Promise.all(
-    mountFolders.map(async (folder) => {
+    mountFolders().map(async (folder) => {
       const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
       return entries
         .filter((entry) => entry.isDirectory())
@@ -57,6 +54,17 @@ async function listDrives(): Promise<Place[]> {
     }),
   );
   return [{ name: texts.computer, path: '/' }, ...mounted.flat()];
+}
+
+function mountFolders(): string[] {
+  if (process.platform === 'darwin') return ['/Volumes'];
+  try {
+    const { username } = userInfo();
+    return [`/media/${username}`, `/run/media/${username}`];
+  } catch {
+    // In a container, the user may have no name.
+    return [];
+  }
 }
 
 /** Checking a network drive that is gone can take half a minute. */

@@ -30,11 +30,20 @@ export function userVariables(): Promise<NodeJS.ProcessEnv> {
   return variables;
 }
 
+function loginShell(): string | null {
+  try {
+    return userInfo().shell;
+  } catch {
+    // In a container, the system may not know the user.
+    return null;
+  }
+}
+
 /** Returns null if the user's shell doesn't tell. */
 async function readSearchPath(): Promise<string | null> {
   if (isWindows) return null;
   const command = `/bin/sh -c 'echo "${MARK}$PATH"'`;
-  const shell = spawn(process.env.SHELL || userInfo().shell || SHELL, ['-ilc', command], {
+  const shell = spawn(process.env.SHELL || loginShell() || SHELL, ['-ilc', command], {
     // It would take over the terminal that Quelix was started in.
     detached: true,
     stdio: ['ignore', 'pipe', 'ignore'],
