@@ -1,3 +1,4 @@
+import { LoaderCircle } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { formatPercent } from '#page/foundation/texts/formats.ts';
 import { useUpdate } from '#page/foundation/updates/use-update.ts';
@@ -33,6 +34,9 @@ export function UpdateStatusControl() {
     case 'installing':
       return (
         <UpdateButton isBusy={phase === 'installing'} onClick={install}>
+          {phase === 'installing' && (
+            <LoaderCircle aria-hidden className="motion-safe:animate-spin" />
+          )}
           {t('update.launch-new-version')}
         </UpdateButton>
       );

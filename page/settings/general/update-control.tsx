@@ -1,4 +1,4 @@
-import { Download, RotateCw, Tag as TagIcon } from 'lucide-react';
+import { Download, LoaderCircle, RotateCw, Tag as TagIcon } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
@@ -28,6 +28,9 @@ export function UpdateControl() {
     case 'installing':
       return (
         <Button isBusy={phase === 'installing'} onClick={install}>
+          {phase === 'installing' && (
+            <LoaderCircle aria-hidden className="motion-safe:animate-spin" />
+          )}
           {t('update.launch-new-version')}
         </Button>
       );
