@@ -55,6 +55,8 @@ async function lookAtFiles(page: Page, backend: string): Promise<void> {
   await page.getByRole('link', { name: 'the report' }).click();
   const report = page.frameLocator('iframe[title="index.html"]').frameLocator('iframe');
   await expect(report.getByText('The report ran')).toHaveCSS('color', 'rgb(1, 2, 3)');
+  // So that the keys scroll it.
+  await expect.poll(() => report.locator('p').evaluate(() => document.hasFocus())).toBe(true);
   await page.getByRole('button', { name: 'Source' }).click();
   await expect(page.getByText('Nothing ran')).toBeVisible();
   await file('broken.docx').click();

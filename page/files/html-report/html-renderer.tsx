@@ -100,5 +100,6 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
 /** Lets the keys scroll the report, unless the user is writing: it may have loaded by itself. */
 function focusFrame(frame: HTMLIFrameElement): void {
   const isWriting = document.activeElement?.matches('input, textarea, [contenteditable=true]');
-  if (!isWriting) frame.focus({ preventScroll: true });
+  // The report itself is in a second frame.
+  if (!isWriting) frame.contentWindow?.[0]?.focus();
 }
