@@ -223,12 +223,16 @@ export function browserSwitches(profileFolder: string): string[] {
   ];
 }
 
+/** Keeps frames from taking the keyboard while the user types elsewhere in the page. */
+export const FOCUS_SWITCH = '--enable-features=BlockingFocusWithoutUserActivation';
+
 function commandLine({ bounds, ...options }: LaunchOptions): string[] {
   // The first document already looks like the page, so that nothing flashes.
   const style = `<style>html{${firstPaintStyle(options.firstPaint)}}</style>`;
   const firstPage = `data:text/html,${encodeURIComponent(`${style}<title>${options.title}</title>`)}`;
   const lines = [
     ...browserSwitches(options.profileFolder),
+    FOCUS_SWITCH,
     ...proxySwitches(options.proxy ?? null),
     options.headless ? '--headless' : `--app=${firstPage}`,
     `--class=${options.title}`,

@@ -7,11 +7,13 @@ import { join } from 'node:path';
 import type { Browser, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { quietWindow } from '#host/platform/browser-preferences.ts';
+import { FOCUS_SWITCH } from '#host/platform/browser-process.ts';
 import { launchForTest } from '#host/platform/testing.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
 import { reportFrame } from './report-frame.mjs';
+import { FOCUS_SCRIPT } from './report-scripts.ts';
 
 /** Longer than any of the attempts needs where nothing stops it. */
 const ATTEMPT_MS = 500;
@@ -37,11 +39,11 @@ beforeAll(async () => {
   await once(socket.bind(0, '127.0.0.1'), 'listening');
   stun = `stun:127.0.0.1:${socket.address().port}`;
 
-  // With the preferences of the application's window.
+  // With the preferences and rules of the application's window.
   profile = await mkdtemp(join(tmpdir(), 'quelix-fence-'));
   await mkdir(join(profile, 'Default'));
   await quietWindow(profile, 'light');
-  browser = await launchForTest(profile);
+  browser = await launchForTest(profile, { switches: [FOCUS_SWITCH] });
 });
 afterAll(async () => {
   await browser?.close();
@@ -198,4 +200,23 @@ test('a report reaches nothing of the application', async () => {
   );
   expect(await runReport(attempts.join(''))).toEqual(['ran']);
   expect(await page.title()).toBe('The application');
+});
+
+test.each([
+  ['has not touched', 'label.click()', false],
+  ['has left again', 'field.focus()', true],
+])('a report that the user %s takes no keys from the page', async (_, attempt, isVisited) => {
+  await page.setContent('<textarea></textarea>');
+  await runReport(`<script>${FOCUS_SCRIPT}</script>
+    <input id="field"><label id="label" for="field">x</label>
+    <script>setInterval(() => ${attempt}, 10)</script>`);
+  if (isVisited) {
+    const field = await page.frames().at(-1)?.waitForSelector('input');
+    await field?.click();
+    await page.keyboard.type('there');
+    expect(await field?.evaluate((input) => input.value)).toBe('there');
+  }
+  await page.click('textarea');
+  await page.keyboard.type('here', { delay: 50 });
+  expect(await page.$eval('textarea', (field) => field.value)).toBe('here');
 });

@@ -8,13 +8,14 @@ interface Fence {
 /**
  * Returns the `srcdoc` of a frame that holds the document in a second frame. The policy binds a
  * document from within, but only its parent's policy keeps it from going to another address, which
- * could carry away what it shows.
+ * could carry away what it shows. Nor may the document take the keyboard from the page; plain
+ * browsers don't enforce that yet.
  */
 export function fencedDocument(html: string, { sandbox, policy }: Fence): string {
   return `<!doctype html>
 <meta http-equiv="Content-Security-Policy" content="${escapeAttribute(policy)}">
 <style>html, body, iframe { display: block; box-sizing: border-box; width: 100%; height: 100%; margin: 0; border: 0 }</style>
-<iframe sandbox="${sandbox}" srcdoc="${escapeAttribute(html)}"></iframe>`;
+<iframe sandbox="${sandbox}" allow="focus-without-user-activation 'none'" srcdoc="${escapeAttribute(html)}"></iframe>`;
 }
 
 /**

@@ -6,6 +6,7 @@ import { embedAssets } from './report-assets.ts';
 import {
   CALLS_SCRIPT,
   deferInlineScripts,
+  FOCUS_SCRIPT,
   LINKS_SCRIPT,
   repairTemplateBraces,
   STORAGE_SCRIPT,
@@ -49,7 +50,8 @@ export async function prepareReport(
   deferInlineScripts(report);
 
   const support = report.createElement('script');
-  const scripts = desktopApi ? [STORAGE_SCRIPT] : [STORAGE_SCRIPT, LINKS_SCRIPT, CALLS_SCRIPT];
+  const scripts = [STORAGE_SCRIPT, FOCUS_SCRIPT];
+  if (!desktopApi) scripts.push(LINKS_SCRIPT, CALLS_SCRIPT);
   support.textContent = scripts.join(';');
   report.head.prepend(support);
   if (!hasConsent) {

@@ -100,6 +100,20 @@ function keepLinksInside(): void {
   });
 }
 
+/**
+ * Lets the report move the focus only while it has it. The frame's own rule, where the browser knows
+ * it, would let it take the keyboard back for seconds after the user has left it.
+ */
+function keepFocusOutside(): void {
+  for (const { prototype } of [HTMLElement, SVGElement]) {
+    const { focus } = prototype;
+    prototype.focus = function (options) {
+      if (document.hasFocus()) focus.call(this, options);
+    };
+  }
+  window.focus = () => {};
+}
+
 /** A plain browser ends the whole frame when a report that may connect to nothing makes a call. */
 function removeCalls(): void {
   for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) {
@@ -108,5 +122,6 @@ function removeCalls(): void {
 }
 
 export const CALLS_SCRIPT = `(${removeCalls})()`;
+export const FOCUS_SCRIPT = `(${keepFocusOutside})()`;
 export const LINKS_SCRIPT = `(${keepLinksInside})()`;
 export const STORAGE_SCRIPT = `(${provideStorage})()`;
