@@ -208,6 +208,7 @@ test("an agent's form keeps what was filled in, over a refusal and a reload", as
   await session.say('Send me tea');
   const city = quelix.page.getByLabel('City');
   await city.fill('York');
+  await expect(quelix.page.getByText(form.question, { exact: true })).toHaveCount(1);
   await quelix.page.getByLabel('Door code').fill('1234');
   await fetch(`${addresses.backend}/__control/faults`, {
     method: 'POST',

@@ -4,6 +4,7 @@ import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { changeDraft, getDraft, useDraft } from '../../drafts/session-drafts.ts';
+import { useIsCardInView } from '../messages/interactions/cards-in-view.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
 import { useActiveTask } from '../use-active-task.ts';
 import { useSessionMode } from '../use-session-mode.ts';
@@ -132,6 +133,7 @@ function useTaskRequests(field: Props['fieldRef']) {
   const state = useActiveTask(getBottomBoxState);
   const autoStartDeadline = useActiveTask((active) => active?.autoConfirmDeadline);
   const ask = useActiveTask(findLiveAsk);
+  const isAskedInCard = useIsCardInView(ask?.interaction?.interaction_id);
   const agentName = useActiveTask(findAskerName);
   const { task, isRunning, run } = useTaskAction();
   const [submittedId, setSubmittedId] = useState<string>();
@@ -156,9 +158,10 @@ function useTaskRequests(field: Props['fieldRef']) {
       onReject: () => void submit('rejected', 'once'),
     });
   const eyebrow = t('chat.control-input-required');
-  const header = ask && {
+  const unseenAsk = isAskedInCard ? undefined : ask;
+  const header = unseenAsk && {
     eyebrow: agentName ? t('common.label-value', { label: agentName, value: eyebrow }) : eyebrow,
-    title: ask.interaction?.question || question,
+    title: unseenAsk.interaction?.question || question,
     isTitleMarkdown: true,
   };
   const variant: ControlVariant = approval || { kind: 'input', header };

@@ -20,6 +20,7 @@ import {
   isInteractionStillPending,
 } from '#page/run-engine/control/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
+import { useReportedView } from './cards-in-view.ts';
 import { formatDecisionReceipt } from './decision-receipt.ts';
 
 interface Props {
@@ -42,6 +43,7 @@ function Card({ interaction, readOnly, onResolved }: Props) {
   const title = t('chat.control-input-required');
   const card = useRef<HTMLElement>(null);
   useComingIntoView(card, !isLocked);
+  useReportedView(card, interaction.interaction_id);
   return (
     <section
       ref={card}
@@ -91,7 +93,7 @@ function Card({ interaction, readOnly, onResolved }: Props) {
 /** Longer than the fold takes to open in which the card may be. */
 const OPENED_MS = 300;
 
-/** The composer shows only the question, so the choices have to be in view, unless the user reads elsewhere. */
+/** The composer shows at most the question, so the card has to be in view, unless the user reads elsewhere. */
 function useComingIntoView(card: RefObject<HTMLElement | null>, isOpen: boolean): void {
   useEffect(() => {
     if (!isOpen) return;
