@@ -30,7 +30,6 @@ async function warnIfWebSearchMissing(): Promise<void> {
   if (!entries || isWebSearchConfigured(listOf(entries))) return;
   toast(translate('setting.warning-google-search-not-configured'), {
     description: translate('setting.search-functionality-may-be-limited-without-google-api'),
-    closeButton: true,
   });
 }
 

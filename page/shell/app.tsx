@@ -13,11 +13,11 @@ import { AppCommandProvider } from './app-commands.tsx';
 import { CloseRequestHandler } from './close-request-handler.tsx';
 import { AppRoutes } from './routes.tsx';
 
-/** In a narrow window the names at the start of the top bar stay visible. */
+/** Most texts stay within the top bar. In a narrow window, its first button stays visible, too. */
 const NOTICES_STYLE = {
   zIndex: 999999,
   position: 'fixed',
-  '--width': 'clamp(280px, 100vw - 620px, 480px)',
+  '--width': 'clamp(280px, 100vw - 380px, 480px)',
 } as CSSProperties;
 
 /** Everything that is there on all screens. */

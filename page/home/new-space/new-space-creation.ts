@@ -14,7 +14,7 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 
 /** The next attempt replaces the notice. */
-const FAILURE = { id: 'new-space-failure', closeButton: true };
+const FAILURE = { id: 'new-space-failure' };
 
 /**
  * Both resolve to whether the new Space is now open. Nothing opens or is reported any more once the

@@ -42,6 +42,7 @@ export function Toaster({ style, toastOptions, ...settings }: ToasterProps) {
     <ToastContainer
       theme={appearance}
       containerAriaLabel={t('layout.notifications')}
+      closeButton
       className="toaster group"
       style={{ ...TOAST_COLORS, ...style, ...(isCovered && { zIndex: COVERED_LEVEL }) }}
       toastOptions={{

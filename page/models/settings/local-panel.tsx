@@ -42,7 +42,6 @@ export function LocalPanel({ platform, record }: Props) {
     if (completeEndpoint(id, form) === form) return;
     toast(t('setting.ollama-endpoint-updated'), {
       description: t('setting.ollama-endpoint-updated-description'),
-      closeButton: true,
     });
   }
   return (

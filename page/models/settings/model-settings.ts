@@ -226,7 +226,6 @@ async function tryModel(trial: ModelTrial): Promise<string | null> {
     description: translate(
       'setting.the-model-has-been-verified-to-support-function-calling-which-is-required-to-use-quelix',
     ),
-    closeButton: true,
   });
   return null;
 }

@@ -64,7 +64,7 @@ export function useRemoteSubAgent() {
         const description = await validateRemoteSubAgent(sent);
         // The key must not end up in the account of someone who has signed in since.
         if (getAuthStore().sessionNumber !== sessionNumber) return false;
-        toast.success(t('setting.validate-success'), { description, closeButton: true });
+        toast.success(t('setting.validate-success'), { description });
       }
       const stored = await storeRemoteSubAgent(sent);
       // Keeps what was typed in the meantime.

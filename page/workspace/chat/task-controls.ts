@@ -21,19 +21,16 @@ import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
 /** The chat's controls. Each acts on the run and reports the result to the user. */
 
-const WITH_CLOSE_BUTTON = { closeButton: true };
-
 export async function stop(task: ShownTask): Promise<void> {
   const { tasks, endTask } = task.chat.getState();
   // A playback needs no backend, and no words.
   if (tasks[task.taskId]?.type) return endTask(task.taskId);
   try {
     await stopTask(task);
-    toast.success(translate('chat.task-stopped-successfully'), WITH_CLOSE_BUTTON);
+    toast.success(translate('chat.task-stopped-successfully'));
   } catch (error) {
     console.error('[STOP-BUTTON] ❌ Failed to stop task:', error);
     toast.warning(translate('chat.task-stopped-backend-notification-failed'), {
-      ...WITH_CLOSE_BUTTON,
       duration: 5000,
     });
   }

@@ -10,11 +10,11 @@ export async function endAndLeaveSession(projectId: string): Promise<void> {
     await endSession(projectId);
   } catch (error) {
     console.error('[SpaceSidebar] Failed to achieve project:', error);
-    toast.error(translate('layout.failed-to-end-project'), { closeButton: true });
+    toast.error(translate('layout.failed-to-end-project'));
     return;
   }
   if (getProjectStore().activeProjectId === projectId) getPageTabStore().showWorkspaceStart();
-  toast.success(translate('layout.project-ended-successfully'), { closeButton: true });
+  toast.success(translate('layout.project-ended-successfully'));
 }
 
 /** Deletes the session, and reports the result. `spaceId` is needed if it is only in the history. */

@@ -80,7 +80,7 @@ export function ComposerInput({
       // A file that was pasted just before belongs to the message.
       void onceAttached(() => onSend?.());
     } else if (!hasContent && performance.now() - sentAt.current > REPEATED_MS) {
-      toast.error(t('chat.message-cannot-be-empty'), { closeButton: true, id: 'empty-message' });
+      toast.error(t('chat.message-cannot-be-empty'), { id: 'empty-message' });
     }
   }
 
