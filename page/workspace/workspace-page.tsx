@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
+import { useTranslation } from 'react-i18next';
 import { useLocation, useSearchParams } from 'react-router';
 import { useAutomationsView } from '#page/automations/index.ts';
 import { FolderBrowser } from '#page/files/index.ts';
@@ -41,7 +42,7 @@ export default function WorkspacePage() {
     workforce: <WorkspaceStartComposer />,
     project: <ProjectSessionPage />,
     'new-project': <ProjectSessionPage isNewProject />,
-    files: <FolderBrowser />,
+    files: <FilesScreen />,
     triggers: <Automations {...automations} />,
     dispatch: <DispatchPanel />,
     runs: <SessionTasks />,
@@ -59,6 +60,17 @@ export default function WorkspacePage() {
         <main className={FILL_COLUMN_CLASS}>{screens[tab]}</main>
       )}
     </SidebarLayout>
+  );
+}
+
+function FilesScreen() {
+  const { t } = useTranslation();
+  return (
+    <>
+      {/* The title that is seen goes with the list of files, which the user can hide. */}
+      <h1 className="sr-only">{t('layout.files-tab')}</h1>
+      <FolderBrowser />
+    </>
   );
 }
 
