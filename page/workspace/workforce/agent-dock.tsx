@@ -86,7 +86,7 @@ const DockedAgents = memo(
           >
             <TooltipSimple content={agentName(agent)}>
               {/* Agents without work can't be chosen, but still have a name. */}
-              <span className="block">
+              <span className="flex">
                 <ToggleGroupItem
                   value={agent.agent_id}
                   aria-label={agentName(agent)}

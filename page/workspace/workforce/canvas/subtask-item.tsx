@@ -25,6 +25,21 @@ export const SubtaskItem = memo(function SubtaskItem(props: Props) {
   const icon = reAssignTo ? CornerUpRight : style.icon;
   const number = formatSubtaskNumber(id);
   const tool = subtask.toolkits?.findLast(({ toolkitName }) => toolkitName !== 'notice');
+  const openButton = (
+    <button
+      type="button"
+      aria-pressed={isSelected}
+      aria-label={number ? undefined : content}
+      className={joinClassNames(
+        'cursor-pointer rounded-4',
+        // Without a number to show, it lies behind the text.
+        number ? 'text-ds-text-meta' : 'absolute inset-1 -z-10',
+        FOCUS_RING_CLASS,
+      )}
+    >
+      {number && t('chat.task-number', { value: number })}
+    </button>
+  );
   return (
     // The text can be selected, which a button's can't.
     // biome-ignore lint/a11y/noStaticElementInteractions: the button in it does the same.
@@ -32,12 +47,13 @@ export const SubtaskItem = memo(function SubtaskItem(props: Props) {
     <div
       onClick={() => getSelection()?.isCollapsed !== false && onOpen(subtask)}
       className={joinClassNames(
-        'mb-1 flex cursor-pointer gap-2 rounded-field border px-2.5 py-2 text-ds-text-base',
+        'relative isolate mb-1 flex cursor-pointer gap-2 rounded-field border px-2.5 py-2 text-ds-text-base',
         style.row,
         style.iconTone,
         isSelected ? 'border-current' : 'border-transparent',
       )}
     >
+      {!number && openButton}
       {icon && (
         <IconGlyph
           icon={icon}
@@ -48,18 +64,8 @@ export const SubtaskItem = memo(function SubtaskItem(props: Props) {
         />
       )}
       <div className="flex min-w-0 flex-1 flex-col gap-1">
-        <div className="flex flex-wrap items-center gap-1.5">
-          <button
-            type="button"
-            aria-pressed={isSelected}
-            aria-label={number ? undefined : content}
-            className={joinClassNames(
-              'cursor-pointer rounded-4 text-ds-text-meta',
-              FOCUS_RING_CLASS,
-            )}
-          >
-            {number && t('chat.task-number', { value: number })}
-          </button>
+        <div className="flex flex-wrap items-center gap-1.5 empty:hidden">
+          {number && openButton}
           {reAssignTo ? (
             <Badge variant="secondary" tone="warning" size="xs">
               {t('chat.reassigned-to', { name: reAssignTo })}
