@@ -28,10 +28,10 @@ export function migrateSavedSpaces(saved: unknown): unknown {
   return record;
 }
 
-/** Returns the state in which the page starts. */
+/** Returns the state in which the page starts. A reload brings each tab back to its own view. */
 export function startFromSavedSpaces(saved: unknown): SpaceState {
   if (!isRecord(saved)) return freshSpaceState();
-  const state = readSavedSpaces(saved);
+  const state = readSavedSpaces({ ...saved, ...readTabView() });
   if (state.storageEnvironmentKey !== getApiEnvironmentKey()) {
     console.warn('[spaceStore] Cleared persisted spaces after API environment changed.');
     return freshSpaceState();
@@ -90,6 +90,29 @@ function recordsOf(value: unknown): Record<string, unknown> {
   );
 }
 
+/** What the user was looking at. All tabs save it in the shared record, where the last one wins. */
+type TabView = Pick<SavedSpaces, 'activeSpaceId' | 'lastVisitedProjectBySpace'>;
+
+const TAB_VIEW_KEY = 'quelix:tab-view';
+
+function readTabView(): Partial<TabView> {
+  try {
+    const view: unknown = JSON.parse(sessionStorage.getItem(TAB_VIEW_KEY) ?? '{}');
+    return isRecord(view) ? view : {};
+  } catch {
+    return {};
+  }
+}
+
+function keepTabView({ activeSpaceId, lastVisitedProjectBySpace }: TabView): void {
+  try {
+    const view: TabView = { activeSpaceId, lastVisitedProjectBySpace };
+    sessionStorage.setItem(TAB_VIEW_KEY, JSON.stringify(view));
+  } catch {
+    // After a reload, the tab shows what was visited last in any of them.
+  }
+}
+
 const WRITE_DELAY_MS = 500;
 
 /**
@@ -115,7 +138,10 @@ export function createSpaceStorage(): PersistStorage<SavedSpaces> | undefined {
         setTimeout(write, WRITE_DELAY_MS);
         globalThis.addEventListener?.('pagehide', write);
       }
-      waiting = () => storage.setItem(name, value);
+      waiting = () => {
+        storage.setItem(name, value);
+        keepTabView(value.state);
+      };
     },
   };
 }

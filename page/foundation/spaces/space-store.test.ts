@@ -112,6 +112,34 @@ test('the record has exactly the fields that users have, and is written once for
   vi.useRealTimers();
 });
 
+test('a reload brings each tab back to what it showed, and a new tab to what was visited last', async () => {
+  vi.useFakeTimers();
+  const known = { a: { id: 'a', name: 'Alpha' }, b: { id: 'b', name: 'Beta' } };
+  await startPage({ storageEnvironmentKey, spaces: known });
+  const tabs = [memoryStorage(), memoryStorage(), memoryStorage()];
+  const load = async (tab: number) => {
+    vi.stubGlobal('sessionStorage', tabs[tab]);
+    vi.resetModules();
+    return (await import('./space-store.ts')).getSpaceStore();
+  };
+  const visit = async (tab: number, spaceId: string, projectId: string) => {
+    const { upsertSpaces, setLastVisitedProject } = await load(tab);
+    upsertSpaces([], spaceId);
+    setLastVisitedProject('a', projectId);
+    vi.runAllTimers();
+  };
+  await visit(0, 'a', 'first');
+  await visit(1, 'b', 'second');
+  const shown = async (tab: number) => {
+    const { activeSpaceId, lastVisitedProjectBySpace } = await load(tab);
+    return [activeSpaceId, lastVisitedProjectBySpace.a];
+  };
+  expect(await shown(0)).toEqual(['a', 'first']);
+  expect(await shown(1)).toEqual(['b', 'second']);
+  expect(await shown(2)).toEqual(['b', 'second']);
+  vi.useRealTimers();
+});
+
 describe('loading from the cloud', () => {
   test('shows the user’s Spaces with the sessions of the active one', async () => {
     const { names: asked } = startServices({
