@@ -47,3 +47,23 @@ test('the first answer is followed while it is written, until the user reads els
   await write('first', 'Three');
   expect(await page.$eval('#scroll-area', (area) => area.scrollTop)).toBe(place);
 });
+
+test('an answer can be rated once it is whole', async () => {
+  page = await screen.open();
+  const tell = (type: string, content: string) =>
+    page.evaluate(
+      (event, said) => {
+        const kind = { role: 'assistant', message_purpose: 'final' };
+        timeline.tell('rated', event, { ...kind, message_id: 'tea', content: said });
+      },
+      type,
+      content,
+    );
+  const buttons = () => page.$$eval('[aria-pressed]', (thumbs) => thumbs.length);
+  await ask('rated');
+  await tell('message.created', 'Tea is');
+  await page.waitForFunction(() => document.body.textContent?.includes('Tea is'));
+  expect(await buttons()).toBe(0);
+  await tell('message.completed', 'Tea is a drink.');
+  await expect.poll(buttons).toBeGreaterThan(0);
+});

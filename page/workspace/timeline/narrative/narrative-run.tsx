@@ -60,6 +60,7 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
           id={answer.id}
           content={answer.content}
           typewriter={isLive}
+          isWhole={!isLive || answer.status !== 'streaming'}
           deferredFooter={files}
         />
       ) : (
