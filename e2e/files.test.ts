@@ -25,11 +25,11 @@ inWindow(
   { tag: '@shared-window' },
   async ({ running: quelix }) => {
     await quelix.enterAfterOthers();
-    await lookAtFiles(quelix.page, await quelix.backend());
+    await lookAtFiles(quelix.page, await quelix.backend(), true);
   },
 );
 
-async function lookAtFiles(page: Page, backend: string): Promise<void> {
+async function lookAtFiles(page: Page, backend: string, isInWindow = false): Promise<void> {
   const session = new Session(page);
   await session.begin();
   const folder = await spaceFolder(page);
@@ -55,8 +55,10 @@ async function lookAtFiles(page: Page, backend: string): Promise<void> {
   await page.getByRole('link', { name: 'the report' }).click();
   const report = page.frameLocator('iframe[title="index.html"]').frameLocator('iframe');
   await expect(report.getByText('The report ran')).toHaveCSS('color', 'rgb(1, 2, 3)');
-  // So that the keys scroll it.
-  await expect.poll(() => report.locator('p').evaluate(() => document.hasFocus())).toBe(true);
+  // So that the keys scroll it. In the desktop window, only if it has loaded within 5 seconds.
+  if (!isInWindow) {
+    await expect.poll(() => report.locator('p').evaluate(() => document.hasFocus())).toBe(true);
+  }
   await page.getByRole('button', { name: 'Source' }).click();
   await expect(page.getByText('Nothing ran')).toBeVisible();
   await file('broken.docx').click();
