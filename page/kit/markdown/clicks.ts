@@ -1,7 +1,7 @@
-import { decodeTarget } from '#api/decode-target.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { copyText } from '../copying.ts';
 import { copyButtonContentHtml } from './code-block.ts';
+import { decodeTarget } from './decode-target.ts';
 import { textToCopy } from './decorations.ts';
 
 const COPIED_MS = 1500;

@@ -1,4 +1,4 @@
-import { decodeTarget } from '#api/decode-target.ts';
+import { decodeTarget } from './decode-target.ts';
 
 /** Web addresses and the like, and templates that are filled in later. */
 const NOT_LOCAL =

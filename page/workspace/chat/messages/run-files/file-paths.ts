@@ -1,6 +1,6 @@
-import { decodeTarget } from '#api/decode-target.ts';
 import { joinPath, lastSegment } from '#page/foundation/file-names.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { decodeTarget } from '#page/kit/markdown/decode-target.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 
 /** In a name such as "Note: tea.md", a blank follows. */
