@@ -277,8 +277,12 @@ export class DesktopApplication {
 
   private async waitFor(condition: () => boolean | Promise<boolean>): Promise<void> {
     // The usual intervals soon grow to a second, which many starts would each wait in vain.
-    const options = { message: this.output, timeout: START_LIMIT_MS, intervals: [100] };
-    await expect.poll(condition, options).toBe(true);
+    const options = { timeout: START_LIMIT_MS, intervals: [100] };
+    try {
+      await expect.poll(condition, options).toBe(true);
+    } catch (error) {
+      throw new Error(this.output, { cause: error });
+    }
   }
 }
 

@@ -4,6 +4,7 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { listenOnLoopback } from '#loopback/listen.ts';
+import { openPrivateDesktop } from '../tools/private-desktop.mjs';
 import { expect, test } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { AT_WORK, Session, scriptNextRun } from './session.ts';
@@ -185,36 +186,45 @@ test('the window comes back where it was', async ({ quelix }) => {
   await expect.poll(() => quelix.windowPlace()).toMatchObject(place);
 });
 
-const isRoot = process.platform === 'linux' && process.getuid?.() === 0;
-test('a start on a full disk loses nothing', async ({ quelix }) => {
-  test.skip(!isRoot, 'Only root can mount a small disk');
-  await mkdir(quelix.userData);
-  await run('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', quelix.userData]);
-  try {
-    await quelix.start();
-    await quelix.enter();
+/** A computer with a small disk, and with a screen of its own: keys reach whichever window is in front. */
+const smallDiskTest = test.extend<{ display: string }>({
+  display: async ({ quelix }, use, testInfo) => {
+    await mkdir(quelix.userData);
+    const mount = run('mount', ['-t', 'tmpfs', '-o', 'size=100m', 'tmpfs', quelix.userData]);
+    const mayMount = await mount.then(Boolean, () => false);
+    testInfo.skip(!mayMount, 'Only some users can mount a small disk');
+    const desktop = await openPrivateDesktop();
+    const display = desktop.env.DISPLAY ?? '';
+    quelix.settings.DISPLAY = display;
+    await use(display);
     await quelix.quit();
-    const film = join(quelix.userData, 'film');
-    await expect(writeFile(film, Buffer.alloc(100 << 20))).rejects.toThrow('ENOSPC');
+    await run('umount', ['--lazy', quelix.userData]);
+    await desktop.close();
+  },
+});
+smallDiskTest('a start on a full disk loses nothing', async ({ quelix, display }) => {
+  await quelix.start();
+  await quelix.enter();
+  await quelix.quit();
+  const film = join(quelix.userData, 'film');
+  await expect(writeFile(film, Buffer.alloc(100 << 20))).rejects.toThrow('ENOSPC');
 
-    const started = quelix.start();
-    const pressTryAgain = () => run('xdotool', ['key', 'Return']);
-    const timesRefused = () => quelix.output.split('ENOSPC').length - 1;
+  const env = { ...process.env, DISPLAY: display };
+  const pressTryAgain = () => run('xdotool', ['key', 'Return'], { env });
+  const makeRoom = async () => {
     await expect(async () => {
       await pressTryAgain();
-      expect(timesRefused()).toBeGreaterThan(1);
+      const timesRefused = quelix.output.split('ENOSPC').length - 1;
+      expect(timesRefused).toBeGreaterThan(1);
     }).toPass();
     await rm(film);
     await expect(async () => {
       await pressTryAgain();
       expect(quelix.timesPainted).toBe(1);
     }).toPass();
-    await started;
-    await new FirstRun(quelix.page).expectOver();
-    await quelix.quit();
-  } finally {
-    await run('umount', ['--lazy', quelix.userData]);
-  }
+  };
+  await Promise.all([quelix.start(), makeRoom()]);
+  await new FirstRun(quelix.page).expectOver();
 });
 
 test('whatever is missing is explained in one sentence', async ({ quelix }) => {
