@@ -3,8 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { showComponents } from '#page/testing/components.ts';
 import { startServices } from '#page/testing/services.ts';
+import type { SessionFileItem } from '../run-reader/session-panel/session-items.ts';
 import { FilesSection } from './files-section.tsx';
-import type { SessionFileItem } from './model/session-items.ts';
 
 function written(name: string): SessionFileItem {
   const file = { name, type: 'md', path: '', relativePath: name };

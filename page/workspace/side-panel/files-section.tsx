@@ -5,9 +5,9 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
+import { findOpenableFiles } from '../run-reader/session-panel/files.ts';
+import { countCurrent, type SessionFileItem } from '../run-reader/session-panel/session-items.ts';
 import { AttachButton } from './attach-button.tsx';
-import { findOpenableFiles } from './model/files.ts';
-import { countCurrent, type SessionFileItem } from './model/session-items.ts';
 import { PanelList, PanelRow, PanelSection } from './panel-section.tsx';
 import { useSessionFiles } from './use-session-files.ts';
 

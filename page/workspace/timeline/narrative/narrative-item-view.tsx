@@ -5,17 +5,21 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import type { NoticeNode } from '#page/run-engine/events/index.ts';
 import { AgentAvatar } from '../../agents/agent-avatar.tsx';
-import { resolveSubagentIdentity } from '../../agents/subagent-identity.ts';
 import { ARRIVING_CLASS } from '../../arriving.ts';
 import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
+import { resolveSubagentIdentity } from '../../run-reader/agent-names.ts';
+import type {
+  NarrativeItem,
+  SubagentItem,
+  TimelineSegment,
+} from '../../run-reader/narrative/narrative-item.ts';
+import type { TimelineCall } from '../../run-reader/narrative/timeline-call.ts';
+import { isFailureStatus, isInProgressStatus } from '../../run-reader/run-status.ts';
 import { CallDetails } from '../call-details.tsx';
 import { ACTION_KIND_ICONS, TimelineCallRow } from '../call-row.tsx';
 import { OpenQuestion } from '../open-question.tsx';
-import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
-import type { NarrativeItem, SubagentItem, TimelineSegment } from './narrative-item.ts';
-import type { TimelineCall } from './timeline-call.ts';
 
 interface Shared {
   /** The run is at work, and not paused. */

@@ -7,10 +7,10 @@ import { useNow } from '../../chat/messages/cards/use-now.ts';
 import { UserQueryBubble } from '../../chat/messages/cards/user-query-bubble.tsx';
 import { RunFilesGroup } from '../../chat/messages/run-files/run-files-group.tsx';
 import { ElapsedText } from '../../chat/messages/work-log/work-log-frame.tsx';
-import { isActiveRunStatus, isTerminalRunStatus } from '../run-status.ts';
+import { buildRunNarrative } from '../../run-reader/narrative/run-narrative.ts';
+import { isActiveRunStatus, isTerminalRunStatus } from '../../run-reader/run-status.ts';
 import type { NarrativeRunProps } from '../run-view.ts';
 import { RunWorkingIndicator } from '../run-working-indicator.tsx';
-import { buildRunNarrative } from './run-narrative.ts';
 import { RunWorkLog } from './run-work-log.tsx';
 
 /** A run as a conversation: the question, what the agents did, the answer and its files. */

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LongList } from '#page/kit/long-list.tsx';
-import { shownAgentName } from '../../agents/subagent-identity.ts';
 import { ARRIVING_CLASS } from '../../arriving.ts';
 import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
 import { WorkLogFrame } from '../../chat/messages/work-log/work-log-frame.tsx';
+import { shownAgentName } from '../../run-reader/agent-names.ts';
 import {
   type AgentGroup,
   containsCall,
@@ -14,8 +14,8 @@ import {
   groupNarrativeItemsByAgent,
   isNoteworthy,
   type NarrativeEntry,
-} from './item-groups.ts';
-import type { NarrativeItem } from './narrative-item.ts';
+} from '../../run-reader/narrative/item-groups.ts';
+import type { NarrativeItem } from '../../run-reader/narrative/narrative-item.ts';
 import { NarrativeItemView } from './narrative-item-view.tsx';
 
 /** A sentence and what followed from it, in pixels. */

@@ -10,12 +10,12 @@ import type {
   PlanNode,
   TimelineNode,
 } from '#page/run-engine/events/index.ts';
-import { shownAgentName } from '../../agents/subagent-identity.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';
-import { normalizeRelativePath } from '../../chat/messages/run-files/file-paths.ts';
+import { shownAgentName } from '../../run-reader/agent-names.ts';
+import { normalizeRelativePath } from '../../run-reader/files/file-paths.ts';
+import type { ToolInvocation } from '../../run-reader/timeline/tool-invocation.ts';
 import { OpenQuestion } from '../open-question.tsx';
-import type { ToolInvocation } from '../runs/tool-invocation.ts';
 import { activityTitle, joinTexts, STATUS_TEXTS } from './trace-texts.ts';
 
 export function ToolInvocationDetails({ invocation }: { invocation: ToolInvocation }) {

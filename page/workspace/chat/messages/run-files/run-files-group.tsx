@@ -3,9 +3,9 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import type { ArtifactNode } from '#page/run-engine/events/index.ts';
-import { normalizeRelativePath } from './file-paths.ts';
+import { normalizeRelativePath } from '../../../run-reader/files/file-paths.ts';
+import { runArtifactFiles } from '../../../run-reader/files/run-artifacts.ts';
 import { useFileOpening } from './open-file.ts';
-import { runArtifactFiles } from './run-artifacts.ts';
 import { RunFilesCard } from './run-files-card.tsx';
 import { useRunLineChanges } from './run-line-changes.ts';
 

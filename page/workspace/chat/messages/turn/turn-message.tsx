@@ -5,11 +5,11 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import type { ChatMessage, ChatStore } from '#page/run-engine/chat/index.ts';
+import { toForeignFile } from '../../../run-reader/files/run-artifacts.ts';
 import { chooseModel } from '../../task-controls.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';
 import { useFileOpening } from '../run-files/open-file.ts';
-import { toForeignFile } from '../run-files/run-artifacts.ts';
 import { RunFilesCard } from '../run-files/run-files-card.tsx';
 import { AgentEndMessage } from './agent-end-message.tsx';
 

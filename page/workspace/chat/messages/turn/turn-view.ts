@@ -1,7 +1,7 @@
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
+import { getTaskRunOutcome } from '../../../run-reader/work-log/run-state.ts';
 import type { QueryGroup } from '../list/query-groups.ts';
 import { isWritingPlan } from '../planner/plan-state.ts';
-import { getTaskRunOutcome } from '../work-log/run-state.ts';
 
 /**
  * What a turn shows of its task. Only contains primitives and the task's own objects, so that a

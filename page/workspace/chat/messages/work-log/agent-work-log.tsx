@@ -2,19 +2,19 @@ import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
-import { useNow } from '../cards/use-now.ts';
-import { useThrottledTask } from '../list/use-throttled.ts';
-import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
-import { isAnsweringOver } from './human-inputs.ts';
-import { useWorkLogOpenState } from './open-state.ts';
+import { isAnsweringOver } from '../../../run-reader/work-log/human-inputs.ts';
 import {
   getSingleAgentActiveLine,
   getTaskElapsedMs,
   getTaskRunOutcome,
   workLogSignature,
-} from './run-state.ts';
-import { StepReader } from './step-reader.ts';
-import { buildAgentWorkLog, settleWorkLog } from './work-log.ts';
+} from '../../../run-reader/work-log/run-state.ts';
+import { StepReader } from '../../../run-reader/work-log/step-reader.ts';
+import { buildAgentWorkLog, settleWorkLog } from '../../../run-reader/work-log/work-log.ts';
+import { useNow } from '../cards/use-now.ts';
+import { useThrottledTask } from '../list/use-throttled.ts';
+import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
+import { useWorkLogOpenState } from './open-state.ts';
 import { ElapsedText, WorkLogFrame } from './work-log-frame.tsx';
 
 interface Props {

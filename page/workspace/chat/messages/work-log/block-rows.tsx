@@ -6,8 +6,6 @@ import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogu
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import { ShinyText } from '../cards/shiny-text.tsx';
-import { FoldRow } from './fold-row.tsx';
 import type {
   AgentGroup,
   HumanInputItem,
@@ -15,10 +13,16 @@ import type {
   RepeatedToolItem,
   ShownBlock,
   WorkLogItem,
-} from './log-records.ts';
+} from '../../../run-reader/work-log/log-records.ts';
+import {
+  foldRepeatedToolCalls,
+  summarizeAgentGroup,
+  summarizeWorkLogBlock,
+} from '../../../run-reader/work-log/work-log.ts';
+import { ShinyText } from '../cards/shiny-text.tsx';
+import { FoldRow } from './fold-row.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
 import { RepeatedToolDetailRow, ToolRow } from './tool-rows.tsx';
-import { foldRepeatedToolCalls, summarizeAgentGroup, summarizeWorkLogBlock } from './work-log.ts';
 
 interface RowProps {
   taskRunning: boolean;

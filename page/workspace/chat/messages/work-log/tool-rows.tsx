@@ -2,12 +2,12 @@ import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
+import type { RepeatedToolItem, ToolItem } from '../../../run-reader/work-log/log-records.ts';
+import { getSearchProviderLabel } from '../../../run-reader/work-log/log-text.ts';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { useDisclosure } from '../cards/use-disclosure.ts';
 import { FoldRow } from './fold-row.tsx';
-import type { RepeatedToolItem, ToolItem } from './log-records.ts';
-import { getSearchProviderLabel } from './log-text.ts';
 
 interface ToolRowProps {
   item: ToolItem;

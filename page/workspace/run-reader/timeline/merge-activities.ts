@@ -1,6 +1,6 @@
 import { normalizeToolToken } from '#page/run-engine/chat/index.ts';
 import { type ActivityNode, humanizeEventName } from '#page/run-engine/events/index.ts';
-import { ToolCalls } from '../../pair-tool-calls.ts';
+import { ToolCalls } from '../pair-tool-calls.ts';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
 import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './node-changes.ts';
 

@@ -1,8 +1,8 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ActivityNode, InteractionNode } from '#page/run-engine/events/index.ts';
-import { classifyActionKind } from '../runs/action-kind.ts';
-import { invocationTitle, type ToolInvocation } from '../runs/tool-invocation.ts';
-import type { TraceRow } from '../runs/trace-rows.ts';
+import { classifyActionKind } from '../timeline/action-kind.ts';
+import { invocationTitle, type ToolInvocation } from '../timeline/tool-invocation.ts';
+import type { TraceRow } from '../timeline/trace-rows.ts';
 
 /** Something that an agent did, or that it asked the user. */
 export interface TimelineCall extends Omit<ToolInvocation, 'runId' | 'nodes'> {

@@ -1,8 +1,8 @@
 import { normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/index.ts';
 import { type ActivityNode, isChatStep, type NoticeNode } from '#page/run-engine/events/index.ts';
-import { formatToolTitle } from '../../chat/messages/work-log/log-text.ts';
-import { type CallEvents, type PairSign, ToolCalls } from '../../pair-tool-calls.ts';
+import { type CallEvents, type PairSign, ToolCalls } from '../pair-tool-calls.ts';
 import { isInProgressStatus } from '../run-status.ts';
+import { formatToolTitle } from '../work-log/log-text.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
 import { isSettled } from './merge-activities.ts';
 import type { RunNodes } from './node-changes.ts';

@@ -1,6 +1,6 @@
 import { type ChatMessage, type ChatTask, isFailure } from '#page/run-engine/chat/index.ts';
 import type { MessageNode, RunStatusNode, TimelineNode } from '#page/run-engine/events/index.ts';
-import { isUserQuery } from './runs/timeline-run.ts';
+import { isUserQuery } from './timeline-run.ts';
 
 interface ShownTask {
   projectId: string;

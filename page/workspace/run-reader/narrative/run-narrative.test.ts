@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { ProjectProjections } from '#page/run-engine/events/project-projections.ts';
 import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
-import { TimelineReader } from '../runs/timeline-reader.ts';
+import { TimelineReader } from '../timeline/timeline-reader.ts';
 import { groupNarrativeItemsByAgent } from './item-groups.ts';
 import type { NarrativeItem } from './narrative-item.ts';
 import { buildRunNarrative } from './run-narrative.ts';

@@ -1,5 +1,5 @@
 import type { ActivityNode, MessageNode } from '#page/run-engine/events/index.ts';
-import type { TraceRow } from '../runs/trace-rows.ts';
+import type { TraceRow } from '../timeline/trace-rows.ts';
 import type { NarrativeItem, TimelineSegment } from './narrative-item.ts';
 import { buildSegmentLabel, summarizeCallsStatus } from './segment-label.ts';
 import { type TimelineCall, toTimelineCall } from './timeline-call.ts';

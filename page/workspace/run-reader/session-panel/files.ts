@@ -1,6 +1,6 @@
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
-import { normalizeRelativePath } from '../../chat/messages/run-files/file-paths.ts';
+import { normalizeRelativePath } from '../files/file-paths.ts';
 import { byCurrency, type SessionFileItem } from './session-items.ts';
 import { type SessionRun, timeOfNode } from './session-runs.ts';
 

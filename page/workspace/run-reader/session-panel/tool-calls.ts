@@ -1,9 +1,9 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ActivityNode, TimelineNode } from '#page/run-engine/events/index.ts';
-import type { CallEvents, PairSign } from '../../pair-tool-calls.ts';
-import { isInProgressStatus } from '../../timeline/run-status.ts';
-import { groupToolCalls } from '../../timeline/runs/tool-invocation.ts';
-import { trimBlankLines } from '../../trim-blank-lines.ts';
+import type { CallEvents, PairSign } from '../pair-tool-calls.ts';
+import { isInProgressStatus } from '../run-status.ts';
+import { groupToolCalls } from '../timeline/tool-invocation.ts';
+import { trimBlankLines } from '../trim-blank-lines.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
 import type { SessionRun } from './session-runs.ts';

@@ -1,7 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { type AgentLogEntry, isAskHumanTool, toDisplayText } from '#page/run-engine/chat/index.ts';
-import { type CallEvents, type PairSign, ToolCalls } from '../../../pair-tool-calls.ts';
-import { trimBlankLines } from '../../../trim-blank-lines.ts';
+import { type CallEvents, type PairSign, ToolCalls } from '../pair-tool-calls.ts';
+import { trimBlankLines } from '../trim-blank-lines.ts';
 import type {
   AgentGroup,
   MessageItem,

@@ -4,9 +4,9 @@ import type {
   RunSummary,
   TimelineNode,
 } from '#page/run-engine/events/index.ts';
-import { isActiveRunStatus } from '../../timeline/run-status.ts';
-import { groupByKey } from '../../timeline/runs/node-changes.ts';
-import { compareTimelineNodes } from '../../timeline/runs/prepare-nodes.ts';
+import { isActiveRunStatus } from '../run-status.ts';
+import { groupByKey } from '../timeline/node-changes.ts';
+import { compareTimelineNodes } from '../timeline/prepare-nodes.ts';
 import { perNode } from './per-node.ts';
 
 /** All times are in epoch milliseconds. */

@@ -1,5 +1,5 @@
 import { type ActivityNode, isChatStep } from '#page/run-engine/events/index.ts';
-import { resolveSubagentIdentity } from '../../agents/subagent-identity.ts';
+import { resolveSubagentIdentity } from '../agent-names.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionAgent } from './session-items.ts';
 import type { SessionRun } from './session-runs.ts';

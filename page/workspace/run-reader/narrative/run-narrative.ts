@@ -2,9 +2,9 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { normalizeToolToken } from '#page/run-engine/chat/index.ts';
 import type { StepNode } from '#page/run-engine/events/index.ts';
 import { isFailureStatus } from '../run-status.ts';
-import { groupByKey } from '../runs/node-changes.ts';
-import type { TimelineRun } from '../runs/timeline-run.ts';
-import type { TraceRow } from '../runs/trace-rows.ts';
+import { groupByKey } from '../timeline/node-changes.ts';
+import type { TimelineRun } from '../timeline/timeline-run.ts';
+import type { TraceRow } from '../timeline/trace-rows.ts';
 import { buildDerivedSegments } from './derived-segments.ts';
 import type { NarrativeItem, SubagentItem, TimelineSegment } from './narrative-item.ts';
 
