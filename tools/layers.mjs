@@ -19,6 +19,13 @@ const LAYERS = {
   'page/kit': ['page/foundation/texts', 'page/foundation/appearance'],
   'page/foundation': ['page/locales'],
   'page/locales': [],
+  // Has no screen; those of the workspace draw what it returns.
+  'page/workspace/run-reader': [
+    'page/run-engine/*/index.ts',
+    'page/kit',
+    'page/foundation',
+    'page/locales',
+  ],
   // The features.
   'page/*': [
     'page/*/index.ts',
@@ -117,8 +124,9 @@ function checkFile(file, target) {
   const path = target.startsWith('#')
     ? target.slice(1)
     : withSlashes(normalize(join(dirname(file), target)));
-  const [layer, allowed] = Object.entries(LAYERS).find(([name]) => fits(file, name)) ?? [];
-  if (!layer || !allowed) return 'tools/layers.mjs has no layer for this folder';
+  const layer = layerOf(file);
+  const allowed = layer && LAYERS[layer];
+  if (!allowed) return 'tools/layers.mjs has no layer for this folder';
 
   // Each feature is a layer of its own.
   const own = layer === 'page/*' ? folderOf(file) : layer;
@@ -128,8 +136,20 @@ function checkFile(file, target) {
   const shared = Object.entries(SHARED).flatMap(([name, users]) =>
     users.some((user) => fits(file, user)) ? name : [],
   );
-  if ([own, ...allowed, ...shared].some((name) => fits(path, name))) return undefined;
+  if ([...allowed, ...shared].some((name) => fits(path, name))) return undefined;
+  // A feature may have a layer inside it, with a door of its own.
+  const isOpen = layerOf(path) === layer || path.endsWith('/index.ts');
+  if (isOpen && fits(path, own)) return undefined;
   return `${own} may import only ${[...allowed, ...shared].join(', ') || 'its own files'}`;
+}
+
+/**
+ * @param {string} path
+ * @returns {keyof typeof LAYERS | undefined}
+ */
+function layerOf(path) {
+  const names = /** @type {(keyof typeof LAYERS)[]} */ (Object.keys(LAYERS));
+  return names.find((name) => fits(path, name));
 }
 
 /**

@@ -2,8 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { DialogContentSection, DialogHeader } from '#page/kit/components/dialog.tsx';
 import { toolkitLabel } from '#page/run-engine/chat/index.ts';
-import { shownAgentName } from '../run-reader/agent-names.ts';
-import type { SessionAgent } from '../run-reader/session-panel/session-items.ts';
+import { type SessionAgent, shownAgentName } from '../run-reader/index.ts';
 import { PanelAgentAvatar } from './agent-section.tsx';
 
 export function AgentDetails({ agent }: { agent: SessionAgent }) {

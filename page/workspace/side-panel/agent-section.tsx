@@ -1,8 +1,7 @@
 import { memo, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
-import { shownAgentName } from '../run-reader/agent-names.ts';
-import { countCurrent, type SessionAgent } from '../run-reader/session-panel/session-items.ts';
+import { countCurrent, type SessionAgent, shownAgentName } from '../run-reader/index.ts';
 import { PanelList, PanelRow, PanelSection } from './panel-section.tsx';
 
 interface Props {

@@ -2,11 +2,7 @@ import { Plug, Sparkles } from 'lucide-react';
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FallbackPicture } from '#page/kit/components/fallback-picture.tsx';
-import {
-  countCurrent,
-  type SessionContextItem,
-  splitByScope,
-} from '../run-reader/session-panel/session-items.ts';
+import { countCurrent, type SessionContextItem, splitByScope } from '../run-reader/index.ts';
 import { EarlierRows, PanelRow, PanelSection, Rows } from './panel-section.tsx';
 
 interface Props {

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { showComponents } from '#page/testing/components.ts';
 import { startServices } from '#page/testing/services.ts';
-import type { SessionFileItem } from '../run-reader/session-panel/session-items.ts';
+import type { SessionFileItem } from '../run-reader/index.ts';
 import { FilesSection } from './files-section.tsx';
 
 function written(name: string): SessionFileItem {

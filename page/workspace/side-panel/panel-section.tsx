@@ -7,7 +7,7 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { ARRIVING_CLASS } from '../arriving.ts';
 import { Fold, FoldChevron } from '../chat/messages/cards/fold.tsx';
-import { type SessionItem, splitByScope } from '../run-reader/session-panel/session-items.ts';
+import { type SessionItem, splitByScope } from '../run-reader/index.ts';
 
 const ROW_HEIGHT = 40;
 

@@ -9,7 +9,7 @@ import {
   type SessionEnvironment,
   type SessionProgressItem,
   type SessionResource,
-} from '../run-reader/session-panel/session-items.ts';
+} from '../run-reader/index.ts';
 import { PanelList, PanelRow, PanelSection } from './panel-section.tsx';
 import { ProgressMark } from './progress-mark.tsx';
 

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Dialog, DialogContent } from '#page/kit/components/dialog.tsx';
 import { useSettledMark } from '../arriving.ts';
 import { DialogLinks } from '../dialog-links.tsx';
-import type { RunScope } from '../run-reader/session-panel/session-runs.ts';
+import type { RunScope } from '../run-reader/index.ts';
 import { useProjectEvents } from '../timeline/project-events.tsx';
 import { AgentDetails } from './agent-details.tsx';
 import { AgentSection } from './agent-section.tsx';

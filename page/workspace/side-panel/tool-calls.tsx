@@ -4,7 +4,7 @@ import { LongList } from '#page/kit/long-list.tsx';
 import { toolActionLabel } from '#page/run-engine/chat/index.ts';
 import { renderToolkitIcon } from '../agents/toolkit-icons.tsx';
 import { RequestResponseDetails } from '../chat/messages/cards/request-response-details.tsx';
-import type { SessionContextItem } from '../run-reader/session-panel/session-items.ts';
+import type { SessionContextItem } from '../run-reader/index.ts';
 
 /** About as high as a call with a short request and response. */
 const CALL_HEIGHT = 180;

@@ -4,12 +4,13 @@ import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { useGatewayProviders } from '#page/connectors/index.ts';
 import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
 import { useSkillsStore } from '#page/skills/index.ts';
-import { isActiveRunStatus } from '../run-reader/run-status.ts';
 import {
   buildSessionPanelModel,
+  isActiveRunStatus,
+  listSessionRuns,
+  type RunScope,
   type SessionPanelModel,
-} from '../run-reader/session-panel/panel-model.ts';
-import { listSessionRuns, type RunScope } from '../run-reader/session-panel/session-runs.ts';
+} from '../run-reader/index.ts';
 import { useEventSnapshot } from '../timeline/project-events.tsx';
 
 interface PanelContent extends SessionPanelModel {

@@ -1,8 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { formatElapsed, formatTimeUnit } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { TimelineCall } from '../run-reader/narrative/timeline-call.ts';
-import { isFailureStatus } from '../run-reader/run-status.ts';
+import { isFailureStatus, type TimelineCall } from '../run-reader/index.ts';
 
 /** The captions of input and output, by what the user was asked for. */
 const IO_LABELS = {

@@ -19,9 +19,12 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { ShinyText } from '../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../chat/messages/work-log/fold-row.tsx';
-import type { TimelineCall } from '../run-reader/narrative/timeline-call.ts';
-import { isFailureStatus, isInProgressStatus } from '../run-reader/run-status.ts';
-import type { ActionKind } from '../run-reader/timeline/action-kind.ts';
+import {
+  type ActionKind,
+  isFailureStatus,
+  isInProgressStatus,
+  type TimelineCall,
+} from '../run-reader/index.ts';
 import { CallDetails, CallFacts } from './call-details.tsx';
 
 export const ACTION_KIND_ICONS: Record<ActionKind, LucideIcon> = {

@@ -8,9 +8,12 @@ import { useSettledMark } from '../arriving.ts';
 import { ArrivingHistory, useArrivingHistory } from '../chat/messages/list/arriving-history.ts';
 import { useListScrolling } from '../chat/messages/list/use-list-scrolling.ts';
 import { useSections } from '../chat/messages/list/use-sections.ts';
-import { limitTimelineNodes, TIMELINE_NODE_WINDOW } from '../run-reader/timeline/node-window.ts';
-import { optimisticNodes } from '../run-reader/timeline/optimistic-nodes.ts';
-import { TimelineReader } from '../run-reader/timeline/timeline-reader.ts';
+import {
+  limitTimelineNodes,
+  optimisticNodes,
+  TIMELINE_NODE_WINDOW,
+  TimelineReader,
+} from '../run-reader/index.ts';
 import { useEventSnapshot, useProjectEvents } from './project-events.tsx';
 import { TimelineState } from './timeline-state.tsx';
 import { TimelineTurn } from './timeline-turn.tsx';

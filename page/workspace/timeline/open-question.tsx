@@ -2,7 +2,7 @@ import { createContext, type ReactNode, use } from 'react';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { HumanInputReceiptRow } from '../chat/messages/work-log/message-rows.tsx';
-import { isAnsweringOver, readHumanInput } from '../run-reader/work-log/human-inputs.ts';
+import { isAnsweringOver, readHumanInput } from '../run-reader/index.ts';
 
 /** What the chat knows of the run that is drawn, which is more than its journal tells. */
 export const RunSection = createContext<Section | undefined>(undefined);

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
-import type { TimelineRun } from '../run-reader/timeline/timeline-run.ts';
+import type { TimelineRun } from '../run-reader/index.ts';
 
 /** A run as both levels of detail show it. */
 export interface RunViewProps {

@@ -4,7 +4,7 @@ import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';
 import { TurnFrame } from '../chat/messages/turn/turn-frame.tsx';
-import type { TimelineRun } from '../run-reader/timeline/timeline-run.ts';
+import type { TimelineRun } from '../run-reader/index.ts';
 import { NarrativeRun } from './narrative/narrative-run.tsx';
 import { RunSection } from './open-question.tsx';
 import { TrajectoryRun } from './trajectory/trajectory-run.tsx';

@@ -3,7 +3,7 @@ import type { NarrativeItem } from './narrative-item.ts';
 import type { TimelineCall } from './timeline-call.ts';
 
 /** What one agent of a team did before another one went on. */
-export interface AgentGroup {
+export interface NarrativeGroup {
   kind: 'agent';
   id: string;
   agentKey: string;
@@ -12,7 +12,7 @@ export interface AgentGroup {
   items: NarrativeItem[];
 }
 
-export type NarrativeEntry = { kind: 'item'; id: string; item: NarrativeItem } | AgentGroup;
+export type NarrativeEntry = { kind: 'item'; id: string; item: NarrativeItem } | NarrativeGroup;
 
 export function groupNarrativeItemsByAgent(
   items: readonly NarrativeItem[],
@@ -34,7 +34,10 @@ export function groupNarrativeItemsByAgent(
 }
 
 /** Questions only have the name of the agent that asks. */
-function isSameAgent({ agentKey, agentName }: AgentGroup, agent: { key: string; name: string }) {
+function isSameAgent(
+  { agentKey, agentName }: NarrativeGroup,
+  agent: { key: string; name: string },
+) {
   return agentKey === agent.key || (agentName !== '' && agentName === agent.name);
 }
 

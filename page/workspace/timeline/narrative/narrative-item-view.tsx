@@ -9,14 +9,15 @@ import { ARRIVING_CLASS } from '../../arriving.ts';
 import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
-import { resolveSubagentIdentity } from '../../run-reader/agent-names.ts';
-import type {
-  NarrativeItem,
-  SubagentItem,
-  TimelineSegment,
-} from '../../run-reader/narrative/narrative-item.ts';
-import type { TimelineCall } from '../../run-reader/narrative/timeline-call.ts';
-import { isFailureStatus, isInProgressStatus } from '../../run-reader/run-status.ts';
+import {
+  isFailureStatus,
+  isInProgressStatus,
+  type NarrativeItem,
+  resolveSubagentIdentity,
+  type SubagentItem,
+  type TimelineCall,
+  type TimelineSegment,
+} from '../../run-reader/index.ts';
 import { CallDetails } from '../call-details.tsx';
 import { ACTION_KIND_ICONS, TimelineCallRow } from '../call-row.tsx';
 import { OpenQuestion } from '../open-question.tsx';

@@ -7,8 +7,11 @@ import { useNow } from '../../chat/messages/cards/use-now.ts';
 import { UserQueryBubble } from '../../chat/messages/cards/user-query-bubble.tsx';
 import { RunFilesGroup } from '../../chat/messages/run-files/run-files-group.tsx';
 import { ElapsedText } from '../../chat/messages/work-log/work-log-frame.tsx';
-import { buildRunNarrative } from '../../run-reader/narrative/run-narrative.ts';
-import { isActiveRunStatus, isTerminalRunStatus } from '../../run-reader/run-status.ts';
+import {
+  buildRunNarrative,
+  isActiveRunStatus,
+  isTerminalRunStatus,
+} from '../../run-reader/index.ts';
 import type { NarrativeRunProps } from '../run-view.ts';
 import { RunWorkingIndicator } from '../run-working-indicator.tsx';
 import { RunWorkLog } from './run-work-log.tsx';

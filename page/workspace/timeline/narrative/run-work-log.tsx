@@ -6,16 +6,16 @@ import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
 import { WorkLogFrame } from '../../chat/messages/work-log/work-log-frame.tsx';
-import { shownAgentName } from '../../run-reader/agent-names.ts';
 import {
-  type AgentGroup,
   containsCall,
   findLatestRunningCallId,
   groupNarrativeItemsByAgent,
   isNoteworthy,
   type NarrativeEntry,
-} from '../../run-reader/narrative/item-groups.ts';
-import type { NarrativeItem } from '../../run-reader/narrative/narrative-item.ts';
+  type NarrativeGroup,
+  type NarrativeItem,
+  shownAgentName,
+} from '../../run-reader/index.ts';
 import { NarrativeItemView } from './narrative-item-view.tsx';
 
 /** A sentence and what followed from it, in pixels. */
@@ -96,7 +96,7 @@ function entryText(entry: NarrativeEntry): string {
 }
 
 interface GroupProps {
-  group: AgentGroup;
+  group: NarrativeGroup;
   isOpenByDefault: boolean;
   runActive: boolean;
   latestRunningCallId: string | undefined;

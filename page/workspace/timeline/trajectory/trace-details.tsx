@@ -12,9 +12,11 @@ import type {
 } from '#page/run-engine/events/index.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { RequestResponseDetails } from '../../chat/messages/cards/request-response-details.tsx';
-import { shownAgentName } from '../../run-reader/agent-names.ts';
-import { normalizeRelativePath } from '../../run-reader/files/file-paths.ts';
-import type { ToolInvocation } from '../../run-reader/timeline/tool-invocation.ts';
+import {
+  normalizeRelativePath,
+  shownAgentName,
+  type ToolInvocation,
+} from '../../run-reader/index.ts';
 import { OpenQuestion } from '../open-question.tsx';
 import { activityTitle, joinTexts, STATUS_TEXTS } from './trace-texts.ts';
 

@@ -7,7 +7,7 @@ import type {
   RunStatus,
   TimelineNode,
 } from '#page/run-engine/events/index.ts';
-import { shownAgentName } from '../../run-reader/agent-names.ts';
+import { shownAgentName } from '../../run-reader/index.ts';
 
 /** The text and the colours of each kind of line. */
 export const TRACE_CATEGORIES = {

@@ -3,10 +3,12 @@ import { useTranslation } from 'react-i18next';
 import { LongList } from '#page/kit/long-list.tsx';
 import type { TimelineNode } from '#page/run-engine/events/index.ts';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
-import { isActiveRunStatus } from '../../run-reader/run-status.ts';
-import type { TimelineRun } from '../../run-reader/timeline/timeline-run.ts';
-import { invocationTitle } from '../../run-reader/timeline/tool-invocation.ts';
-import type { TraceRow } from '../../run-reader/timeline/trace-rows.ts';
+import {
+  invocationTitle,
+  isActiveRunStatus,
+  type TimelineRun,
+  type TraceRow,
+} from '../../run-reader/index.ts';
 import type { RunViewProps } from '../run-view.ts';
 import { RunWorkingIndicator } from '../run-working-indicator.tsx';
 import { RunStatusPill } from './run-status-pill.tsx';

@@ -8,8 +8,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
-import { normalizeRelativePath } from '../../../run-reader/files/file-paths.ts';
-import { resolveOpenableArtifact } from '../../../run-reader/files/run-artifacts.ts';
+import { normalizeRelativePath, resolveOpenableArtifact } from '../../../run-reader/index.ts';
 
 /** Opens files in the session's preview. */
 export function useFileOpening(rootFolder?: string | null) {

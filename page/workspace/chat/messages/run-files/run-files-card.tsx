@@ -7,7 +7,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
-import { fileDisplayPath, runFileKey } from '../../../run-reader/files/file-paths.ts';
+import { fileDisplayPath, runFileKey } from '../../../run-reader/index.ts';
 
 const FIRST_FILES = 3;
 

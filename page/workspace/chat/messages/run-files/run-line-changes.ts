@@ -6,7 +6,7 @@ import { fetchRunChanges } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { isUnfinishedRun, runProjectionStore } from '#page/run-engine/events/index.ts';
-import { normalizeRelativePath } from '../../../run-reader/files/file-paths.ts';
+import { normalizeRelativePath } from '../../../run-reader/index.ts';
 
 interface RunLineChanges {
   /** By the file's path in the Space. */

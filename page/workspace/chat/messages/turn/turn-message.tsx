@@ -5,7 +5,7 @@ import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import type { ChatMessage, ChatStore } from '#page/run-engine/chat/index.ts';
-import { toForeignFile } from '../../../run-reader/files/run-artifacts.ts';
+import { toForeignFile } from '../../../run-reader/index.ts';
 import { chooseModel } from '../../task-controls.ts';
 import { AssistantMessageCard } from '../cards/assistant-message-card.tsx';
 import { ThinkingNotesCard } from '../interactions/thinking-notes-card.tsx';

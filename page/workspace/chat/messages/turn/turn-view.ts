@@ -1,5 +1,5 @@
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
-import { getTaskRunOutcome } from '../../../run-reader/work-log/run-state.ts';
+import { getTaskRunOutcome } from '../../../run-reader/index.ts';
 import type { QueryGroup } from '../list/query-groups.ts';
 import { isWritingPlan } from '../planner/plan-state.ts';
 

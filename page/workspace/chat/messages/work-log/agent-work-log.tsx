@@ -2,15 +2,16 @@ import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
-import { isAnsweringOver } from '../../../run-reader/work-log/human-inputs.ts';
 import {
+  buildAgentWorkLog,
   getSingleAgentActiveLine,
   getTaskElapsedMs,
   getTaskRunOutcome,
+  isAnsweringOver,
+  StepReader,
+  settleWorkLog,
   workLogSignature,
-} from '../../../run-reader/work-log/run-state.ts';
-import { StepReader } from '../../../run-reader/work-log/step-reader.ts';
-import { buildAgentWorkLog, settleWorkLog } from '../../../run-reader/work-log/work-log.ts';
+} from '../../../run-reader/index.ts';
 import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
 import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';

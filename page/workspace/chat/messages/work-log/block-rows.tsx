@@ -6,19 +6,17 @@ import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogu
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import type {
-  AgentGroup,
-  HumanInputItem,
-  PreparationBlock,
-  RepeatedToolItem,
-  ShownBlock,
-  WorkLogItem,
-} from '../../../run-reader/work-log/log-records.ts';
 import {
+  type AgentGroup,
   foldRepeatedToolCalls,
+  type HumanInputItem,
+  type PreparationBlock,
+  type RepeatedToolItem,
+  type ShownBlock,
   summarizeAgentGroup,
   summarizeWorkLogBlock,
-} from '../../../run-reader/work-log/work-log.ts';
+  type WorkLogItem,
+} from '../../../run-reader/index.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { FoldRow } from './fold-row.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';

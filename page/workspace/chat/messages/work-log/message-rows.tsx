@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { HumanInputItem, MessageItem } from '../../../run-reader/work-log/log-records.ts';
+import type { HumanInputItem, MessageItem } from '../../../run-reader/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';

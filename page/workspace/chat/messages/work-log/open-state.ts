@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import type { ShownBlock } from '../../../run-reader/work-log/log-records.ts';
+import type { ShownBlock } from '../../../run-reader/index.ts';
 
 type Choices = ReadonlyMap<string, boolean>;
 

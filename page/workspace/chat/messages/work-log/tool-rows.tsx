@@ -2,8 +2,11 @@ import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import type { RepeatedToolItem, ToolItem } from '../../../run-reader/work-log/log-records.ts';
-import { getSearchProviderLabel } from '../../../run-reader/work-log/log-text.ts';
+import {
+  getSearchProviderLabel,
+  type RepeatedToolItem,
+  type ToolItem,
+} from '../../../run-reader/index.ts';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { useDisclosure } from '../cards/use-disclosure.ts';

@@ -4,7 +4,7 @@ import { Trans, useTranslation } from 'react-i18next';
 import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { getRunOutcomeKey, type RunOutcome } from '../../../run-reader/work-log/run-state.ts';
+import { getRunOutcomeKey, type RunOutcome } from '../../../run-reader/index.ts';
 import { Fold } from '../cards/fold.tsx';
 
 interface FrameProps {

@@ -1,0 +1,69 @@
+export { resolveSubagentIdentity, shownAgentName } from './agent-names.ts';
+export { fileDisplayPath, normalizeRelativePath, runFileKey } from './files/file-paths.ts';
+export { resolveOpenableArtifact, runArtifactFiles, toForeignFile } from './files/run-artifacts.ts';
+export {
+  containsCall,
+  findLatestRunningCallId,
+  groupNarrativeItemsByAgent,
+  isNoteworthy,
+  type NarrativeEntry,
+  type NarrativeGroup,
+} from './narrative/item-groups.ts';
+export type { NarrativeItem, SubagentItem, TimelineSegment } from './narrative/narrative-item.ts';
+export { buildRunNarrative } from './narrative/run-narrative.ts';
+export type { TimelineCall } from './narrative/timeline-call.ts';
+export {
+  isActiveRunStatus,
+  isFailureStatus,
+  isInProgressStatus,
+  isTerminalRunStatus,
+} from './run-status.ts';
+export { findOpenableFiles } from './session-panel/files.ts';
+export { buildSessionPanelModel, type SessionPanelModel } from './session-panel/panel-model.ts';
+export {
+  countCurrent,
+  type SessionAgent,
+  type SessionContextItem,
+  type SessionEnvironment,
+  type SessionFileItem,
+  type SessionItem,
+  type SessionProgressItem,
+  type SessionResource,
+  splitByScope,
+} from './session-panel/session-items.ts';
+export { listSessionRuns, type RunScope } from './session-panel/session-runs.ts';
+export type { ActionKind } from './timeline/action-kind.ts';
+export { limitTimelineNodes, TIMELINE_NODE_WINDOW } from './timeline/node-window.ts';
+export { optimisticNodes } from './timeline/optimistic-nodes.ts';
+export { TimelineReader } from './timeline/timeline-reader.ts';
+export type { TimelineRun } from './timeline/timeline-run.ts';
+export { invocationTitle, type ToolInvocation } from './timeline/tool-invocation.ts';
+export type { TraceRow } from './timeline/trace-rows.ts';
+export { isAnsweringOver, readHumanInput } from './work-log/human-inputs.ts';
+export type {
+  AgentGroup,
+  HumanInputItem,
+  MessageItem,
+  PreparationBlock,
+  RepeatedToolItem,
+  ShownBlock,
+  ToolItem,
+  WorkLogItem,
+} from './work-log/log-records.ts';
+export { getSearchProviderLabel } from './work-log/log-text.ts';
+export {
+  getRunOutcomeKey,
+  getSingleAgentActiveLine,
+  getTaskElapsedMs,
+  getTaskRunOutcome,
+  type RunOutcome,
+  workLogSignature,
+} from './work-log/run-state.ts';
+export { StepReader } from './work-log/step-reader.ts';
+export {
+  buildAgentWorkLog,
+  foldRepeatedToolCalls,
+  settleWorkLog,
+  summarizeAgentGroup,
+  summarizeWorkLogBlock,
+} from './work-log/work-log.ts';
