@@ -44,30 +44,31 @@ const call = (toolkit_name: string, method_name: string, text: string) => ({
   message: text,
 });
 const entry = (step: StepName, data: object = {}) => ({ step, data: { ...data } });
+const answered = (asked: ReturnType<typeof call>, message: string) => ({
+  ...entry('activate_toolkit', asked),
+  end: { message },
+});
 function agent(type: string, name: string, ...log: ReturnType<typeof entry>[]): TaskAgent {
   return { agent_id: type, name, type, tasks: [], log };
 }
-const search = (text: string) => [
-  entry('activate_toolkit', call('Search Toolkit', 'search google', text)),
-  entry('deactivate_toolkit', call('Search Toolkit', 'search google', '3 results')),
-];
+const search = (text: string) =>
+  answered(call('Search Toolkit', 'search google', text), '3 results');
 const BROWSING = agent(
   'browser_agent',
   'Browser Agent',
   entry('activate_agent', { message: 'I look for the figures of each region first.' }),
-  ...search('sales north q3'),
-  ...search('sales south q3'),
+  search('sales north q3'),
+  search('sales south q3'),
   entry('deactivate_agent'),
 );
 const WRITING = agent(
   'document_agent',
   'Document Agent',
   entry('activate_agent'),
-  entry(
-    'activate_toolkit',
+  answered(
     call('File Toolkit', 'read file', 'Read the notes of the September meeting'),
+    '**Port authority:** budget cut',
   ),
-  entry('deactivate_toolkit', call('File Toolkit', 'read file', '**Port authority:** budget cut')),
   entry('activate_toolkit', call('File Toolkit', 'write to file', 'report.md')),
 );
 

@@ -1,5 +1,5 @@
 import { firstText } from '#page/foundation/json-value.ts';
-import { type ChatTask, toolActionLabel, toolkitLabel } from '#page/run-engine/chat/index.ts';
+import { type ChatTask, formatToolTitle, isPreparation } from '#page/run-engine/chat/index.ts';
 
 /** One thing that an agent does or has done. */
 export interface WorkStep {
@@ -18,12 +18,9 @@ export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>):
       const toolkit = firstText(data.toolkit_name);
       const method = firstText(data.method_name);
       const detail = firstText(data.message).trim();
-      const tool = [toolkitLabel(toolkit), toolActionLabel(toolkit, method)]
-        .filter(Boolean)
-        .join(' · ');
+      const tool = formatToolTitle(toolkit, method);
       const isTool = step === 'activate_toolkit' && tool !== '';
-      // Preparing an agent is reported as a call of a tool.
-      if (!detail || (isTool && method === 'register agent')) return [];
+      if (!detail || (isTool && isPreparation(method))) return [];
       const id = `${agent_id}:${timelineSequence ?? index}`;
       return { id, title: isTool ? tool : name, detail };
     });

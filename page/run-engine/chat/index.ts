@@ -21,7 +21,9 @@ export type {
   ToolkitEntry,
 } from './task/task-types.ts';
 export {
+  formatToolTitle,
   isAskHumanTool,
+  isPreparation,
   isSearch,
   normalizeToolToken,
   toolActionLabel,

@@ -47,6 +47,10 @@ export function toolActionLabel(toolkit: string, method: string): string {
   return isKeyOf(ACTIONS, method) ? translate(ACTIONS[method]) : capitalizeFirst(method);
 }
 
+export function formatToolTitle(toolkit: string, method: string): string {
+  return [toolkitLabel(toolkit), toolActionLabel(toolkit, method)].filter(Boolean).join(' · ');
+}
+
 /** Methods are named after their search engine, such as "search google". */
 export function isSearch(toolkit: string, method: string): boolean {
   return (
@@ -61,6 +65,11 @@ export function isAskHumanTool(toolkit: string, method: string): boolean {
     normalizeToolToken(toolkit) === 'humantoolkit' &&
     normalizeToolToken(method) === 'askhumanviagui'
   );
+}
+
+/** Preparing an agent is reported as a call of a tool too. */
+export function isPreparation(method: string): boolean {
+  return ['register agent', 'clone for new session'].includes(method.toLowerCase());
 }
 
 /** Names are written in many ways: "search_google", "Search Google". */

@@ -50,20 +50,15 @@ export type {
   ToolItem,
   WorkLogItem,
 } from './work-log/log-records.ts';
-export { getSearchProviderLabel } from './work-log/log-text.ts';
 export {
-  getRunOutcomeKey,
   getSingleAgentActiveLine,
   getTaskElapsedMs,
   getTaskRunOutcome,
-  type RunOutcome,
-  workLogSignature,
+  workLogParts,
 } from './work-log/run-state.ts';
-export { StepReader } from './work-log/step-reader.ts';
 export {
   buildAgentWorkLog,
   foldRepeatedToolCalls,
-  settleWorkLog,
   summarizeAgentGroup,
   summarizeWorkLogBlock,
 } from './work-log/work-log.ts';

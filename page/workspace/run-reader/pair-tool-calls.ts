@@ -12,10 +12,10 @@ export class ToolCalls<Event> {
   private readonly byId = new Map<string, CallEvents<Event>>();
   private readonly open = new Map<string, CallEvents<Event>[]>();
 
-  /** Of several calls without an id, this one ends first. */
-  constructor(private readonly firstToEnd: 'oldest' | 'newest') {}
-
-  /** Takes the call's id, if there is one. Returns the events of the call so far; without a sign, only this. */
+  /**
+   * Takes the call's id, if there is one. Without ids, the oldest call of a kind ends first. Returns the events
+   * of the call so far; without a sign, only this.
+   */
   add(event: Event, sign: string | PairSign | null): CallEvents<Event> {
     const begun = this.findBegun(sign);
     if (begun) {
@@ -35,7 +35,6 @@ export class ToolCalls<Event> {
   private findBegun(sign: string | PairSign | null): CallEvents<Event> | undefined {
     if (typeof sign === 'string') return this.byId.get(sign);
     if (!sign || sign.isBegin) return undefined;
-    const open = this.open.get(sign.kind);
-    return this.firstToEnd === 'oldest' ? open?.shift() : open?.pop();
+    return this.open.get(sign.kind)?.shift();
   }
 }

@@ -7,7 +7,7 @@ import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './nod
 /** Joins the begin and end of each agent's turn. An agent's turns end in the order in which they began. */
 export function mergeAgentActivities(nodes: RunNodes): RunNodes {
   const changes: NodeChanges = new Map();
-  const turns = new ToolCalls<ActivityNode>('oldest');
+  const turns = new ToolCalls<ActivityNode>();
   for (const node of nodes) {
     if (node.kind !== 'activity' || node.activityType !== 'agent') continue;
     const kind = turnKey(node);

@@ -1,8 +1,7 @@
-import { normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/index.ts';
+import { formatToolTitle, normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/index.ts';
 import { type ActivityNode, isChatStep, type NoticeNode } from '#page/run-engine/events/index.ts';
 import { type CallEvents, type PairSign, ToolCalls } from '../pair-tool-calls.ts';
 import { isInProgressStatus } from '../run-status.ts';
-import { formatToolTitle } from '../work-log/log-text.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
 import { isSettled } from './merge-activities.ts';
 import type { RunNodes } from './node-changes.ts';
@@ -38,7 +37,7 @@ export function groupToolCalls(
   events: Iterable<ActivityNode>,
   readSign: (event: ActivityNode) => PairSign | null,
 ): Map<ActivityNode, CallEvents<ActivityNode>> {
-  const calls = new ToolCalls<ActivityNode>('oldest');
+  const calls = new ToolCalls<ActivityNode>();
   const groups = new Map<ActivityNode, CallEvents<ActivityNode>>();
   for (const event of events) {
     const call = calls.add(event, event.toolCallId || readSign(event));

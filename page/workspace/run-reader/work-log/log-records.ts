@@ -15,6 +15,8 @@ export interface ToolItem {
   rowTitle: string;
   toolkitName: string;
   method: string;
+  /** The search engine. */
+  provider?: string;
   /** Consecutive calls with the same key are merged into one line. */
   foldKey?: string;
   input: string;

@@ -3,31 +3,14 @@ import {
   type DurableRunStatus,
   isFailure,
   taskElapsedMs,
-  toDisplayText,
 } from '#page/run-engine/chat/index.ts';
-
-export type RunOutcome = DurableRunStatus | undefined;
 
 export function getTaskRunOutcome({
   messages,
   durableRunStatus,
-}: Pick<ChatTask, 'messages' | 'durableRunStatus'>): RunOutcome {
+}: Pick<ChatTask, 'messages' | 'durableRunStatus'>): DurableRunStatus | undefined {
   const hasFailed = messages.some((message) => message.step === 'error' || isFailure(message));
   return hasFailed ? 'failed' : durableRunStatus;
-}
-
-export function getRunOutcomeKey(outcome: RunOutcome) {
-  switch (outcome) {
-    case 'failed':
-      return 'chat.failed-after';
-    case 'interrupted':
-      return 'chat.interrupted-after';
-    case 'cancelled':
-    case 'stopped':
-      return 'chat.stopped-after';
-    default:
-      return 'chat.worked-for';
-  }
 }
 
 export function getTaskElapsedMs(
@@ -46,30 +29,13 @@ export function getSingleAgentActiveLine({ taskAssigning }: Pick<ChatTask, 'task
   return done?.content.trim() ?? '';
 }
 
-/**
- * Changes whenever the work log may look different, but not with every streamed word, because it
- * only considers the last entry of each agent.
- */
-export function workLogSignature(task: ChatTask | undefined): string {
-  if (!task) return '';
-  const agents = task.taskAssigning.map(({ log }) => {
-    const last = log.at(-1);
-    const { message, toolkit_name, method_name } = last?.data ?? {};
-    const length = toDisplayText(message).length;
-    return [log.length, last?.step, length, toolkit_name, method_name].join(':');
-  });
-  const asks = task.messages
-    .filter(({ step, role }) => step === 'ask' || role === 'user')
-    .map(({ id, step, interaction, interactionResponseTo, content, isExpired }) =>
-      [id, step, interaction?.interaction_id, interactionResponseTo, isExpired, content].join(':'),
-    );
+/** Everything that the work log shows of a task. None of it changes with the words that are being written. */
+export function workLogParts(task: ChatTask | undefined): unknown[] {
+  if (!task) return [];
+  const { status, durableRunStatus, taskTime, elapsed, taskAssigning, messages } = task;
   return [
-    task.status,
-    task.durableRunStatus,
-    task.taskTime,
-    task.elapsed,
-    agents.join('>'),
-    getSingleAgentActiveLine(task),
-    asks.join('>'),
-  ].join('|');
+    ...[status, durableRunStatus, taskTime, elapsed, getSingleAgentActiveLine(task)],
+    ...taskAssigning.map(({ log }) => log),
+    ...messages.filter(({ step, role }) => step === 'ask' || role === 'user'),
+  ];
 }

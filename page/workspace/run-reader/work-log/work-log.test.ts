@@ -3,14 +3,16 @@ import type { StepName } from '#api/run-stream.ts';
 import type {
   AgentLogEntry,
   ChatMessage,
+  ChatTask,
   InteractionRequest,
   TaskAgent,
 } from '#page/run-engine/chat/index.ts';
+import { newTask } from '#page/run-engine/chat/task/task.ts';
+import { foldStep } from '#page/run-engine/chat/transcript/fold-step.ts';
 import { attachHumanInputs } from './human-inputs.ts';
+import { isNarrationText } from './log-items.ts';
 import type { WorkLogItem } from './log-records.ts';
-import { isNarrationText } from './log-text.ts';
 import { getTaskRunOutcome } from './run-state.ts';
-import { StepReader } from './step-reader.ts';
 import { buildAgentWorkLog, flattenAgentLogs, foldRepeatedToolCalls } from './work-log.ts';
 
 function entry(step: StepName, data: object = {}, timelineSequence?: number): AgentLogEntry {
@@ -27,8 +29,23 @@ function agent(name: string, ...log: AgentLogEntry[]): TaskAgent {
 function message(id: string, more: Partial<ChatMessage>): ChatMessage {
   return { id, role: 'agent', content: '', ...more };
 }
-const build = (agents: TaskAgent[], sessionMode: 'workforce' | 'single-agent' = 'workforce') =>
-  buildAgentWorkLog({ taskAssigning: agents, sessionMode, messages: [] });
+type Mode = 'workforce' | 'single-agent';
+
+/** The task after its agents have taken the steps in their logs. */
+function work(agents: TaskAgent[], sessionMode: Mode = 'workforce', before?: ChatTask): ChatTask {
+  const taskAssigning = agents.map((one) => {
+    return { ...one, log: [], tasks: [{ id: one.name, content: one.name }] };
+  });
+  const begun: ChatTask = { ...newTask(), sessionMode, status: 'running', taskAssigning };
+  return agents
+    .flatMap(({ name, log }) => log.map((one) => ({ name, ...one })))
+    .reduce((task, { name, step, data, timelineSequence: order = 0 }) => {
+      const own = { ...data, agent_id: name, process_task_id: name };
+      return foldStep(task, { step, data: own, key: '', at: 0, order });
+    }, before ?? begun);
+}
+const build = (agents: TaskAgent[], sessionMode?: Mode) =>
+  buildAgentWorkLog(work(agents, sessionMode));
 
 /** Describes an item in a few words. */
 function summarize(item: WorkLogItem): string {
@@ -129,19 +146,21 @@ test("continues a growing log, and keeps the items that haven't changed", () => 
     entry('activate_toolkit', call('Shell', 'list', 'ls'), 3),
     entry('deactivate_toolkit', call('Shell', 'run', '12'), 4),
   ];
-  const reader = new StepReader();
-  const read = (steps: AgentLogEntry[], name = 'A') =>
-    buildAgentWorkLog({ taskAssigning: [agent(name, ...steps)], messages: [] }, reader);
-  const early = read(log.slice(0, 3))[0]?.items ?? [];
+  const known = new WeakMap();
+  const begun = work([agent('A', ...log.slice(0, 3))]);
+  const early = buildAgentWorkLog(begun, known)[0]?.items ?? [];
   expect(early.map(summarize)[2]).toBe('Shell · Run [Count the open orders>] running');
 
-  const whole = read(log);
+  const worked = work([agent('A', ...log.slice(3))], 'workforce', begun);
+  const whole = buildAgentWorkLog(worked, known);
   expect(whole).toEqual(build([agent('A', ...log)]));
   const kept = whole[0]?.items.map((item, index) => item === early[index]);
   expect(kept).toEqual([true, false, false, true]);
 
   // Retrying a subtask removes its steps from the log.
-  expect(read(log.slice(2))).toEqual(build([agent('A', ...log.slice(2))]));
+  const taskAssigning = worked.taskAssigning.map((one) => ({ ...one, log: one.log.slice(2) }));
+  const retried = buildAgentWorkLog({ ...worked, taskAssigning }, known);
+  expect(retried).toEqual(build([agent('A', ...log.slice(2))]));
 });
 
 test('shows one group for each turn in a workforce, and one group for a single agent', () => {

@@ -1,7 +1,8 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
-import type { ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
+import type { AgentLogEntry, ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
 import { attachHumanInputs } from './human-inputs.ts';
+import { isPreparationEntry, readItems } from './log-items.ts';
 import type {
   AgentGroup,
   PreparationBlock,
@@ -10,21 +11,24 @@ import type {
   WorkLogEntry,
   WorkLogItem,
 } from './log-records.ts';
-import { formatToolTitle } from './log-text.ts';
-import { StepReader } from './step-reader.ts';
 
-/** What the agents of a task did, in chronological order. Reusing a reader avoids starting over. */
+/** What each step looks like. As long as nothing is new about a step, its items stay the same objects. */
+type KnownItems = WeakMap<AgentLogEntry, WorkLogItem[]>;
+
+/** What the agents of a task did, in chronological order. What is known already isn't read again. */
 export function buildAgentWorkLog(
   {
     taskAssigning,
     sessionMode,
     messages,
-  }: Pick<ChatTask, 'taskAssigning' | 'sessionMode' | 'messages'>,
-  reader = new StepReader(),
+    status,
+  }: Pick<ChatTask, 'taskAssigning' | 'sessionMode' | 'messages' | 'status'>,
+  known: KnownItems = new WeakMap(),
 ): ShownBlock[] {
   const isSingle = sessionMode === 'single-agent';
-  const blocks = reader.read(flattenAgentLogs(taskAssigning), isSingle);
-  return attachHumanInputs(blocks, messages);
+  const blocks = readBlocks(flattenAgentLogs(taskAssigning), isSingle, known);
+  const log = attachHumanInputs(blocks, messages);
+  return status === 'running' ? log : log.map(settle);
 }
 
 /** Sorted by position in the run if every entry has one; otherwise agent by agent. */
@@ -36,6 +40,66 @@ export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
   const placeOf = ({ entry }: WorkLogEntry) => entry.timelineSequence ?? 0;
   const isOrdered = entries.every((one) => Number.isInteger(placeOf(one)) && placeOf(one) > 0);
   return isOrdered ? entries.sort((one, other) => placeOf(one) - placeOf(other)) : entries;
+}
+
+/** A single agent gets one group; in a workforce, each uninterrupted turn is a group. */
+function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItems): ShownBlock[] {
+  let preparation: PreparationBlock | undefined;
+  const groups: AgentGroup[] = [];
+  let latest: AgentGroup | undefined;
+  for (const [index, source] of entries.entries()) {
+    const { entry, agentId } = source;
+    const items = known.get(entry) ?? readItems(source, entry.timelineSequence ?? index);
+    known.set(entry, items);
+    if (items.length === 0 && entry.step !== 'activate_agent') continue;
+    if (isPreparationEntry(entry)) {
+      preparation ??= newPreparation(isSingle);
+      preparation.items.push(...items);
+      continue;
+    }
+    const own = isSingle ? groups.find((group) => group.agentId === agentId) : latest;
+    if (own?.agentId === agentId) latest = own;
+    else {
+      latest = newGroup(source, isSingle ? '' : `${groups.length}-`);
+      groups.push(latest);
+    }
+    latest.items.push(...items);
+  }
+  for (const group of groups) {
+    const tools = group.items.filter((item) => item.kind === 'tool');
+    group.totalToolCount = tools.length;
+    group.doneToolCount = tools.filter(({ status }) => status === 'done').length;
+  }
+  // Only what was done last can still be going on.
+  const last = latest ?? preparation;
+  if (last) last.status = 'running';
+  return preparation ? [preparation, ...groups] : groups;
+}
+
+function newPreparation(isSingle: boolean): PreparationBlock {
+  return {
+    kind: 'preparation',
+    id: 'b-prep',
+    agentId: '__prep__',
+    agentType: '__prep__',
+    agentName: translate(isSingle ? 'chat.preparing-agent' : 'chat.preparing-agents'),
+    items: [],
+    status: 'done',
+  };
+}
+
+function newGroup({ agentId, agentType, agentName }: WorkLogEntry, turn: string): AgentGroup {
+  return {
+    kind: 'agent-group',
+    id: `group-${turn}${agentId}`,
+    agentId,
+    agentType,
+    agentName,
+    items: [],
+    status: 'done',
+    doneToolCount: 0,
+    totalToolCount: 0,
+  };
 }
 
 /** Merges consecutive calls of the same tool into one item. */
@@ -61,8 +125,8 @@ export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | Repe
 }
 
 /** If a task isn't running, nothing in its log is either, whatever the last step said. */
-export function settleWorkLog(blocks: ShownBlock[]): ShownBlock[] {
-  return blocks.map((block) => ({
+function settle(block: ShownBlock): ShownBlock {
+  return {
     ...block,
     status: 'done',
     items: block.items.map((item): WorkLogItem => {
@@ -70,7 +134,7 @@ export function settleWorkLog(blocks: ShownBlock[]): ShownBlock[] {
       return item.kind === 'message' && item.running ? { ...item, running: false } : item;
     }),
     ...(block.kind === 'agent-group' && { doneToolCount: block.totalToolCount }),
-  }));
+  };
 }
 
 export function summarizeWorkLogBlock({ agentName, items }: PreparationBlock) {
@@ -91,6 +155,6 @@ export function summarizeAgentGroup(group: AgentGroup) {
       totalToolCount > 0
         ? translate('chat.done-of-total', { done: doneToolCount, total: totalToolCount })
         : thinking,
-    latestTool: lastTool && formatToolTitle(lastTool.toolkitName, lastTool.method),
+    latestTool: lastTool?.rowTitle,
   };
 }

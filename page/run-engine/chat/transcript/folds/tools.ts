@@ -9,6 +9,7 @@ import {
   resolveEventSubtaskId,
 } from '../../task/subtasks.ts';
 import type { AgentLogEntry, ChatTask, TaskAgent, ToolkitEntry } from '../../task/task-types.ts';
+import { isPreparation } from '../../tool-names.ts';
 import type { Folds, Given, RunStep } from '../run-step.ts';
 import { isSingleAgentName, lastPart } from './agent-names.ts';
 import { toDisplayText } from './step-text.ts';
@@ -44,18 +45,15 @@ export const toolFolds: Folds<
 
   deactivate_toolkit(task, _data, given) {
     const { step, subtaskId, call, agents, index } = readCall(task, given);
-    const hasId = step.data.tool_call_id !== undefined;
-    const isSameCall = ({ toolkitId, toolkitName, toolkitMethods, toolkitStatus }: ToolkitEntry) =>
+    const isSame = matchCall(step.data);
+    const isEnded = ({ toolkitStatus, toolkitId, toolkitName, toolkitMethods }: ToolkitEntry) =>
       // First, because most calls of a long run have ended.
-      toolkitStatus === 'running' &&
-      (hasId
-        ? toolkitId === call.toolkitId
-        : toolkitName === call.toolkitName && toolkitMethods === call.toolkitMethods);
+      toolkitStatus === 'running' && isSame(toolkitId, toolkitName, toolkitMethods);
     return {
-      taskAssigning: changeAt(agents, index, ({ log, tasks }) => ({
+      taskAssigning: changeAt(noteEnd(agents, index, step.data), index, ({ log, tasks }) => ({
         log: [...log, logEntry(step)],
         tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
-          toolkits: changeAt(toolkits, toolkits.findIndex(isSameCall), ({ message }) => ({
+          toolkits: changeAt(toolkits, toolkits.findIndex(isEnded), ({ message }) => ({
             message: `${message}\n${call.message}`.trim(),
             toolkitStatus: 'completed',
           })),
@@ -97,6 +95,30 @@ function readCall(task: ChatTask, given: RunStep) {
     toolkitStatus: step.step === 'activate_toolkit' ? 'running' : 'completed',
   };
   return { step, subtaskId, call, ...findCaller(task, subtaskId, data) };
+}
+
+/** Recognizes the call that a step ends: by its id, or else by the tool. */
+function matchCall({ tool_call_id, toolkit_name, method_name }: JsonRecord) {
+  return (id: unknown, toolkit: unknown, method: unknown) =>
+    typeof tool_call_id === 'string'
+      ? id === tool_call_id
+      : toolkit === toolkit_name && method === method_name;
+}
+
+/** Adds the end of a call to the step that began it. Without an id, the agent's newest call of that tool ends. */
+function noteEnd(agents: TaskAgent[], caller: number, end: JsonRecord): TaskAgent[] {
+  const isSame = matchCall(end);
+  const isEnded = ({ step, data, end: known }: AgentLogEntry) =>
+    !known &&
+    step === 'activate_toolkit' &&
+    isSame(data.tool_call_id, data.toolkit_name, data.method_name);
+  // One agent may prepare another.
+  const index = isPreparation(String(end.method_name))
+    ? agents.findLastIndex(({ log }) => log.some(isEnded))
+    : caller;
+  return changeAt(agents, index, ({ log }) => ({
+    log: changeAt(log, log.findLastIndex(isEnded), () => ({ end })),
+  }));
 }
 
 /** The agent that calls a tool. One that works alone may never have been announced. */
@@ -144,16 +166,17 @@ function visitedUrl(toolkit: string, method: string, message: string): string {
 /** A tool's message as the user should read it: without the call's own syntax. */
 export function normalizeToolkitStep(step: RunStep): RunStep & { data: JsonRecord } {
   const data = asRecord(step.data);
-  const given = typeof data.toolkit_name === 'string' ? data.toolkit_name : '';
-  const toolkit = given.includes('Search ') ? 'Search Toolkit' : data.toolkit_name;
+  const given = toDisplayText(data.toolkit_name).trim();
+  const toolkit = given.includes('Search ') ? 'Search Toolkit' : given;
+  const method = toDisplayText(data.method_name).trim();
   let message = toDisplayText(data.message);
   if (toolkit === 'Note Taking Toolkit') {
     message = message.replace(/content='|', update=(False|True)/g, '');
   }
-  if (data.method_name === 'scrape' && message.includes("url='")) {
+  if (method === 'scrape' && message.includes("url='")) {
     message = message.replaceAll("url='", '').slice(0, -1);
   }
-  return { ...step, data: { ...data, toolkit_name: toolkit, message } };
+  return { ...step, data: { ...data, toolkit_name: toolkit, method_name: method, message } };
 }
 
 export function logEntry({ step, data, order }: RunStep): AgentLogEntry {

@@ -1,5 +1,6 @@
 import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useShallow } from 'zustand/react/shallow';
 import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
 import {
@@ -8,9 +9,7 @@ import {
   getTaskElapsedMs,
   getTaskRunOutcome,
   isAnsweringOver,
-  StepReader,
-  settleWorkLog,
-  workLogSignature,
+  workLogParts,
 } from '../../../run-reader/index.ts';
 import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
@@ -27,10 +26,9 @@ interface Props {
 export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId }: Props) {
   // A long log makes way for the user's typing.
   const latest = useDeferredValue(useThrottledTask(chatStore, taskId));
-  const signature = useMemo(() => workLogSignature(latest), [latest]);
-  // Streamed words change the task many times a second, but rarely the log.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the signature tells when the task looks different.
-  const task = useMemo(() => latest, [chatStore, taskId, signature]);
+  const parts = useShallow(workLogParts)(latest);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the parts tell when the task looks different.
+  const task = useMemo(() => latest, [parts]);
   if (!task || task.status === 'pending') return null;
   return <WorkLog {...{ taskId, task }} />;
 });
@@ -38,12 +36,9 @@ export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId }: Pr
 const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: ChatTask }) {
   const isRunning = task.status === 'running';
   const { i18n } = useTranslation();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it keeps texts in the language it began with.
-  const reader = useMemo(() => new StepReader(), [i18n.language]);
-  const blocks = useMemo(() => {
-    const log = buildAgentWorkLog(task, reader);
-    return isRunning ? log : settleWorkLog(log);
-  }, [task, isRunning, reader]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is known has texts of the language.
+  const known = useMemo(() => new WeakMap(), [i18n.language]);
+  const blocks = useMemo(() => buildAgentWorkLog(task, known), [task, known]);
   const { isOpen, choose } = useWorkLogOpenState();
   const resolve = useCallback(
     (item: { interaction?: { interaction_id: string } }, answer?: string) => {

@@ -2,11 +2,7 @@ import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import {
-  getSearchProviderLabel,
-  type RepeatedToolItem,
-  type ToolItem,
-} from '../../../run-reader/index.ts';
+import type { RepeatedToolItem, ToolItem } from '../../../run-reader/index.ts';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { useDisclosure } from '../cards/use-disclosure.ts';
@@ -20,10 +16,9 @@ interface ToolRowProps {
 }
 
 export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }: ToolRowProps) {
-  const { rowTitle, toolkitName, method, input, output, humanInput } = item;
+  const { rowTitle, provider, input, output, humanInput } = item;
   // What the user was asked and has answered stays readable.
   const [isOpen, toggle] = useDisclosure(humanInput !== undefined);
-  const providerLabel = getSearchProviderLabel(toolkitName, method);
   return (
     <FoldRow
       open={isOpen}
@@ -32,13 +27,13 @@ export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }
       title={<RowTitle text={rowTitle} isLive={isLive && item.status === 'running'} />}
     >
       <div className="flex flex-col items-start gap-1.5 pt-1 pb-2">
-        {providerLabel && (
+        {provider && (
           <Badge
             variant="secondary"
             size="xs"
             className="bg-ds-neutral-default-default px-1.5 font-medium"
           >
-            {providerLabel}
+            {provider}
           </Badge>
         )}
         <RequestResponseDetails input={input} output={output}>

@@ -4,7 +4,7 @@ import { Trans, useTranslation } from 'react-i18next';
 import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { getRunOutcomeKey, type RunOutcome } from '../../../run-reader/index.ts';
+import type { DurableRunStatus } from '#page/run-engine/chat/index.ts';
 import { Fold } from '../cards/fold.tsx';
 
 interface FrameProps {
@@ -50,7 +50,7 @@ const ELAPSED_CLASS = 'text-ds-ink-subtle-default tabular-nums';
 
 interface ElapsedProps {
   milliseconds: number;
-  state: 'running' | 'paused' | RunOutcome;
+  state: 'running' | 'paused' | DurableRunStatus | undefined;
 }
 
 export function ElapsedText({ milliseconds, state }: ElapsedProps) {
@@ -72,4 +72,18 @@ export function ElapsedText({ milliseconds, state }: ElapsedProps) {
       />
     </span>
   );
+}
+
+function getRunOutcomeKey(outcome: DurableRunStatus | undefined) {
+  switch (outcome) {
+    case 'failed':
+      return 'chat.failed-after';
+    case 'interrupted':
+      return 'chat.interrupted-after';
+    case 'cancelled':
+    case 'stopped':
+      return 'chat.stopped-after';
+    default:
+      return 'chat.worked-for';
+  }
 }
