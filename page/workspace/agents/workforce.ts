@@ -1,13 +1,8 @@
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
+import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { DEFAULT_WORKFORCE_AGENTS } from './workforce-agents.ts';
-
-export function agentName({ type, name }: TaskAgent): string {
-  if (type === SINGLE_AGENT_TYPE) return translate('chat.zarno-agent');
-  return findAgentType(type)?.name ?? name;
-}
 
 /** The task's agents, followed by everyone else who could help. Agents with work come first. */
 export function listWorkforce(taskAgents: TaskAgent[], workers: OwnWorker[]): TaskAgent[] {

@@ -1,5 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
+import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { humanizeEventName } from '#page/run-engine/events/index.ts';
 
 interface SubagentFields {
@@ -28,9 +29,16 @@ export function resolveSubagentIdentity(call: SubagentFields): {
   };
 }
 
-/** Runs know built-in agents by their type, such as "developer_agent". */
+export function agentName({ type, name }: Pick<TaskAgent, 'type' | 'name'>): string {
+  return builtInName(type) ?? name;
+}
+
+/** Journals know built-in agents by their type, such as "developer_agent". */
 export function shownAgentName(name: string): string {
-  if (name === SINGLE_AGENT_TYPE) return translate('chat.zarno-agent');
   const isType = /^[a-z]+(?:_[a-z]+)+$/.test(name);
-  return findAgentType(name)?.name ?? (isType ? humanizeEventName(name) : name);
+  return builtInName(name) ?? (isType ? humanizeEventName(name) : name);
+}
+
+function builtInName(type: string): string | undefined {
+  return type === SINGLE_AGENT_TYPE ? translate('chat.zarno-agent') : findAgentType(type)?.name;
 }

@@ -1,16 +1,13 @@
-export { resolveSubagentIdentity, shownAgentName } from './agent-names.ts';
+export { agentName, resolveSubagentIdentity, shownAgentName } from './agent-names.ts';
 export { fileDisplayPath, normalizeRelativePath, runFileKey } from './files/file-paths.ts';
 export { resolveOpenableArtifact, runArtifactFiles, toForeignFile } from './files/run-artifacts.ts';
 export {
-  containsCall,
-  findLatestRunningCallId,
-  groupNarrativeItemsByAgent,
-  isNoteworthy,
+  type Narrative,
   type NarrativeEntry,
   type NarrativeGroup,
+  readNarrative,
 } from './narrative/item-groups.ts';
 export type { NarrativeItem, SubagentItem, TimelineSegment } from './narrative/narrative-item.ts';
-export { buildRunNarrative } from './narrative/run-narrative.ts';
 export type { TimelineCall } from './narrative/timeline-call.ts';
 export {
   isActiveRunStatus,
@@ -31,12 +28,11 @@ export {
   type SessionResource,
   splitByScope,
 } from './session-panel/session-items.ts';
-export { listSessionRuns, type RunScope } from './session-panel/session-runs.ts';
+export type { RunScope } from './session-panel/session-runs.ts';
 export type { ActionKind } from './timeline/action-kind.ts';
 export { limitTimelineNodes, TIMELINE_NODE_WINDOW } from './timeline/node-window.ts';
-export { optimisticNodes } from './timeline/optimistic-nodes.ts';
 export { TimelineReader } from './timeline/timeline-reader.ts';
-export type { TimelineRun } from './timeline/timeline-run.ts';
+export { findOpenPlan, hasProgress, type TimelineRun } from './timeline/timeline-run.ts';
 export { invocationTitle, type ToolInvocation } from './timeline/tool-invocation.ts';
 export type { TraceRow } from './timeline/trace-rows.ts';
 export { isAnsweringOver, readHumanInput } from './work-log/human-inputs.ts';

@@ -11,7 +11,7 @@ import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
-import { agentName } from '../agents/workforce.ts';
+import { agentName } from '../run-reader/index.ts';
 
 /** An entry is disabled if its handler is missing. */
 export interface AgentActions {

@@ -8,12 +8,7 @@ import { useSettledMark } from '../arriving.ts';
 import { ArrivingHistory, useArrivingHistory } from '../chat/messages/list/arriving-history.ts';
 import { useListScrolling } from '../chat/messages/list/use-list-scrolling.ts';
 import { useSections } from '../chat/messages/list/use-sections.ts';
-import {
-  limitTimelineNodes,
-  optimisticNodes,
-  TIMELINE_NODE_WINDOW,
-  TimelineReader,
-} from '../run-reader/index.ts';
+import { limitTimelineNodes, TIMELINE_NODE_WINDOW, TimelineReader } from '../run-reader/index.ts';
 import { useEventSnapshot, useProjectEvents } from './project-events.tsx';
 import { TimelineState } from './timeline-state.tsx';
 import { TimelineTurn } from './timeline-turn.tsx';
@@ -38,16 +33,12 @@ export default function ChatTimeline(props: Props) {
   const activeTaskId = useActiveChat((state) => state?.activeTaskId);
   const activeTask = sections.find(({ taskId }) => taskId === activeTaskId)?.task;
 
-  const nodes = useMemo(() => {
-    if (!activeTask || !activeTaskId) return chat.nodes;
-    const shown = { projectId, taskId: activeTaskId, task: activeTask };
-    return [...chat.nodes, ...optimisticNodes(shown, chat.nodes)];
-  }, [projectId, activeTaskId, activeTask, chat.nodes]);
   const [reader] = useState(() => new TimelineReader());
-  const allRuns = useMemo(
-    () => reader.buildTimelineRuns(nodes, view.runs),
-    [reader, nodes, view.runs],
-  );
+  const allRuns = useMemo(() => {
+    const active = activeTaskId &&
+      activeTask && { projectId, taskId: activeTaskId, task: activeTask };
+    return reader.buildTimelineRuns(chat.nodes, view.runs, active || undefined);
+  }, [reader, projectId, activeTaskId, activeTask, chat.nodes, view.runs]);
   const { maxNodes, showOlder } = useNodeWindow(container);
   const { runs, hasHidden } = useMemo(
     () => limitTimelineNodes(allRuns, maxNodes),

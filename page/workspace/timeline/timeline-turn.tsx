@@ -1,10 +1,10 @@
 import { memo, useMemo } from 'react';
-import { type ChatTask, findPlan, type TaskFileEntry } from '#page/run-engine/chat/index.ts';
+import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';
 import { TurnFrame } from '../chat/messages/turn/turn-frame.tsx';
-import type { TimelineRun } from '../run-reader/index.ts';
+import { findOpenPlan, type TimelineRun } from '../run-reader/index.ts';
 import { NarrativeRun } from './narrative/narrative-run.tsx';
 import { RunSection } from './open-question.tsx';
 import { TrajectoryRun } from './trajectory/trajectory-run.tsx';
@@ -56,13 +56,3 @@ export const TimelineTurn = memo(function TimelineTurn(props: Props) {
     </RunSection>
   );
 });
-
-/** Returns the event with the plan that the user has yet to confirm. */
-function findOpenPlan({ nodes }: TimelineRun, task: ChatTask | undefined): string | undefined {
-  const plan = task && findPlan(task);
-  if (!plan || plan.isConfirm) return undefined;
-  return nodes.findLast(
-    (node) =>
-      node.kind === 'plan' && (node.legacyStep === 'to_sub_tasks' || node.status === 'active'),
-  )?.eventId;
-}

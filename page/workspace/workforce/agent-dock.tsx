@@ -10,9 +10,10 @@ import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import { AgentAvatar } from '../agents/agent-avatar.tsx';
-import { agentName, listOthers } from '../agents/workforce.ts';
+import { listOthers } from '../agents/workforce.ts';
 import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
+import { agentName } from '../run-reader/index.ts';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
 import { hasWorkspace } from './workspaces.ts';
 

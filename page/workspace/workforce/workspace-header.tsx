@@ -6,7 +6,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
-import { agentName } from '../agents/workforce.ts';
+import { agentName } from '../run-reader/index.ts';
 
 export function AgentTitle({ agent }: { agent: TaskAgent }) {
   return (

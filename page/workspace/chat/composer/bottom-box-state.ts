@@ -1,6 +1,6 @@
-import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { type ChatTask, hasUnconfirmedPlan } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
+import { agentName } from '../../run-reader/index.ts';
 import type { BottomBoxState } from './bottom-box.tsx';
 
 export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {
@@ -44,5 +44,5 @@ export function findAskerName(task: ChatTask | undefined): string | undefined {
   if (!ask || task?.sessionMode === 'single-agent') return undefined;
   const asker = ask.interaction?.agent || ask.agent_name || '';
   const agent = task?.taskAssigning.find(({ agent_id, type }) => [agent_id, type].includes(asker));
-  return agent && (findAgentType(agent.type)?.name ?? agent.name);
+  return agent && agentName(agent);
 }

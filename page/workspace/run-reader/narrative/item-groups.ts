@@ -1,5 +1,7 @@
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
+import type { TimelineRun } from '../timeline/timeline-run.ts';
 import type { NarrativeItem } from './narrative-item.ts';
+import { buildRunNarrative } from './run-narrative.ts';
 import type { TimelineCall } from './timeline-call.ts';
 
 /** What one agent of a team did before another one went on. */
@@ -10,9 +12,36 @@ export interface NarrativeGroup {
   /** May be empty. */
   agentName: string;
   items: NarrativeItem[];
+  latestRunningCallId?: string;
+  /** There is something to watch: work in progress, or a failure. */
+  isNoteworthy: boolean;
 }
 
 export type NarrativeEntry = { kind: 'item'; id: string; item: NarrativeItem } | NarrativeGroup;
+
+export interface Narrative {
+  entries: NarrativeEntry[];
+  /** How many came before those. */
+  skippedCount: number;
+  /** Of the calls at work, the one that began last. */
+  latestRunningCallId?: string;
+}
+
+/** What the agents did in a run, in their own words. In a workforce, it is grouped by agent. */
+export function readNarrative(
+  run: TimelineRun,
+  isWorkforce: boolean,
+  openPlanEventId?: string,
+): Narrative {
+  const items = buildRunNarrative(run, openPlanEventId);
+  const entries = groupNarrativeItemsByAgent(items, isWorkforce);
+  const all = run.whole ? readNarrative(run.whole, isWorkforce, openPlanEventId).entries : entries;
+  return {
+    entries,
+    skippedCount: all.length - entries.length,
+    latestRunningCallId: findLatestRunningCallId(items),
+  };
+}
 
 export function groupNarrativeItemsByAgent(
   items: readonly NarrativeItem[],
@@ -27,8 +56,14 @@ export function groupNarrativeItemsByAgent(
     else {
       const { key, name } = agent;
       const id = `agent:${key}:${item.id}`;
-      entries.push({ kind: 'agent', id, agentKey: key, agentName: name, items: [item] });
+      const group = { id, agentKey: key, agentName: name, items: [item], isNoteworthy: false };
+      entries.push({ kind: 'agent', ...group });
     }
+  }
+  for (const entry of entries) {
+    if (entry.kind !== 'agent') continue;
+    entry.latestRunningCallId = findLatestRunningCallId(entry.items);
+    entry.isNoteworthy = isNoteworthy(entry.items);
   }
   return entries;
 }
@@ -58,17 +93,11 @@ function callsIn(items: readonly NarrativeItem[]): TimelineCall[] {
   });
 }
 
-/** Returns the id of the call at work that began last. */
-export function findLatestRunningCallId(items: readonly NarrativeItem[]): string | undefined {
+function findLatestRunningCallId(items: readonly NarrativeItem[]): string | undefined {
   return callsIn(items).findLast(({ status }) => isInProgressStatus(status))?.id;
 }
 
-export function containsCall(items: readonly NarrativeItem[], id: string | undefined): boolean {
-  return id !== undefined && callsIn(items).some((call) => call.id === id);
-}
-
-/** Whether there is something to watch: work in progress, or a failure. */
-export function isNoteworthy(items: readonly NarrativeItem[]): boolean {
+function isNoteworthy(items: readonly NarrativeItem[]): boolean {
   const hasFailed = items.some((item) => item.kind === 'segment' && isFailureStatus(item.status));
   return (
     hasFailed ||

@@ -5,7 +5,7 @@ import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { findOpenableFiles } from './files.ts';
 import { buildSessionPanelModel } from './panel-model.ts';
-import { listSessionRuns, type RunScope } from './session-runs.ts';
+import type { RunScope } from './session-runs.ts';
 import { parseSkillNames } from './skill-names.ts';
 
 interface Given {
@@ -24,8 +24,8 @@ function panelOf(runs: Happening[][], { scope = 'all', connectors = [] }: Given 
       );
     }
   });
-  const listed = listSessionRuns(projections.publish(), scope);
-  return buildSessionPanelModel(listed, [{ name: 'PDF Forms' }], connectors);
+  const skills = [{ name: 'PDF Forms' }];
+  return buildSessionPanelModel(projections.publish(), scope, skills, connectors);
 }
 
 const event = (event_type: string, payload = {}): Happening => ({ event_type, payload });

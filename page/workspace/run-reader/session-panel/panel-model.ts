@@ -1,4 +1,6 @@
 import type { GatewayProvider } from '#api/connector-gateway.ts';
+import type { ProjectEventSnapshot } from '#page/run-engine/events/index.ts';
+import { isActiveRunStatus } from '../run-status.ts';
 import { deriveSessionAgents } from './agents.ts';
 import { deriveContextItems } from './context-items.ts';
 import { deriveSessionFiles } from './files.ts';
@@ -11,7 +13,7 @@ import type {
   SessionProgressItem,
   SessionResource,
 } from './session-items.ts';
-import type { SessionRun } from './session-runs.ts';
+import { listSessionRuns, type RunScope } from './session-runs.ts';
 import { deriveEnvironments, deriveResources } from './sightings.ts';
 import { deriveToolCalls } from './tool-calls.ts';
 
@@ -22,14 +24,19 @@ export interface SessionPanelModel {
   environments: SessionEnvironment[];
   resources: SessionResource[];
   files: SessionFileItem[];
+  currentRunId?: string;
+  /** The current run is at work, or waits for the user. */
+  isLive: boolean;
 }
 
-/** Takes the runs from the newest to the oldest. */
 export function buildSessionPanelModel(
-  runs: readonly SessionRun[],
+  snapshot: Pick<ProjectEventSnapshot, 'chat' | 'view'>,
+  scope: RunScope,
   skills: readonly { name: string }[],
   connectors: readonly GatewayProvider[],
 ): SessionPanelModel {
+  const runs = listSessionRuns(snapshot, scope);
+  const current = runs.find(({ isCurrent }) => isCurrent);
   const toolCalls = deriveToolCalls(runs);
   return {
     agents: deriveSessionAgents(runs, toolCalls),
@@ -38,5 +45,7 @@ export function buildSessionPanelModel(
     environments: deriveEnvironments(runs),
     resources: deriveResources(runs),
     files: deriveSessionFiles(runs),
+    currentRunId: current?.runId,
+    isLive: current !== undefined && isActiveRunStatus(current.status),
   };
 }

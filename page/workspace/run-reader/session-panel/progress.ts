@@ -1,5 +1,6 @@
 import type { SubtaskStatus } from '#page/run-engine/chat/index.ts';
 import type { TimelineNode } from '#page/run-engine/events/index.ts';
+import { isInProgressStatus } from '../run-status.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionProgressItem } from './session-items.ts';
 import { type SessionRun, timeOfNode } from './session-runs.ts';
@@ -60,7 +61,7 @@ function progressOfRun(run: SessionRun): SessionProgressItem[] {
 
 function isRunningTodoWrite(node: TimelineNode): boolean {
   if (node.kind !== 'activity' || node.activityType !== 'tool') return false;
-  if (node.status !== 'pending' && node.status !== 'running') return false;
+  if (!isInProgressStatus(node.status)) return false;
   const { toolName, methodName, title } = node;
   return [toolName, methodName, title].some((name) => normalizeToolkitName(name) === 'todowrite');
 }

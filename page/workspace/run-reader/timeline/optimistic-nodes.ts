@@ -2,7 +2,7 @@ import { type ChatMessage, type ChatTask, isFailure } from '#page/run-engine/cha
 import type { MessageNode, RunStatusNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import { isUserQuery } from './timeline-run.ts';
 
-interface ShownTask {
+export interface ShownTask {
   projectId: string;
   taskId: string;
   task: ChatTask;

@@ -1,5 +1,6 @@
 import type { RunView, TimelineNode } from '#page/run-engine/events/index.ts';
 import { groupByKey } from './node-changes.ts';
+import { optimisticNodes, type ShownTask } from './optimistic-nodes.ts';
 import { buildTimelineRun, type TimelineRun } from './timeline-run.ts';
 
 interface KnownRun {
@@ -12,10 +13,15 @@ interface KnownRun {
 export class TimelineReader {
   private known = new Map<string, KnownRun>();
 
-  /** Returns the runs from the oldest to the newest. */
-  buildTimelineRuns(nodes: readonly TimelineNode[], summaries?: RunView['runs']): TimelineRun[] {
+  /** Returns the runs from the oldest to the newest. The chat may know more of its task than the journal. */
+  buildTimelineRuns(
+    nodes: readonly TimelineNode[],
+    summaries?: RunView['runs'],
+    activeTask?: ShownTask,
+  ): TimelineRun[] {
     const known = new Map<string, KnownRun>();
-    for (const [runId, events] of groupByKey(nodes, (node) => node.runId)) {
+    const all = activeTask ? [...nodes, ...optimisticNodes(activeTask, nodes)] : nodes;
+    for (const [runId, events] of groupByKey(all, (node) => node.runId)) {
       const summary = summaries?.get(runId);
       const last = this.known.get(runId);
       const isSame = last?.status === summary?.status && last && areSame(last.events, events);

@@ -1,3 +1,4 @@
+import { type ChatTask, findPlan } from '#page/run-engine/chat/index.ts';
 import type {
   ArtifactNode,
   MessageNode,
@@ -80,4 +81,27 @@ function deriveRunStatus(
   });
   if (statuses.some(isInProgressStatus)) return 'running';
   return statuses.some(isFailureStatus) ? 'failed' : 'unknown';
+}
+
+/** Returns the event with the plan that the user has yet to confirm. */
+export function findOpenPlan(
+  { nodes }: TimelineRun,
+  task: ChatTask | undefined,
+): string | undefined {
+  const plan = task && findPlan(task);
+  if (!plan || plan.isConfirm) return undefined;
+  return nodes.findLast(
+    (node) =>
+      node.kind === 'plan' && (node.legacyStep === 'to_sub_tasks' || node.status === 'active'),
+  )?.eventId;
+}
+
+/** Whether there is more than the user's own message. */
+export function hasProgress({ traceRows }: TimelineRun): boolean {
+  return traceRows.some((row) => {
+    if (row.kind === 'tool') return true;
+    const { node } = row;
+    if (node.kind === 'run_status') return node.status !== 'pending';
+    return node.kind !== 'message' || node.role !== 'user';
+  });
 }

@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import type { AgentLogEntry, ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
+import { agentName } from '../agent-names.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import { isPreparationEntry, readItems } from './log-items.ts';
 import type {
@@ -33,9 +33,9 @@ export function buildAgentWorkLog(
 
 /** Sorted by position in the run if every entry has one; otherwise agent by agent. */
 export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
-  const entries = agents.flatMap(({ agent_id: agentId, type: agentType, name, log }) => {
-    const agentName = findAgentType(agentType)?.name ?? name;
-    return log.map((entry) => ({ entry, agentId, agentType, agentName }));
+  const entries = agents.flatMap((agent) => {
+    const about = { agentId: agent.agent_id, agentType: agent.type, agentName: agentName(agent) };
+    return agent.log.map((entry) => ({ entry, ...about }));
   });
   const placeOf = ({ entry }: WorkLogEntry) => entry.timelineSequence ?? 0;
   const isOrdered = entries.every((one) => Number.isInteger(placeOf(one)) && placeOf(one) > 0);

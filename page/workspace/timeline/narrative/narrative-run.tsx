@@ -7,11 +7,7 @@ import { useNow } from '../../chat/messages/cards/use-now.ts';
 import { UserQueryBubble } from '../../chat/messages/cards/user-query-bubble.tsx';
 import { RunFilesGroup } from '../../chat/messages/run-files/run-files-group.tsx';
 import { ElapsedText } from '../../chat/messages/work-log/work-log-frame.tsx';
-import {
-  buildRunNarrative,
-  isActiveRunStatus,
-  isTerminalRunStatus,
-} from '../../run-reader/index.ts';
+import { isActiveRunStatus, isTerminalRunStatus, readNarrative } from '../../run-reader/index.ts';
 import type { NarrativeRunProps } from '../run-view.ts';
 import { RunWorkingIndicator } from '../run-working-indicator.tsx';
 import { RunWorkLog } from './run-work-log.tsx';
@@ -23,10 +19,11 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
   const { runId, projectId, status, userQuery, finalAssistantResponse: answer } = run;
   const openPlanId = openPlan?.eventId;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the items have texts of the language.
-  const [items, allItems] = useMemo(() => {
-    const shown = buildRunNarrative(run, openPlanId);
-    return [shown, run.whole ? buildRunNarrative(run.whole, openPlanId) : shown];
-  }, [run, openPlanId, i18n.language]);
+  const narrative = useMemo(
+    () => readNarrative(run, isWorkforce, openPlanId),
+    [run, isWorkforce, openPlanId, i18n.language],
+  );
+  const hasProgress = narrative.entries.length > 0;
   const attaches = useMemo(
     () => userQuery?.attachments?.map((file) => ({ ...file, filePath: file.filePath ?? '' })),
     [userQuery],
@@ -50,10 +47,10 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
       {userQuery && (
         <UserQueryBubble id={userQuery.id} content={userQuery.content} attaches={attaches} />
       )}
-      {isLive && items.length === 0 && <PreparingTasksIndicator />}
-      {items.length > 0 && (
+      {isLive && !hasProgress && <PreparingTasksIndicator />}
+      {hasProgress && (
         <RunWorkLog
-          {...{ items, allItems, isLive, isPaused, isWorkforce }}
+          {...{ narrative, isLive, isPaused }}
           title={<RunClock {...props} />}
           openPlan={openPlan?.content}
         />
@@ -74,7 +71,7 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
           {failure}
         </p>
       )}
-      {status === 'running' && !isPaused && items.length > 0 && <RunWorkingIndicator />}
+      {status === 'running' && !isPaused && hasProgress && <RunWorkingIndicator />}
     </>
   );
 });

@@ -7,13 +7,9 @@ import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
 import { WorkLogFrame } from '../../chat/messages/work-log/work-log-frame.tsx';
 import {
-  containsCall,
-  findLatestRunningCallId,
-  groupNarrativeItemsByAgent,
-  isNoteworthy,
+  type Narrative,
   type NarrativeEntry,
   type NarrativeGroup,
-  type NarrativeItem,
   shownAgentName,
 } from '../../run-reader/index.ts';
 import { NarrativeItemView } from './narrative-item-view.tsx';
@@ -22,30 +18,26 @@ import { NarrativeItemView } from './narrative-item-view.tsx';
 const ENTRY_HEIGHT = 56;
 
 interface Props {
-  items: readonly NarrativeItem[];
-  /** Also those from before the ones that are shown. */
-  allItems: readonly NarrativeItem[];
+  narrative: Narrative;
   /** Tells how long the run has taken. */
   title: ReactNode;
   /** The run isn't over. */
   isLive: boolean;
   isPaused: boolean;
-  isWorkforce: boolean;
   /** Stands in place of the plan that the user has yet to confirm. */
   openPlan?: ReactNode;
 }
 
 /** What the agents did in a run, in their own words. It folds away when the run is over. */
 export function RunWorkLog(props: Props) {
-  const { items, allItems, title, isLive, isPaused, isWorkforce, openPlan } = props;
+  const { narrative, title, isLive, isPaused, openPlan } = props;
+  const { entries, skippedCount } = narrative;
   const [isOpen, toggle] = useDisclosure(isLive);
   const runActive = isLive && !isPaused;
-  const entries = groupNarrativeItemsByAgent(items, isWorkforce);
-  const entryCount = groupNarrativeItemsByAgent(allItems, isWorkforce).length;
   const latestGroup = entries.findLast((entry) => entry.kind === 'agent');
   const shared = {
     runActive,
-    latestRunningCallId: runActive ? findLatestRunningCallId(items) : undefined,
+    latestRunningCallId: runActive ? narrative.latestRunningCallId : undefined,
   };
   return (
     <WorkLogFrame title={title} isOpen={isOpen} onToggle={toggle}>
@@ -53,7 +45,7 @@ export function RunWorkLog(props: Props) {
         items={entries}
         textOf={entryText}
         rowHeight={ENTRY_HEIGHT}
-        skippedCount={entryCount - entries.length}
+        skippedCount={skippedCount}
       >
         {(part) =>
           part.map((entry) => (
@@ -104,9 +96,11 @@ interface GroupProps {
 
 function NarrativeAgentGroup({ group, isOpenByDefault, ...shared }: GroupProps) {
   const { t } = useTranslation();
-  const { items, agentName } = group;
-  const [isOpen, toggle] = useDisclosure(isOpenByDefault || isNoteworthy(items));
-  const isHighlighted = !isOpen && containsCall(items, shared.latestRunningCallId);
+  const { items, agentName, isNoteworthy, latestRunningCallId } = group;
+  const [isOpen, toggle] = useDisclosure(isOpenByDefault || isNoteworthy);
+  const hasLatestCall =
+    latestRunningCallId !== undefined && latestRunningCallId === shared.latestRunningCallId;
+  const isHighlighted = !isOpen && hasLatestCall;
   const name = shownAgentName(agentName) || t('chat.agent');
   return (
     <FoldRow

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
-import { toolActionLabel, toolkitLabel } from '#page/run-engine/chat/index.ts';
+import { formatToolTitle } from '#page/run-engine/chat/index.ts';
 import type {
   ArtifactNode,
   InteractionNode,
@@ -23,10 +23,9 @@ import { activityTitle, joinTexts, STATUS_TEXTS } from './trace-texts.ts';
 export function ToolInvocationDetails({ invocation }: { invocation: ToolInvocation }) {
   const { t } = useTranslation();
   const { toolkitName = '', methodName = '', agentName = '', input, output, detail } = invocation;
-  const lines = [
-    joinTexts(toolkitLabel(toolkitName), toolActionLabel(toolkitName, methodName)),
-    shownAgentName(agentName),
-  ].filter(Boolean);
+  const lines = [formatToolTitle(toolkitName, methodName), shownAgentName(agentName)].filter(
+    Boolean,
+  );
   if (lines.length === 0 && !input && !output && !detail) {
     return <p>{t('chat.no-additional-details')}</p>;
   }

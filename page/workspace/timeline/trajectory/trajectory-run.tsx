@@ -4,9 +4,9 @@ import { LongList } from '#page/kit/long-list.tsx';
 import type { TimelineNode } from '#page/run-engine/events/index.ts';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
 import {
+  hasProgress,
   invocationTitle,
   isActiveRunStatus,
-  type TimelineRun,
   type TraceRow,
 } from '../../run-reader/index.ts';
 import type { RunViewProps } from '../run-view.ts';
@@ -21,7 +21,7 @@ const ROW_HEIGHT = 33;
 /** Everything that happened in a run, line by line. */
 export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
   const { run, isPaused, openPlan } = props;
-  const hasProgress = hasRunProgress(run);
+  const isBegun = hasProgress(run);
   const isActive = isActiveRunStatus(run.status);
   return (
     <>
@@ -49,8 +49,8 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
           )}
         </LongList>
       </div>
-      {isActive && !hasProgress && <PreparingTasksIndicator />}
-      {run.status === 'running' && !isPaused && hasProgress && <RunWorkingIndicator />}
+      {isActive && !isBegun && <PreparingTasksIndicator />}
+      {run.status === 'running' && !isPaused && isBegun && <RunWorkingIndicator />}
     </>
   );
 });
@@ -117,14 +117,4 @@ function NodeStatus({ node, isPaused }: NodeRowProps) {
     default:
       return null;
   }
-}
-
-/** Whether there is more than the user's own message. */
-function hasRunProgress({ traceRows }: TimelineRun): boolean {
-  return traceRows.some((row) => {
-    if (row.kind === 'tool') return true;
-    const { node } = row;
-    if (node.kind === 'run_status') return node.status !== 'pending';
-    return node.kind !== 'message' || node.role !== 'user';
-  });
 }

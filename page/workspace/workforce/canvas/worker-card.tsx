@@ -9,7 +9,6 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
 import type { Subtask, TaskAgent } from '#page/run-engine/chat/index.ts';
-import { agentName } from '../../agents/workforce.ts';
 import { getAgentCapabilityTags } from '../../agents/workforce-agents.ts';
 import {
   countSubtaskStates,
@@ -19,6 +18,7 @@ import {
 import { TaskStateFilter } from '../../chat/messages/task-list/task-state-filter.tsx';
 import { useActiveTask } from '../../chat/use-active-task.ts';
 import { useShownTask } from '../../chat/use-shown-task.ts';
+import { agentName } from '../../run-reader/index.ts';
 import { SubtaskDetail } from './subtask-detail.tsx';
 import { SubtaskItem } from './subtask-item.tsx';
 import { useFollowedSubtask } from './use-followed-subtask.ts';

@@ -4,8 +4,8 @@ import { getHost } from '#page/foundation/host.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
-import { agentName } from '../../agents/workforce.ts';
 import { useAgentViews } from '../../browser-views/open-views.ts';
+import { agentName } from '../../run-reader/index.ts';
 import { AgentOutputTerminal } from '../terminal/agent-output-terminal.tsx';
 
 const MOST_TILES = 4;

@@ -4,7 +4,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { AgentAvatar } from '../../agents/agent-avatar.tsx';
-import { agentName } from '../../agents/workforce.ts';
+import { agentName } from '../../run-reader/index.ts';
 import { CardGrid } from '../card-grid.tsx';
 import { WorkspaceHeader } from '../workspace-header.tsx';
 import { AgentOutputTerminal } from './agent-output-terminal.tsx';
