@@ -111,7 +111,7 @@ export interface Subtask {
 export interface AgentLogEntry {
   step: StepName;
   data: Record<string, unknown>;
-  /** On the begin of a tool's call: the data of the step that ended it. */
+  /** On the step that began a tool's call: the data of the one that ended it. */
   end?: Record<string, unknown>;
   /** Its position in the run, to put the work of several agents in order. */
   timelineSequence?: number;

@@ -1,9 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ActivityNode, TimelineNode } from '#page/run-engine/events/index.ts';
-import type { CallEvents, PairSign } from '../pair-tool-calls.ts';
 import { isInProgressStatus } from '../run-status.ts';
-import { groupToolCalls } from '../timeline/tool-invocation.ts';
-import { trimBlankLines } from '../trim-blank-lines.ts';
+import { type CallEvents, groupByCall, type PairSign, trimBlankLines } from '../tool-calls.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
 import type { SessionRun } from './session-runs.ts';
@@ -33,9 +31,11 @@ const SEQUENCE_ONLY = { createdAt: 0 };
 
 /** Returns the calls from the oldest to the newest. */
 export function deriveToolCalls(runs: readonly SessionRun[]): SessionToolCall[] {
-  const calls = runs.flatMap(({ nodes }) =>
-    [...groupToolCalls(nodes.filter(isToolNode), readPairSign).values()].map(toSessionToolCall),
-  );
+  const calls = runs.flatMap(({ nodes }) => {
+    const events = nodes.filter(isToolNode);
+    const grouped = groupByCall(events, (node) => node.toolCallId || readPairSign(node));
+    return [...grouped.values()].map(toSessionToolCall);
+  });
   for (const call of calls) {
     if (skillCallKind(call) !== 'load') continue;
     call.skillNames = parseSkillNames([call.input, call.output].filter(Boolean).join('\n'));

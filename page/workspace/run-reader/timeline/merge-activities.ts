@@ -1,19 +1,16 @@
 import { normalizeToolToken } from '#page/run-engine/chat/index.ts';
 import { type ActivityNode, humanizeEventName } from '#page/run-engine/events/index.ts';
-import { ToolCalls } from '../pair-tool-calls.ts';
 import { isFailureStatus, isInProgressStatus } from '../run-status.ts';
+import { groupByCall, type PairSign } from '../tool-calls.ts';
 import { applyChanges, type NodeChanges, pickFilled, type RunNodes } from './node-changes.ts';
 
 /** Joins the begin and end of each agent's turn. An agent's turns end in the order in which they began. */
 export function mergeAgentActivities(nodes: RunNodes): RunNodes {
   const changes: NodeChanges = new Map();
-  const turns = new ToolCalls<ActivityNode>();
-  for (const node of nodes) {
-    if (node.kind !== 'activity' || node.activityType !== 'agent') continue;
-    const kind = turnKey(node);
-    const isBegin = isInFlight(node);
-    if (!kind || !(isBegin || isSettled(node))) continue;
-    const [begun, ended] = turns.add(node, { kind, isBegin });
+  const turns = nodes.filter(
+    (node): node is ActivityNode => node.kind === 'activity' && node.activityType === 'agent',
+  );
+  for (const [begun, ended] of groupByCall(turns, readTurnSign).values()) {
     if (!ended) continue;
     const { status, phase } = ended;
     changes.set(begun, {
@@ -35,10 +32,12 @@ export function isSettled({ status }: Pick<ActivityNode, 'status'>): boolean {
   return status === 'completed' || status === 'cancelled' || isFailureStatus(status);
 }
 
-function turnKey({ agentId, agentName, taskId }: ActivityNode): string | undefined {
-  const agent = normalizeToolToken(agentId || agentName);
-  const task = normalizeToolToken(taskId);
-  return agent && task ? `${agent}:${task}` : undefined;
+function readTurnSign(node: ActivityNode): PairSign | null {
+  const agent = normalizeToolToken(node.agentId || node.agentName);
+  const task = normalizeToolToken(node.taskId);
+  const isBegin = isInFlight(node);
+  if (!agent || !task || !(isBegin || isSettled(node))) return null;
+  return { kind: `${agent}:${task}`, isBegin };
 }
 
 /** Keeps one node for each subtask, where it was first mentioned. */

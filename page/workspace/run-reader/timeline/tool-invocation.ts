@@ -1,7 +1,7 @@
 import { formatToolTitle, normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/index.ts';
 import { type ActivityNode, isChatStep, type NoticeNode } from '#page/run-engine/events/index.ts';
-import { type CallEvents, type PairSign, ToolCalls } from '../pair-tool-calls.ts';
 import { isInProgressStatus } from '../run-status.ts';
+import type { PairSign } from '../tool-calls.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
 import { isSettled } from './merge-activities.ts';
 import type { RunNodes } from './node-changes.ts';
@@ -32,23 +32,11 @@ export function isToolNode(node: RunNodes[number]): node is ActivityNode {
   );
 }
 
-/** Groups a run's tool events by call, keyed by the call's first event. */
-export function groupToolCalls(
-  events: Iterable<ActivityNode>,
-  readSign: (event: ActivityNode) => PairSign | null,
-): Map<ActivityNode, CallEvents<ActivityNode>> {
-  const calls = new ToolCalls<ActivityNode>();
-  const groups = new Map<ActivityNode, CallEvents<ActivityNode>>();
-  for (const event of events) {
-    const call = calls.add(event, event.toolCallId || readSign(event));
-    if (call.length === 1) groups.set(event, call);
-  }
-  return groups;
-}
-
 /** In the chat's steps, a call begins by activating its toolkit and ends by deactivating it. */
-export function readToolkitSign(node: ActivityNode): PairSign | null {
-  const { legacyStep, agentId, agentName, taskId, toolkitName, methodName, toolName } = node;
+export function readToolkitSign(node: ActivityNode): string | PairSign | null {
+  const { toolCallId, legacyStep, agentId, agentName, taskId, toolkitName, methodName, toolName } =
+    node;
+  if (toolCallId) return toolCallId;
   if (legacyStep !== 'activate_toolkit' && legacyStep !== 'deactivate_toolkit') return null;
   const names = [toolkitName, methodName || toolName, agentId || agentName, taskId];
   const [toolkit, method, ...caller] = names.map((name) => normalizeToolToken(name));

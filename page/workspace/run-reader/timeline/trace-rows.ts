@@ -1,8 +1,8 @@
 import type { NoticeNode, TimelineNode } from '#page/run-engine/events/index.ts';
+import { groupByCall } from '../tool-calls.ts';
 import type { RunNodes } from './node-changes.ts';
 import {
   buildToolInvocation,
-  groupToolCalls,
   isToolNode,
   readToolkitSign,
   type ToolInvocation,
@@ -15,7 +15,7 @@ export type TraceRow =
 
 /** Takes the prepared nodes of one run. A call is placed where it began. */
 export function buildTraceRows(nodes: RunNodes): TraceRow[] {
-  const calls = groupToolCalls(nodes.filter(isToolNode), readToolkitSign);
+  const calls = groupByCall(nodes.filter(isToolNode), readToolkitSign);
   const notices = new Map<string, NoticeNode>();
   for (const node of nodes) {
     if (node.kind === 'notice' && node.toolCallId) notices.set(node.toolCallId, node);

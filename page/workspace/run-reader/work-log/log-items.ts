@@ -8,7 +8,7 @@ import {
   normalizeToolToken,
   toDisplayText,
 } from '#page/run-engine/chat/index.ts';
-import { trimBlankLines } from '../trim-blank-lines.ts';
+import { trimBlankLines } from '../tool-calls.ts';
 import type { MessageItem, ToolItem, WorkLogEntry, WorkLogItem } from './log-records.ts';
 
 /** What the log shows of one step: a call of a tool, perhaps with what the agent says about it, or a message. */
