@@ -1,3 +1,5 @@
+// Turns what the chat's tasks and the journals tell of a session's runs into what the views draw.
+
 export { agentName, resolveSubagentIdentity, shownAgentName } from './agent-names.ts';
 export { fileDisplayPath, normalizeRelativePath, runFileKey } from './files/file-paths.ts';
 export { resolveOpenableArtifact, runArtifactFiles, toForeignFile } from './files/run-artifacts.ts';

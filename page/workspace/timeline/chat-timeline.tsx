@@ -31,14 +31,12 @@ export default function ChatTimeline(props: Props) {
   const { chat, view } = useEventSnapshot(projectId);
   const sections = useSections(projectId);
   const activeTaskId = useActiveChat((state) => state?.activeTaskId);
-  const activeTask = sections.find(({ taskId }) => taskId === activeTaskId)?.task;
-
+  const active = sections.find(({ taskId }) => taskId === activeTaskId);
   const [reader] = useState(() => new TimelineReader());
-  const allRuns = useMemo(() => {
-    const active = activeTaskId &&
-      activeTask && { projectId, taskId: activeTaskId, task: activeTask };
-    return reader.buildTimelineRuns(chat.nodes, view.runs, active || undefined);
-  }, [reader, projectId, activeTaskId, activeTask, chat.nodes, view.runs]);
+  const allRuns = useMemo(
+    () => reader.buildTimelineRuns(chat.nodes, view.runs, active && { projectId, ...active }),
+    [reader, projectId, active, chat.nodes, view.runs],
+  );
   const { maxNodes, showOlder } = useNodeWindow(container);
   const { runs, hasHidden } = useMemo(
     () => limitTimelineNodes(allRuns, maxNodes),

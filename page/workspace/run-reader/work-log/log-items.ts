@@ -27,11 +27,10 @@ export function readItems({ entry, agentName }: WorkLogEntry, id: number): WorkL
   if (!text && !method) return [];
   const isPreparing = isPreparationEntry(entry);
   const isAskHuman = isAskHumanTool(toolkit, method);
-  const title = formatToolTitle(toolkit, method);
   const tool: ToolItem = {
     kind: 'tool',
     id: `t-${id}`,
-    rowTitle: isPreparing ? `${agentName} · ${toolkit}` : title,
+    rowTitle: isPreparing ? `${agentName} · ${toolkit}` : formatToolTitle(toolkit, method),
     toolkitName: toolkit,
     method,
     provider: getSearchProviderLabel(toolkit, method),

@@ -47,8 +47,6 @@ export interface RepeatedToolItem {
   kind: 'repeated-tool';
   id: string;
   rowTitle: string;
-  toolkitName: string;
-  method: string;
   calls: ToolItem[];
   status: WorkStatus;
 }

@@ -117,10 +117,10 @@ export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | Repe
     const calls = run.filter((item) => item.kind === 'tool');
     const [first] = calls;
     if (!first) return run;
-    const { rowTitle, toolkitName, method } = first;
+    const { rowTitle } = first;
     const status = calls.some((call) => call.status === 'running') ? 'running' : 'done';
     const id = `repeated-tool:${first.id}`;
-    return [{ kind: 'repeated-tool', id, rowTitle, toolkitName, method, calls, status }];
+    return [{ kind: 'repeated-tool', id, rowTitle, calls, status }];
   });
 }
 
