@@ -126,15 +126,8 @@ export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | Repe
 
 /** If a task isn't running, nothing in its log is either, whatever the last step said. */
 function settle(block: ShownBlock): ShownBlock {
-  return {
-    ...block,
-    status: 'done',
-    items: block.items.map((item): WorkLogItem => {
-      if (item.kind === 'tool' && item.status !== 'done') return { ...item, status: 'done' };
-      return item.kind === 'message' && item.running ? { ...item, running: false } : item;
-    }),
-    ...(block.kind === 'agent-group' && { doneToolCount: block.totalToolCount }),
-  };
+  if (block.kind === 'preparation') return { ...block, status: 'done' };
+  return { ...block, status: 'done', doneToolCount: block.totalToolCount };
 }
 
 export function summarizeWorkLogBlock({ agentName, items }: PreparationBlock) {
