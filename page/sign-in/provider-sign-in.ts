@@ -15,6 +15,7 @@ export type Provider = 'google' | 'github';
 
 const AUTHENTICATION_SERVICE = 'https://api.stack-auth.com/api/v1';
 const VERIFIER_KEY = 'stack-oauth-outer-';
+const PENDING_KEY = 'quelix:pending-sign-in';
 
 interface PendingSignIn {
   state: string;
@@ -23,9 +24,13 @@ interface PendingSignIn {
 
 /**
  * Any web page can open such a link to sign the user in as somebody else. So only the answer to the
- * latest sign-in started here counts, and only once.
+ * latest sign-in started here counts, and only once. The page may be reloaded before it arrives.
  */
-let pendingSignIn: PendingSignIn | null = null;
+const pendingSignIn = {
+  read: (): PendingSignIn | null => JSON.parse(sessionStorage.getItem(PENDING_KEY) ?? 'null'),
+  keep: (pending: PendingSignIn) => sessionStorage.setItem(PENDING_KEY, JSON.stringify(pending)),
+  forget: () => sessionStorage.removeItem(PENDING_KEY),
+};
 
 export function canSignInWithProvider({ desktopApi }: Host): boolean {
   return desktopApi !== undefined && settings.authenticationProjectId !== '';
@@ -53,7 +58,7 @@ export async function startProviderSignIn(
     code_challenge_method: 'S256',
   }).toString();
   localStorage.setItem(VERIFIER_KEY, verifier);
-  pendingSignIn = { state, inviteCode };
+  pendingSignIn.keep({ state, inviteCode });
   const opened = await desktopApi?.openExternal(address.href);
   if (!opened?.success) throw new Error('The browser could not be opened');
 }
@@ -65,11 +70,11 @@ export function onProviderReturn(
 ): () => void {
   /** A link without a `state` may be a stray one. It doesn't use up the sign-in unless it succeeds. */
   function take(state: string | null, signIn: (pending: PendingSignIn) => Promise<SignIn>): void {
-    const pending = pendingSignIn;
+    const pending = pendingSignIn.read();
     if (!pending || (state !== null && state !== pending.state)) return;
-    if (state !== null) pendingSignIn = null;
+    if (state !== null) pendingSignIn.forget();
     const session = signIn(pending).then((signedIn) => {
-      pendingSignIn = null;
+      pendingSignIn.forget();
       localStorage.removeItem(VERIFIER_KEY);
       return signedIn;
     });

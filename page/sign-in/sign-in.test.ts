@@ -42,6 +42,7 @@ beforeEach(() => {
   getAuthStore().logout();
   sessions.length = 0;
   vi.stubGlobal('localStorage', memoryStorage());
+  vi.stubGlobal('sessionStorage', memoryStorage());
   answer = (address) =>
     Response.json(address.endsWith('/oauth/token') ? { access_token: 'proof' } : SESSION);
   vi.stubGlobal('fetch', async (address: string, request: RequestInit) => {
@@ -81,6 +82,15 @@ test('a sign-in with a provider proves that it was started here', async () => {
 
   linkOpened('auth-code', { code: 'again', state });
   expect(sessions).toHaveLength(1);
+});
+
+test('a reload does not lose the sign-in that the user goes through in the browser', async () => {
+  const state = await begin();
+  vi.resetModules();
+  const reloaded = await import('./provider-sign-in.ts');
+  reloaded.onProviderReturn(host, (session) => sessions.push(session));
+  linkOpened('auth-code', { code: 'c', state });
+  expect(await sessions[0]).toEqual(SESSION);
 });
 
 test('links that answer no sign-in of this page are ignored', async () => {
