@@ -13,6 +13,8 @@ interface RunReports {
   };
   /** These sessions are gone from the cloud, so no task can begin in them any more. */
   sessionsDeleted: { projectIds: string[] };
+  /** The same, where another tab has deleted them. */
+  sessionsDeletedElsewhere: { projectIds: string[] };
 }
 
 export type RunReport<Kind extends keyof RunReports> = RunReports[Kind];
@@ -22,6 +24,7 @@ const listeners: { [Kind in keyof RunReports]: Set<Listener<Kind>> } = {
   fileWritten: new Set(),
   executionChanged: new Set(),
   sessionsDeleted: new Set(),
+  sessionsDeletedElsewhere: new Set(),
 };
 
 /** Returns a function that stops listening. */

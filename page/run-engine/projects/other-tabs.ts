@@ -8,6 +8,7 @@ import {
   prepareTaskRecords,
 } from '../chat/transcript/task-records.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
+import { reportRun } from '../reports.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
 import { withRecentChoices } from './save-setting.ts';
@@ -82,8 +83,11 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       case 'session-created':
         getSpaceStore().upsertSpaces([change.space]);
         return void getSpaceStore().syncProjectsAnew(change.space.id);
-      case 'space-deleted':
+      case 'space-deleted': {
+        const projectIds = Object.keys(getSpaceStore().projectsBySpaceId[change.spaceId] ?? {});
+        void reportRun('sessionsDeletedElsewhere', { projectIds });
         return forgetSpace(store, change.spaceId);
+      }
       case 'session-renamed':
         if (!get().projects[change.projectId]) return listSessions();
         return showSessionName(store, change.projectId, change.name);
@@ -94,6 +98,7 @@ export function followOtherTabs(store: ProjectStoreApi): void {
         return get().updateProject(projectId, { metadata });
       }
       case 'session-deleted':
+        void reportRun('sessionsDeletedElsewhere', { projectIds: [change.projectId] });
         return forgetSession(store, change.projectId);
     }
   });

@@ -1,9 +1,19 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { saveTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
+import { followOtherTabs } from '#page/run-engine/projects/other-tabs.ts';
+import { projectStore } from '#page/run-engine/projects/project-store.ts';
 import { showComponents } from '#page/testing/components.ts';
+import { startServices } from '#page/testing/services.ts';
 import { useDraftsAfterReload } from './drafts-after-reload.ts';
-import { getDraft } from './session-drafts.ts';
+import { changeDraft, getDraft } from './session-drafts.ts';
+
+const otherTab = vi.hoisted(() => ({ post: (_: object) => {} }));
+vi.mock('#page/foundation/spaces/shared-changes.ts', () => ({
+  onSharedChange: (listen: typeof otherTab.post) => {
+    otherTab.post = listen;
+  },
+}));
 
 function Page() {
   useDraftsAfterReload();
@@ -21,4 +31,14 @@ test('a reload empties the composer only of what has been sent', async () => {
 
   await showComponents().render(<Page />);
   expect([getDraft('sent').text, getDraft('refused').text]).toEqual(['', 'Buy tea']);
+});
+
+test('what was pasted goes with its session, also when another tab deletes that', async () => {
+  const services = startServices({ 'DELETE /files': {} });
+  followOtherTabs(projectStore);
+  await showComponents().render(<Page />);
+  changeDraft('p', { files: [{ fileName: 'tea.txt', filePath: '/uploads/tea.txt' }] });
+  otherTab.post({ kind: 'session-deleted', projectId: 'p' });
+  await vi.waitFor(() => expect(services.requestsTo('DELETE /files')).toHaveLength(1));
+  expect(getDraft('p').files).toEqual([]);
 });

@@ -45,7 +45,9 @@ export function useDraftsAfterReload(): void {
     onDraftsChange(keepSoon);
     onStartDraftsChange(keepSoon);
     restore();
-    onRunReport('sessionsDeleted', ({ projectIds }) => projectIds.forEach(discardDraft));
+    for (const kind of ['sessionsDeleted', 'sessionsDeletedElsewhere'] as const) {
+      onRunReport(kind, ({ projectIds }) => projectIds.forEach(discardDraft));
+    }
   }, []);
 }
 
