@@ -26,22 +26,19 @@ beforeEach(() => {
 });
 afterEach(() => removeGuard());
 
-const navigate = (target: unknown) => void steps.push(`go to ${target}`);
-
 test('signing out saves, ends the session and only then the tasks, once for two clicks', async () => {
   flushSave.mockImplementation(async () => steps.push('save') > 0);
-  expect(await Promise.all([logOut(navigate), logOut(navigate)])).toEqual([true, true]);
+  expect(await Promise.all([logOut(), logOut()])).toEqual([true, true]);
   expect(steps).toEqual([
     'save',
     'wait for the backend again',
     'end the session',
     'stop the tasks',
-    'go to /login',
   ]);
 });
 
 test('nobody is signed out of edits that could not be saved', async () => {
   flushSave.mockResolvedValue(false);
-  expect(await logOut(navigate)).toBe(false);
+  expect(await logOut()).toBe(false);
   expect(steps).toEqual([]);
 });

@@ -1,4 +1,3 @@
-import type { NavigateFunction } from 'react-router';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { installationStore } from '#page/foundation/installation/installation-store.ts';
@@ -24,7 +23,7 @@ export async function areAgentsAtWork(): Promise<boolean> {
 }
 
 /** False when edits could not be saved: the user stays signed in. */
-export function logOut(navigate: NavigateFunction): Promise<boolean> {
+export function logOut(): Promise<boolean> {
   return runAfterPendingSave(async () => {
     // Afterwards, requests no longer name the account.
     const account = await buildLocalHeaders(INTERRUPT);
@@ -35,9 +34,6 @@ export function logOut(navigate: NavigateFunction): Promise<boolean> {
     getAuthStore().logout();
     // Not earlier, because this page would send the messages that wait for a task to end.
     stopAgents(account).catch((error) => console.error('Failed to stop the agents:', error));
-    // Do this last: it removes the return address that the guard adds, which isn't for the next user.
-    await new Promise((resolve) => setTimeout(resolve));
-    await navigate('/login', { replace: true });
   });
 }
 

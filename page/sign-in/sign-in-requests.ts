@@ -39,8 +39,8 @@ export async function fetchSignedInUser(token: string): Promise<SignIn> {
 /** Starts or renews the session. The sign-in page then moves on by itself. */
 export async function completeSignIn(session: SignIn): Promise<void> {
   const last = getAuthStore();
-  // The last user never logged out: their login had expired. This is the login page already.
-  if (last.user_id !== null && !isSameUser(last, session)) await logOut(() => {});
+  // The last user never logged out: their login had expired.
+  if (last.user_id !== null && !isSameUser(last, session)) await logOut();
   // Clear this first: a session that has it is signed out at once.
   getAuthStore().setLocalProxyValue(null);
   getAuthStore().setAuth(session);
