@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { test as inWindow } from './desktop-application.ts';
 import { FirstRun } from './first-run.ts';
 import { Session, sentTo } from './session.ts';
+import { SettingsScreen } from './settings-screen.ts';
 import { SignIn } from './sign-in.ts';
 import { expect, test } from './web-application.ts';
 
@@ -65,6 +66,24 @@ test('a backend that is not there has none', async ({ quelix, addresses }) => {
   await quelix.enter();
   await quelix.page.route(`${addresses.backend}/**`, (route) => route.abort('connectionrefused'));
   await quelix.logOut();
+});
+
+test('the window in which a user signed in to sites closes', async ({ quelix }) => {
+  await quelix.enter();
+  const settings = new SettingsScreen(quelix.page);
+  await settings.open();
+  const asking = quelix.page.waitForRequest(/\/browser\/status$/);
+  await settings.openSection('Cookies');
+  const asked = await asking;
+  const isOpen = async () => {
+    const answer = await fetch(asked.url(), { headers: asked.headers() });
+    return (await answer.json()).is_open;
+  };
+  await settings.press('Open Browser');
+  await settings.expectNotice('Browser opened successfully for login');
+  expect(await isOpen()).toBe(true);
+  await quelix.logOut();
+  await expect.poll(isOpen).toBe(false);
 });
 
 inWindow(

@@ -213,6 +213,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
       conductor.interrupt(caller);
       connectors.end(caller);
       agentPrograms.end({ account: caller });
+      void logins.end(caller);
       return {};
     },
     ...followUpRoutes(followUps),

@@ -36,8 +36,13 @@ export class LoginBrowsers {
     return browser;
   }
 
+  /** Call this when the account has logged out: the next user must not find its sites open. */
+  async end(account: AccountId): Promise<void> {
+    await (await this.known.get(account))?.close();
+  }
+
   async close(): Promise<void> {
-    await Promise.all([...this.known.values()].map(async (browser) => (await browser).close()));
+    await Promise.all([...this.known.keys()].map((account) => this.end(account)));
   }
 
   private async create(account: AccountId): Promise<LoginBrowser> {
