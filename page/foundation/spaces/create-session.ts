@@ -1,4 +1,5 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
+import { getAuthStore } from '../account/auth-store.ts';
 import { generateId } from '../ids.ts';
 import { inExistingSpace } from './existing-space.ts';
 import { runtimeProjects } from './runtime-projects.ts';
@@ -29,7 +30,10 @@ export interface NewSession {
   setActive?: boolean;
 }
 
-/** Creates the session in the cloud first, so that all its tasks can be stored there. */
+/**
+ * Creates the session in the cloud first, so that all its tasks can be stored there. If the user leaves
+ * meanwhile, this page doesn't list it: it isn't the next user's.
+ */
 export async function createProjectInSpace({
   id = generateId(),
   spaceId,
@@ -51,9 +55,11 @@ export async function createProjectInSpace({
     mode,
     metadata: { ...metadata, serverSynced: true },
   };
+  const { sessionNumber } = getAuthStore();
   await inExistingSpace(space, () =>
     proxyCreateSpaceProject(spaceId, { ...project, workdir_mode: workdirMode }),
   );
+  if (getAuthStore().sessionNumber !== sessionNumber) return { projectId: id, spaceId };
   if (space) shareChange({ kind: 'session-created', space });
   runtimeProjects()?.createProject({ ...project, spaceId, workdirMode, setActive });
   return { projectId: project.id, spaceId };

@@ -2,6 +2,7 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { SessionMode } from '#api/backend.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/index.ts';
@@ -47,6 +48,12 @@ export function restoreStartDrafts(kept: Record<string, StartDraft>): void {
     drafts.setState({ [userId]: { ...EMPTY, ...draft, isStarting: false } });
   }
 }
+
+// A message that wasn't sent before its user left can be sent when they return.
+registerUserCache((userId) => {
+  const draft = drafts.getState()[userId];
+  if (draft) restoreStartDrafts({ [userId]: { ...draft, projectId: undefined } });
+});
 
 /** Who will work on the next task. An empty session that has been opened keeps its own choice. */
 export function useStartMode(projectId: string | null): [SessionMode, (mode: SessionMode) => void] {

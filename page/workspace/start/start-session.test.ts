@@ -1,10 +1,19 @@
-import { expect, test, vi } from 'vitest';
-import { authStore } from '#page/foundation/account/auth-store.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
-import { startServices } from '#page/testing/services.ts';
-import { changeStartDraft } from '../drafts/start-draft.ts';
+import { projectStore, startProjects } from '#page/run-engine/projects/index.ts';
+import { heldAnswer, startServices } from '#page/testing/services.ts';
+import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
+  authStore.setState({ user_id: 7, email: 'jo@example.com', hasModelConfigured: true });
+  const space = { id: 'a', name: '', sourceType: 'blank', status: 'active', rootPath: null };
+  spaceStore.setState(freshSpaceState());
+  getSpaceStore().upsertSpaces([space as never], 'a');
+});
 
 test.each([
   { mode: 'direct-write', folder: '/a', isBackendAway: false },
@@ -12,11 +21,6 @@ test.each([
   // Until the task starts, it may be back.
   { mode: null, folder: '', isBackendAway: true },
 ])('a new session is told where to write: %o', async ({ mode, folder, isBackendAway }) => {
-  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
-  authStore.setState({ user_id: 7, email: 'jo@example.com', hasModelConfigured: true });
-  const space = { id: 'a', name: '', sourceType: 'blank', status: 'active', rootPath: null };
-  spaceStore.setState(freshSpaceState());
-  getSpaceStore().upsertSpaces([space as never], 'a');
   const { requestsTo } = startServices({
     'GET /health': () => (isBackendAway ? undefined : {}),
     'POST /workspace/scratch': () => (folder ? { workspace_root: folder } : undefined),
@@ -27,4 +31,30 @@ test.each([
   expect(requestsTo('POST /api/v1/spaces/a/projects')[0]?.body).toMatchObject({
     workdir_mode: mode,
   });
+});
+
+test('a message that was on its way at a log-out is not sent as the next user, and waits for its own', async () => {
+  startProjects();
+  const listed: string[] = [];
+  projectStore.subscribe(({ projects }) => listed.push(...Object.keys(projects)));
+  const answer = heldAnswer();
+  const { names } = startServices({
+    'POST /workspace/scratch': { workspace_root: '/a' },
+    'POST /api/v1/spaces/a/projects': () => answer.promise,
+  });
+  const jo = { token: 'jos', username: 'jo', email: 'jo@example.com', user_id: 7 };
+  getAuthStore().setAuth(jo);
+  changeStartDraft({ text: "Jo's secret" });
+  const starting = startSession('single-agent');
+  await vi.waitFor(() => expect(names).toContain('POST /api/v1/spaces/a/projects'));
+
+  getAuthStore().logout();
+  getAuthStore().setAuth({ token: 'als', username: 'al', email: 'al@example.com', user_id: 8 });
+  answer.give({});
+  await starting;
+  expect(listed).toEqual([]);
+  expect(getStartDraft().text).toBe('');
+
+  getAuthStore().setAuth(jo);
+  expect(getStartDraft()).toMatchObject({ text: "Jo's secret", isStarting: false });
 });

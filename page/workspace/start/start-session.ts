@@ -1,4 +1,5 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { probeLocalHealth } from '#page/foundation/requests/backend-health.ts';
 import { createProjectInSpace, type NewSession } from '#page/foundation/spaces/create-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
@@ -22,6 +23,9 @@ export async function startSession(mode: SessionMode): Promise<void> {
   const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
   if (!question) return;
   if (!requireModel() || isStarting) return;
+  const { sessionNumber } = getAuthStore();
+  // The next user must neither send this message nor hear of it.
+  const hasLeft = () => getAuthStore().sessionNumber !== sessionNumber;
   changeStartDraft({ isStarting: true });
   try {
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
@@ -33,16 +37,17 @@ export async function startSession(mode: SessionMode): Promise<void> {
         ...(thinkingEffort && { thinkingEffort }),
       },
     });
-    if (!projectId) return;
+    if (!projectId || hasLeft()) return;
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
-    await handOverDraft(projectId, question, mode);
+    await handOverDraft(projectId, { question, mode, hasLeft });
   } catch (error) {
     console.error('Failed to start task:', error);
+    if (hasLeft()) return;
     getPageTabStore().setActiveWorkspaceTab('workforce');
     showError(error, translate('chat.task-admission-failed'));
   } finally {
-    changeStartDraft({ isStarting: false });
+    if (!hasLeft()) changeStartDraft({ isStarting: false });
   }
 }
 
@@ -75,11 +80,14 @@ async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
 }
 
 /** Starts the session's first task. The draft stays until the session itself keeps the message. */
-async function handOverDraft(projectId: string, question: string, mode: SessionMode) {
+async function handOverDraft(
+  projectId: string,
+  { question, mode, hasLeft }: { question: string; mode: SessionMode; hasLeft(): boolean },
+): Promise<void> {
   changeStartDraft({ projectId });
   const { text, files } = getStartDraft();
   const showSession = () => {
-    if (!getStartDraft().projectId) return;
+    if (hasLeft() || !getStartDraft().projectId) return;
     changeStartDraft({ text: '', files: [], projectId: undefined });
     getPageTabStore().setActiveWorkspaceTab('project');
   };
@@ -95,6 +103,7 @@ async function handOverDraft(projectId: string, question: string, mode: SessionM
     });
     await chat.startTask(chat.activeTaskId, { ...start, attaches }).finally(stop);
   } catch (error) {
+    if (hasLeft()) return;
     changeStartDraft({ text, files, projectId: undefined });
     // Nothing has run in it, and the next try creates another. If it stays, it shows what happened.
     await deleteSession(projectId).catch(() => {});
