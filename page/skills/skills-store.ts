@@ -3,7 +3,7 @@ import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import { freeSkillName, sanitizeUserIdPart, toSkillDirName } from '#api/skill-names.ts';
 import type { SkillSettings, SkillSummary, SkillUser } from '#api/skills.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { storageOfRecords } from '#page/foundation/kept-text.ts';
 import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
 import {
@@ -200,10 +200,13 @@ const lowerCase = (text: string) => text.toLowerCase();
 
 /** Writes the SKILL.md. Returns a function that undoes it. */
 async function writePackage(given: NewSkill) {
+  const hasLeft = noticeLeaving();
   const written = await preparePackage(given);
   const { skillDirName: folder, fileContent } = written;
   // A folder that isn't listed may contain a damaged skill.
   const earlier = await fetchSkill(folder).catch(() => null);
+  // The next user must not get the skill.
+  if (hasLeft()) throw new SkillSignInRequiredError();
   try {
     const { success } = await writeSkillFile(folder, fileContent);
     if (!success) throw new Error('Failed to write skill package');

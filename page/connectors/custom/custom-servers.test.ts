@@ -3,7 +3,7 @@ import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import type { WorkerInfo } from '#page/foundation/account/workers.ts';
-import { refusal, type Services, startServices } from '#page/testing/services.ts';
+import { type RequestName, refusal, type Services, startServices } from '#page/testing/services.ts';
 import {
   deleteCustomMcpServer,
   saveCustomMcpServer,
@@ -117,6 +117,25 @@ describe('an import that fails changes nothing:', () => {
     await expect(addRemoteServer('far', 'ftp://far.test')).rejects.toThrow('HTTP or HTTPS');
     await expect(addRemoteServer('far', 'far.test')).rejects.toThrow('valid remote MCP URL');
   });
+});
+
+test('what a user changes while they log out does not reach the next one', async () => {
+  const record = { ...records[0], command: 'changed' } as UserConnector;
+  const changes: [RequestName, () => Promise<unknown>][] = [
+    ['POST /api/v1/mcp/import/local', () => importServers(documentOf('unlisted', 'b'))],
+    ['PUT /api/v1/mcp/users/{connectorId}', () => saveCustomMcpServer(toEditForm(record), record)],
+    ['DELETE /api/v1/mcp/users/{connectorId}', () => deleteCustomMcpServer(record)],
+  ];
+  const next = structuredClone(servers);
+  for (const [request, change] of changes) {
+    const carryOut = services.replyTo(request);
+    services.answer(request, (sent) => {
+      authStore.getState().logout();
+      return carryOut(sent) as never;
+    });
+    await change().catch(() => {});
+    expect(servers).toEqual(next);
+  }
 });
 
 test('editing a disabled server doesn’t enable it, and keeps its other fields', async () => {

@@ -1,6 +1,6 @@
 import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { workersWithServer } from '#page/foundation/account/workers.ts';
 import { cloudDelete, cloudGet, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -31,16 +31,18 @@ export async function setCustomMcpServerEnabled(
   record: UserConnector,
   enabled: boolean,
 ): Promise<boolean> {
+  const hasLeft = noticeLeaving();
   const name = serverNameOf(record);
   const server = enabled ? toMcpServer(record) : null;
   if (server) await installMcpServer(name, server);
   else await removeMcpServer(name);
+  if (hasLeft()) return false;
   giveToWorkers(record, server);
   try {
     await changeRecord(record.id, { status: enabled ? ENABLED : DISABLED });
     return true;
   } catch (error) {
-    if (!isNotFound(error)) return false;
+    if (!isNotFound(error) || hasLeft()) return false;
     // It was deleted on another page.
     await removeMcpServer(name);
     throw error;
@@ -72,13 +74,14 @@ export async function saveCustomMcpServer(
   form: McpServerEditForm,
   record: UserConnector,
 ): Promise<void> {
+  const hasLeft = noticeLeaving();
   const { mcp_name, mcp_desc, command, argsArr, env, server_url } = form;
   const change = isRemoteConnector(record)
     ? { mcp_name, mcp_desc, server_url }
     : { mcp_name, mcp_desc, command, args: serializeMcpArgs(argsArr), env };
   await changeRecord(record.id, change);
   // Otherwise a disabled one would be back among the agents' servers.
-  if (!isConnectorEnabled(record)) return;
+  if (!isConnectorEnabled(record) || hasLeft()) return;
   const server = toMcpServer({ ...record, ...change });
   await updateMcpServer(serverNameOf(record), server);
   giveToWorkers(record, server);
@@ -94,7 +97,9 @@ function giveToWorkers(record: UserConnector, server: McpServer | null): void {
 
 /** Can be repeated after a failure, until nothing is left of it. */
 export async function deleteCustomMcpServer(record: UserConnector): Promise<void> {
+  const hasLeft = noticeLeaving();
   await deleteRecord(record.id);
+  if (hasLeft()) return;
   const name = serverNameOf(record);
   if (name) await removeMcpServer(name);
   getAuthStore().checkAgentTool(record.mcp_name);

@@ -1,5 +1,6 @@
 import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { requireSuccess } from '../require-success.ts';
@@ -70,16 +71,20 @@ async function addAllOrNone(
   names: string[],
   add: (install: Install) => Promise<void>,
 ): Promise<void> {
+  const hasLeft = noticeLeaving();
   const recordsBefore = await refuseTaken(names);
   const serversBefore = await fetchMcpServers();
   const touched: string[] = [];
   try {
     await add(async (name, server) => {
+      // The next user must not get the server, and the keys in it.
+      if (hasLeft()) throw new Error('The user has left');
       // Noted before the answer: if that gets lost, the server may still have been installed.
       touched.push(name);
       await installMcpServer(name, server);
     });
   } catch (error) {
+    if (hasLeft()) throw error;
     for (const name of touched) {
       const before = serversBefore[name];
       await (before ? installMcpServer(name, before) : removeMcpServer(name)).catch(() => {});

@@ -186,6 +186,15 @@ export function isSameUser(one: SignedInUser, other: SignedInUser): boolean {
   return idOf(one) === idOf(other) && one.email === other.email;
 }
 
+/**
+ * For what takes several steps. Returns a function that tells whether the user has left since: the next
+ * steps would be taken as nobody, or as whoever has signed in.
+ */
+export function noticeLeaving(): () => boolean {
+  const { sessionNumber } = getAuthStore();
+  return () => getAuthStore().sessionNumber !== sessionNumber;
+}
+
 function idOf({ user_id, token }: SignedInUser): number | null {
   return user_id ?? decodeTokenUserId(token);
 }

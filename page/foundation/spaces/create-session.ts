@@ -1,5 +1,5 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
-import { getAuthStore } from '../account/auth-store.ts';
+import { noticeLeaving } from '../account/auth-store.ts';
 import { generateId } from '../ids.ts';
 import { inExistingSpace } from './existing-space.ts';
 import { runtimeProjects } from './runtime-projects.ts';
@@ -55,11 +55,11 @@ export async function createProjectInSpace({
     mode,
     metadata: { ...metadata, serverSynced: true },
   };
-  const { sessionNumber } = getAuthStore();
+  const hasLeft = noticeLeaving();
   await inExistingSpace(space, () =>
     proxyCreateSpaceProject(spaceId, { ...project, workdir_mode: workdirMode }),
   );
-  if (getAuthStore().sessionNumber !== sessionNumber) return { projectId: id, spaceId };
+  if (hasLeft()) return { projectId: id, spaceId };
   if (space) shareChange({ kind: 'session-created', space });
   runtimeProjects()?.createProject({ ...project, spaceId, workdirMode, setActive });
   return { projectId: project.id, spaceId };

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { ModelTrial } from '#api/backend.ts';
 import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -89,7 +89,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       entryId: string,
       { validate, record, errorField }: Saving,
     ): Promise<boolean> {
-      const { sessionNumber } = getAuthStore();
+      const hasLeft = noticeLeaving();
       const draft = get().drafts[entryId];
       setErrors(entryId, {});
       setConfigCardStatus('configuring');
@@ -97,7 +97,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       try {
         const errors = await validate();
         // The key must not end up in the account of someone who has signed in since.
-        if (getAuthStore().sessionNumber !== sessionNumber) return false;
+        if (hasLeft()) return false;
         if (errors) return refuse(entryId, errors);
         const stored = await storeProvider(record);
         // Keeps what was typed in the meantime.

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import {
@@ -56,14 +56,14 @@ export function useRemoteSubAgent() {
       showError();
       return false;
     }
-    const { sessionNumber } = getAuthStore();
+    const hasLeft = noticeLeaving();
     setIsSaving(true);
     setError(undefined);
     try {
       if (isChecked) {
         const description = await validateRemoteSubAgent(sent);
         // The key must not end up in the account of someone who has signed in since.
-        if (getAuthStore().sessionNumber !== sessionNumber) return false;
+        if (hasLeft()) return false;
         toast.success(t('setting.validate-success'), { description });
       }
       const stored = await storeRemoteSubAgent(sent);

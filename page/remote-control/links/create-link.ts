@@ -1,4 +1,4 @@
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
@@ -28,7 +28,7 @@ export async function createLink(): Promise<void> {
   if (!space || !isNonLegacySpace(space)) {
     return void toast.error(translate('layout.remote-control-legacy-space-unsupported'));
   }
-  const { sessionNumber } = getAuthStore();
+  const hasLeft = noticeLeaving();
   try {
     if (!(await waitForRemoteControlBridge())) return reportMissingBridge();
     const { activeProjectId } = getProjectStore();
@@ -45,7 +45,7 @@ export async function createLink(): Promise<void> {
     const linkToken = parseRemoteControlLinkToken(url);
     const link = { sessionId, url, title, expiresAt, linkToken };
     // The user has signed out since, which revokes all of their links.
-    if (getAuthStore().sessionNumber !== sessionNumber) return revokeForgotten([link]);
+    if (hasLeft()) return revokeForgotten([link]);
     addLink(link);
     const isCopied = await copyText(url);
     const notice = isCopied

@@ -1,5 +1,5 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { probeLocalHealth } from '#page/foundation/requests/backend-health.ts';
 import { createProjectInSpace, type NewSession } from '#page/foundation/spaces/create-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
@@ -23,9 +23,8 @@ export async function startSession(mode: SessionMode): Promise<void> {
   const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
   if (!question) return;
   if (!requireModel() || isStarting) return;
-  const { sessionNumber } = getAuthStore();
   // The next user must neither send this message nor hear of it.
-  const hasLeft = () => getAuthStore().sessionNumber !== sessionNumber;
+  const hasLeft = noticeLeaving();
   changeStartDraft({ isStarting: true });
   try {
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
