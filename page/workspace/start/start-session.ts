@@ -36,10 +36,10 @@ export async function startSession(mode: SessionMode): Promise<void> {
         ...(thinkingEffort && { thinkingEffort }),
       },
     });
-    if (!projectId || hasLeft()) return;
+    if (!projectId) return;
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
-    await handOverDraft(projectId, { question, mode, hasLeft });
+    await handOverDraft(projectId, question, mode);
   } catch (error) {
     console.error('Failed to start task:', error);
     if (hasLeft()) return;
@@ -50,10 +50,14 @@ export async function startSession(mode: SessionMode): Promise<void> {
   }
 }
 
-/** Creates a session in the current Space. If that can't have any, tells the user and returns null. */
+/**
+ * Creates a session in the current Space. If that can't have any, tells the user and returns null. Also
+ * returns null if the user has left meanwhile.
+ */
 export async function createSession(
   session: Omit<NewSession, 'id' | 'spaceId' | 'workdirMode'>,
 ): Promise<string | null> {
+  const hasLeft = noticeLeaving();
   // On a slow cloud, the Spaces may still be loading.
   if (!getSpaceStore().activeSpaceId) await getSpaceStore().hydrateFromServer();
   const space = getSpaceStore().getActiveSpace();
@@ -66,8 +70,9 @@ export async function createSession(
     return null;
   }
   const workdirMode = await chooseWorkdirMode(space);
+  if (hasLeft()) return null;
   const { projectId } = await createProjectInSpace({ ...session, spaceId: space.id, workdirMode });
-  return projectId;
+  return hasLeft() ? null : projectId;
 }
 
 async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
@@ -79,10 +84,8 @@ async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
 }
 
 /** Starts the session's first task. The draft stays until the session itself keeps the message. */
-async function handOverDraft(
-  projectId: string,
-  { question, mode, hasLeft }: { question: string; mode: SessionMode; hasLeft(): boolean },
-): Promise<void> {
+async function handOverDraft(projectId: string, question: string, mode: SessionMode) {
+  const hasLeft = noticeLeaving();
   changeStartDraft({ projectId });
   const { text, files } = getStartDraft();
   const showSession = () => {
