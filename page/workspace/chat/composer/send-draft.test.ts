@@ -126,6 +126,16 @@ test("a message that hasn't been accepted yet survives a reload", async () => {
   expect(unsentDrafts()[PROJECT]).toMatchObject({ text: 'And this', files: [] });
 });
 
+test('a message that was on its way at a log-out waits for its user, and the next one hears nothing of it', async () => {
+  services.answer(`POST ${NEXT}`, () => {
+    authStore.getState().logout();
+    return refusal('Sign in first');
+  });
+  await send({ status: 'finished', messages: [asked, end] }, { files: [FILE] });
+  expect(getDraft(PROJECT)).toMatchObject({ text: 'Go on', files: [FILE] });
+  expect(services.errors).toEqual([]);
+});
+
 test('nothing is sent without text, files or a model', async () => {
   await send({}, { text: ' \n' });
   authStore.setState({ hasModelConfigured: false });

@@ -1,3 +1,4 @@
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { isPlaceholderProjectName, nameAfter } from '#page/foundation/spaces/space-names.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -73,8 +74,15 @@ async function answer(projectId: string, taskId: string, ask: ChatMessage, writt
 
 async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<void> {
   const { projectId, reviewHandoffIds } = message;
+  const hasLeft = noticeLeaving();
+  const putBack = () => putDraftBack(projectId, { ...draft, reviewHandoffIds });
   try {
     const outcome = await keepUntilSent(projectId, draft, sendMessage(message));
+    if (hasLeft()) {
+      // The backend keeps what is queued. Anything else waits here until its user returns.
+      if (outcome === 'sent') putBack();
+      return;
+    }
     getPageTabStore().acknowledgeWorkspaceReviewHandoffs(projectId, reviewHandoffIds);
     // One that was opened for a shared task has no name, and without one it isn't listed.
     const { name } = getProjectStore().getProjectById(projectId) ?? {};
@@ -82,8 +90,9 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
     if (isUnnamed) renameSession(projectId, nameAfter(message.text));
     if (outcome === 'queued') toast.success(translate('chat.message-queued'));
   } catch (error) {
+    if (hasLeft()) return putBack();
     const canBeRepeated = error instanceof Unsent || isForWantOfSettings(error);
-    if (canBeRepeated) putDraftBack(projectId, { ...draft, reviewHandoffIds });
+    if (canBeRepeated) putBack();
     else console.error('Failed to start task:', error);
     showError(error, translate('layout.failed-to-start-task'));
   }
