@@ -31,6 +31,7 @@ import { useTaskAction } from './use-task-action.ts';
 
 const MIN_BOTTOM_INSET_PX = 128;
 const BOTTOM_INSET_GAP_PX = 8;
+const COMPOSER_RADIUS_PX = 16;
 /** What "Stop Task" covers above the composer. */
 const STOP_BUTTON_PX = 36;
 
@@ -80,13 +81,14 @@ function SessionChat({ projectId }: { projectId: string }) {
         onScroll={markScrolling}
         className={joinClassNames(
           QUIET_SCROLLBAR_CLASS,
-          // No text shows through below the composer and beside its round corners.
-          hasMessages && '[clip-path:inset(0_0_24px_0)]',
           // Room for a scrollbar on both sides keeps the text in place when one appears.
           'min-h-0 flex-1 overflow-y-auto px-0.5 [scrollbar-gutter:stable_both-edges]',
         )}
-        // What is focused or shown must not end up behind the composer.
-        style={{ scrollPaddingBottom: bottomInset }}
+        style={{
+          // What is focused or shown must not end up behind the composer.
+          scrollPaddingBottom: bottomInset,
+          clipPath: hasMessages ? exceptBehindComposer(bottomInset) : undefined,
+        }}
       >
         {hasMessages ? (
           <Messages
@@ -141,6 +143,15 @@ function SessionChat({ projectId }: { projectId: string }) {
       </div>
     </div>
   );
+}
+
+/**
+ * No text shows through below the composer, beside its round corners, and between it and what stands
+ * above it. The scrollbars at both sides stay.
+ */
+function exceptBehindComposer(bottomInset: number): string {
+  const top = `calc(100% - ${bottomInset - BOTTOM_INSET_GAP_PX - COMPOSER_RADIUS_PX}px)`;
+  return `polygon(0 0, 100% 0, 100% 100%, calc(100% - 8px) 100%, calc(100% - 8px) ${top}, 8px ${top}, 8px 100%, 0 100%)`;
 }
 
 function hasAnyMessages(projectId: string): boolean {

@@ -132,7 +132,7 @@ function Overlay({ root, children }: { root: HTMLElement; children: ReactNode })
   return (
     <motion.div
       {...OVERLAY_MOTION}
-      className="absolute inset-x-0 top-0 z-10 mx-auto w-full max-w-[600px] origin-bottom px-2 pt-2"
+      className="absolute inset-x-2 top-2 z-10 mx-auto max-w-[600px] origin-bottom"
       style={{ bottom: boxHeight + 8 }}
     >
       {children}
