@@ -2,7 +2,7 @@ import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 
 
 export const SESSION_CHAT_MIN_WIDTH = 360;
 const SESSION_CHAT_MAX_WIDTH = 680;
-const PREVIEW_MIN_WIDTH = 320;
+export const PREVIEW_MIN_WIDTH = 320;
 const CHAT_WIDTH_VARIABLE = '--session-chat-width';
 export const SESSION_SIDE_PANEL_ID = 'session-side-panel';
 

@@ -23,6 +23,7 @@ import { PreviewColumn } from './preview-column.tsx';
 import { hasTaskContent, sessionTitle } from './session-content.ts';
 import { SessionLinks } from './session-links.tsx';
 import { SidePanelColumn } from './side-panel-column.tsx';
+import { useRoomForPreview } from './use-room-for-preview.ts';
 import { useSidePanel } from './use-side-panel.ts';
 
 /** An open session with its panels, or the page that starts a new one. */
@@ -49,7 +50,7 @@ function NewSession({ projectId }: { projectId: string | null }) {
     <div className="flex size-full min-h-0">
       <div className={FILL_COLUMN_CLASS}>
         <ChatHeader empty />
-        <WorkspaceStartComposer variant="new-project" />
+        <WorkspaceStartComposer variant="new-project" isBesidePanel={sidePanel.isVisible} />
       </div>
       <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
     </div>
@@ -66,6 +67,7 @@ function OpenSession({ projectId }: { projectId: string | null }) {
     (state) => state.sessionPreviewProjectId === projectId && selectSessionPreview(state).open,
   );
   const { row, ...divider } = useChatWidth(isPreviewOpen);
+  useRoomForPreview(isPreviewOpen);
   const { onHide } = sidePanel;
   useEffect(() => {
     if (isPreviewOpen) onHide();

@@ -23,10 +23,12 @@ import { WorkforceStrip } from './workforce-strip.tsx';
 interface Props {
   /** "new-project": shown inside an empty session. */
   variant?: 'workspace' | 'new-project';
+  /** The open side panel leaves less room. */
+  isBesidePanel?: boolean;
 }
 
 /** The start of a session: who works on it, and what the task is. */
-export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
+export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = false }: Props) {
   const { t } = useTranslation();
   const field = useRef<HTMLDivElement>(null);
   const { text, files, isStarting } = useStartDraft();
@@ -51,6 +53,7 @@ export function WorkspaceStartComposer({ variant = 'workspace' }: Props) {
         variant === 'new-project'
           ? 'ps-14 pe-4 pb-[calc(--spacing(8)+var(--spacing-row-header))]'
           : 'px-14',
+        isBesidePanel && 'ps-4',
       )}
     >
       <div className="flex w-full max-w-[600px] flex-col gap-6">

@@ -1,0 +1,26 @@
+import { useEffect } from 'react';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { SIDEBAR_GUTTER, SIDEBAR_WIDTH } from '#page/kit/components/shell-layout.ts';
+import { useMediaQuery } from '#page/kit/media-query.ts';
+import { PREVIEW_MIN_WIDTH, SESSION_CHAT_MIN_WIDTH } from './chat-width.ts';
+
+const SIDE_PANEL_RAIL_WIDTH = 40;
+const MIN_WINDOW_WIDTH =
+  SIDEBAR_WIDTH +
+  SIDEBAR_GUTTER +
+  SESSION_CHAT_MIN_WIDTH +
+  PREVIEW_MIN_WIDTH +
+  SIDE_PANEL_RAIL_WIDTH;
+
+/** In a narrow window the sidebar gives way to the preview, and comes back when that is closed. */
+export function useRoomForPreview(isPreviewOpen: boolean): void {
+  const hasRoom = useMediaQuery(`(min-width: ${MIN_WINDOW_WIDTH}px)`);
+  useEffect(() => {
+    const { workspaceSidebarHidden, toggleWorkspaceSidebar } = getPageTabStore();
+    if (!isPreviewOpen || hasRoom || workspaceSidebarHidden) return;
+    toggleWorkspaceSidebar();
+    return () => {
+      if (getPageTabStore().workspaceSidebarHidden) toggleWorkspaceSidebar();
+    };
+  }, [isPreviewOpen, hasRoom]);
+}
