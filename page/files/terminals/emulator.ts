@@ -53,7 +53,12 @@ export function openEmulator(
 ) {
   // For screen readers.
   Terminal.strings.promptLabel = translate('layout.terminal-input');
-  const terminal = new Terminal(options);
+  const terminal = new Terminal({
+    ...options,
+    // As narrow as the page's other scrollbars.
+    overviewRuler: { width: 6 },
+    theme: { ...options.theme, overviewRulerBorder: '#00000000' },
+  });
   const size = new FitAddon();
   terminal.loadAddon(size);
   terminal.loadAddon(

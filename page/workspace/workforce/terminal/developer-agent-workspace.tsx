@@ -1,9 +1,9 @@
 import { useTranslation } from 'react-i18next';
-import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
+import { AGENT_ICONS, findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
-import { AgentAvatar } from '../../agents/agent-avatar.tsx';
 import { agentName } from '../../run-reader/index.ts';
 import { CardGrid } from '../card-grid.tsx';
 import { WorkspaceHeader } from '../workspace-header.tsx';
@@ -12,7 +12,7 @@ import { AgentOutputTerminal } from './agent-output-terminal.tsx';
 /** What the commands of a developer agent write. */
 export function DeveloperAgentWorkspace({ task, agent }: { task: ShownTask; agent: TaskAgent }) {
   const { t } = useTranslation();
-  const { type, name, tasks } = agent;
+  const { type, tasks } = agent;
   const { textColor, bgColorLight } = findAgentType(type) ?? {};
   const ended = tasks.filter(({ status }) => status && status !== 'running');
   const terminals = tasks.flatMap(({ id, terminal }) =>
@@ -29,7 +29,7 @@ export function DeveloperAgentWorkspace({ task, agent }: { task: ShownTask; agen
             bgColorLight,
           )}
         >
-          <AgentAvatar agentType={type} agentName={name} size="sm" />
+          <IconGlyph icon={AGENT_ICONS.developer_agent} />
           {agentName(agent)}
         </h3>
         <span className="text-ds-ink-muted-default text-ds-text-meta tabular-nums">

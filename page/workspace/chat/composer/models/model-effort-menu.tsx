@@ -69,7 +69,7 @@ export function ModelEffortMenu({
       <span dir="auto" className="max-w-full truncate">
         {model}
       </span>
-      <span className="text-ds-ink-muted-default">{effort}</span>
+      <span className="text-ds-ink-muted-default in-disabled:text-inherit">{effort}</span>
     </span>
   );
 
