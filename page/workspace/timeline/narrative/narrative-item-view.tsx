@@ -6,6 +6,7 @@ import { LongList } from '#page/kit/long-list.tsx';
 import type { NoticeNode } from '#page/run-engine/events/index.ts';
 import { AgentAvatar } from '../../agents/agent-avatar.tsx';
 import { ARRIVING_CLASS } from '../../arriving.ts';
+import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
@@ -76,11 +77,7 @@ function NarrativeSegmentView({ segment, ...shared }: Shared & { segment: Timeli
 }
 
 const Narration = memo(function Narration({ text }: { text: string }) {
-  return (
-    <p dir="auto" className="wrap-anywhere whitespace-pre-wrap py-1 text-ds-text-base">
-      {text}
-    </p>
-  );
+  return <CompactMarkdown content={text} className="py-1" />;
 });
 
 interface CallListProps extends Shared {

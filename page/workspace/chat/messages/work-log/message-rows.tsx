@@ -18,16 +18,18 @@ export function InlineMessageRow({
   const shown = isTruncated ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
   // Tools name the commands and files that they use, where a capital would be wrong.
   const sentence = source === 'toolkit_message' ? shown : capitalize(shown);
-  if (source === 'notice') {
-    return <CompactMarkdown content={sentence} className="py-1 text-ds-ink-subtle-default!" />;
+  if (source !== 'toolkit_message') {
+    return (
+      <CompactMarkdown
+        content={sentence}
+        className={joinClassNames('py-1', source === 'notice' && 'text-ds-ink-subtle-default!')}
+      />
+    );
   }
   return (
     <p
       dir="auto"
-      className={joinClassNames(
-        'wrap-anywhere whitespace-pre-wrap py-1 text-ds-text-base',
-        source === 'reasoning' ? 'text-ds-ink-default-default' : 'text-ds-ink-subtle-default',
-      )}
+      className="wrap-anywhere whitespace-pre-wrap py-1 text-ds-ink-subtle-default text-ds-text-base"
     >
       {running ? <ShinyText text={sentence} speed={2.5} /> : sentence}
     </p>
