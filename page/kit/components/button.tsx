@@ -19,6 +19,10 @@ const BUSY_ATTRIBUTES = {
 };
 const RADII = { lg: 'rounded-[8px]!', full: 'rounded-full!' };
 
+/** For a text that may need several lines, such as an answer to choose. */
+export const SENTENCE_BUTTON_CLASS =
+  'h-auto! max-w-full shrink whitespace-normal py-[3px]! text-start wrap-anywhere';
+
 export interface ButtonProps extends ComponentProps<'button'> {
   variant?: ButtonVariant;
   tone?: ToneInput;

@@ -3,7 +3,8 @@ import { type SyntheticEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { Button } from '#page/kit/components/button.tsx';
+import { Button, SENTENCE_BUTTON_CLASS } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -18,6 +19,7 @@ import {
   remoteControlErrorText,
 } from './sent-commands.ts';
 import type { ToldTask } from './session-story.ts';
+import { VerbatimDetails } from './verbatim-details.tsx';
 
 const DRAFT_KEY = 'quelix:remote-control-draft';
 
@@ -61,7 +63,7 @@ export function Composer({ session, isOnline }: Props) {
 
   const prompt =
     question && !isApproval
-      ? question.ask.content || t('layout.remote-control-reply-placeholder')
+      ? withoutMarks(question.ask.content) || t('layout.remote-control-reply-placeholder')
       : t('layout.remote-control-follow-up-placeholder');
   const placeholder = isOnline ? prompt : t('layout.remote-control-desktop-offline');
   return (
@@ -110,6 +112,11 @@ export function Composer({ session, isOnline }: Props) {
   );
 }
 
+/** A field can't show Markdown. */
+function withoutMarks(text: string): string {
+  return text.replace(/(\*\*|`)(.+?)\1/g, '$2');
+}
+
 function findQuestion(tasks: readonly ToldTask[]): OpenAsk | undefined {
   const asking = tasks.findLast(({ task }) => task.status !== 'finished' && task.activeAsk);
   const ask = asking && findOpenAsk(asking.task);
@@ -128,38 +135,38 @@ interface ChoicesProps {
 function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) {
   const { t } = useTranslation();
   const { interaction } = question.ask;
-  const choices =
-    interaction?.interaction_type === 'approval'
-      ? [
-          {
-            label: t('chat.control-approve-once'),
-            decision: { decision: 'approved', scope: 'once' },
-          },
-          { label: t('chat.control-reject'), decision: { decision: 'rejected', scope: 'once' } },
-        ]
-      : (interaction ? optionsOf(interaction) : []).map(({ id, label, value = label }) => ({
-          label,
-          decision: { option_id: id, value },
-        }));
+  const isApproval = interaction?.interaction_type === 'approval';
+  const choices = isApproval
+    ? [
+        {
+          label: t('chat.control-approve-once'),
+          decision: { decision: 'approved', scope: 'once' },
+        },
+        { label: t('chat.control-reject'), decision: { decision: 'rejected', scope: 'once' } },
+      ]
+    : (interaction ? optionsOf(interaction) : []).map(({ id, label, value = label }) => ({
+        label,
+        decision: { option_id: id, value },
+      }));
   const details = interaction ? detailsOf(interaction) : [];
   return (
     <>
-      {details.length > 0 && (
-        <pre className="max-h-32 overflow-y-auto whitespace-pre-wrap break-words rounded-field bg-ds-neutral-muted-default p-2 text-ds-code-base">
-          {details.join('\n')}
-        </pre>
-      )}
+      {details.length > 0 && <VerbatimDetails text={details.join('\n')} />}
       {choices.length > 0 && (
         <div className="flex flex-wrap gap-2">
           {choices.map(({ label, decision }, index) => (
             <Button
               key={label}
               size="xl"
-              variant={index === 0 ? 'primary' : 'secondary'}
+              variant={isApproval && index === 0 ? 'primary' : 'secondary'}
               disabled={!isOnline}
               isBusy={isSending}
               onClick={() => void act(() => session.decide(question, decision, label))}
-              className="flex-1 justify-center"
+              className={joinClassNames(
+                SENTENCE_BUTTON_CLASS,
+                // Those with long texts have a line of their own.
+                'min-w-fit flex-1 justify-center py-2!',
+              )}
             >
               {label}
             </Button>

@@ -5,10 +5,11 @@ import { readRequest } from '#page/foundation/trigger-context.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { MarkDown } from '#page/kit/markdown/index.ts';
-import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
+import { type ChatMessage, type ChatTask, splitApproval } from '#page/run-engine/chat/index.ts';
 import type { RemoteSession } from './remote-session.ts';
 import { findUnseenMessages } from './sent-commands.ts';
 import { TaskWork } from './task-work.tsx';
+import { VerbatimDetails } from './verbatim-details.tsx';
 
 /** Kept low, because phones have to draw them all. */
 const TASKS_SHOWN = 10;
@@ -89,19 +90,23 @@ function Task({ task }: { task: ChatTask }) {
   );
 }
 
-function Message({ message: { role, content, isFailure } }: { message: ChatMessage }) {
+function Message({ message }: { message: ChatMessage }) {
+  const { role, content, isFailure, interaction } = message;
   // The message of a plan has no text, because `TaskWork` shows the plan.
   if (!content.trim()) return null;
   if (role === 'user') return <Said text={content} />;
+  const isApproval = interaction?.interaction_type === 'approval';
+  const { title, details } = isApproval ? splitApproval(content) : { title: content };
   return (
     <div className={joinClassNames('min-w-0 break-words', isFailure && 'text-ds-error-text')}>
       <MarkDown
-        content={content}
+        content={title}
         enableTypewriter={false}
         // The files are on another computer, so that only descriptions of images can be shown.
         contentBasePath="/"
         className="text-[16px]! leading-[25px]!"
       />
+      {details && <VerbatimDetails text={details} />}
     </div>
   );
 }

@@ -1,3 +1,4 @@
+export { splitApproval } from './approval-text.ts';
 export type { ChatStore } from './chat-state.ts';
 export { connectRuns } from './neighbours.ts';
 export { isForWantOfModel, isForWantOfSettings } from './start/choose-model.ts';

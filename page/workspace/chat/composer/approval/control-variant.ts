@@ -1,5 +1,5 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
+import { type InteractionRequest, splitApproval } from '#page/run-engine/chat/index.ts';
 import type { BottomBoxHeaderProps } from '../bottom-box-header.tsx';
 
 /** The user writes text. */
@@ -66,8 +66,7 @@ export function buildLegacyApprovalVariant({
     fallbackQuestion ||
     interaction.title ||
     t('chat.control-approval-required');
-  // What exactly the agent wants to do follows after a blank line.
-  const [, title = question, details] = /^(.+?)\n\n(.*)$/s.exec(question) ?? [];
+  const { title, details } = splitApproval(question);
   return {
     kind: 'approval',
     header: {

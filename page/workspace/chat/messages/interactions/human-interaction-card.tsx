@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
-import { Button } from '#page/kit/components/button.tsx';
+import { Button, SENTENCE_BUTTON_CLASS } from '#page/kit/components/button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -169,6 +169,7 @@ function Controls({ interaction, isLocked, isSubmitting, onDecide }: ControlsPro
               {...button}
               key={id}
               variant="outline"
+              className={SENTENCE_BUTTON_CLASS}
               onClick={() => onDecide({ option_id: id, value })}
             >
               {label}
