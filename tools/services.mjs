@@ -23,15 +23,20 @@ const START_LIMIT_MS = 15_000;
  * @param {number} options.firstPort The cloud's, which must stay the same; the backend has the next
  *   one. 0 takes free ones.
  * @param {string} options.folder Holds everything that they store.
+ * @param {string} [options.capability]
  * @returns {Promise<Services>}
  */
-export async function startServices({ origins, firstPort, folder }) {
+export async function startServices({
+  origins,
+  firstPort,
+  folder,
+  capability = randomBytes(32).toString('base64url'),
+}) {
   const cloudPort = firstPort || (await freePort());
   const backendPort = firstPort ? firstPort + 1 : await freePort();
   const cloud = `http://127.0.0.1:${cloudPort}`;
   const backend = `http://127.0.0.1:${backendPort}`;
   const shared = { ...process.env, QUELIX_PAGE_ORIGINS: origins.join(' ') };
-  const capability = randomBytes(32).toString('base64url');
   const programs = [
     start('cloud', {
       ...shared,

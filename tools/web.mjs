@@ -32,6 +32,8 @@ const connections = new URL('../dist/host/connection-owner.js', import.meta.url)
 const { isOwnProgram } = await import(connections);
 
 const secret = await keepSecret(join(options.data, 'page-secret'));
+// Kept, so that tabs which are still open go on after a restart.
+const capability = await keepSecret(join(options.data, 'backend-capability'));
 
 const server = createServer((request, response) => {
   // A build may be replacing the page's files at the moment.
@@ -51,6 +53,7 @@ const starting = startServices({
   origins: [`http://127.0.0.1:${port}`, `http://localhost:${port}`],
   firstPort: options.port && options.port + 1,
   folder: options.data,
+  capability,
 });
 const services = await starting.catch((error) => {
   console.error(error.message);
@@ -152,7 +155,7 @@ async function isOwner({ headers, socket }) {
  */
 async function answerWithPage(request, response, place) {
   // A tab that is still open may request the page before the services are ready.
-  const { backend, cloud, capability } = await starting;
+  const { backend, cloud } = await starting;
   const settings = JSON.stringify({
     cloudBaseUrl: cloud,
     localBackendEndpoint: backend,
