@@ -98,7 +98,12 @@ function Message({ message }: { message: ChatMessage }) {
   const isApproval = interaction?.interaction_type === 'approval';
   const { title, details } = isApproval ? splitApproval(content) : { title: content };
   return (
-    <div className={joinClassNames('min-w-0 break-words', isFailure && 'text-ds-error-text')}>
+    <div
+      className={joinClassNames(
+        'flex min-w-0 flex-col gap-2 break-words',
+        isFailure && 'text-ds-error-text',
+      )}
+    >
       <MarkDown
         content={title}
         enableTypewriter={false}
