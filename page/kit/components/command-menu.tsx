@@ -247,7 +247,10 @@ export function CommandMenuSeparator({ className, ...attributes }: ComponentProp
       {...attributes}
       // A list of options may contain no real separator.
       role="presentation"
-      className={joinClassNames('-mx-1 my-1 h-px bg-ds-hairline-default-default', className)}
+      className={joinClassNames(
+        '-mx-1 my-1 h-px bg-ds-hairline-default-default last:hidden',
+        className,
+      )}
     />
   );
 }
