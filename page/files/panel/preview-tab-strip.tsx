@@ -31,7 +31,13 @@ export function PreviewTabStrip({ tabs, activeId }: Props) {
 
   useLayoutEffect(() => {
     const pill = document.getElementById(previewTabElementId(activeId))?.parentElement;
-    pill?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    if (!pill || !strip.current) return;
+    // At once, and whenever there is less room.
+    const sizes = new ResizeObserver(() =>
+      pill.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
+    );
+    sizes.observe(strip.current);
+    return () => sizes.disconnect();
   }, [activeId]);
 
   function moveToTab(event: KeyboardEvent<HTMLElement>): void {
