@@ -23,7 +23,7 @@ const START_LIMIT_MS = 15_000;
  * @param {number} options.firstPort The cloud's, which must stay the same; the backend has the next
  *   one. 0 takes free ones.
  * @param {string} options.folder Holds everything that they store.
- * @param {string} [options.capability]
+ * @param {string} [options.capability] A new one by default.
  * @returns {Promise<Services>}
  */
 export async function startServices({
