@@ -23,6 +23,10 @@ test('in a narrow window the sidebar gives way to the preview, and only then com
   expect(isHidden()).toBe(true);
   await render(<Session hasPreview={false} />);
   expect(isHidden()).toBe(false);
+  await render(<Session hasPreview />);
+  window.dispatchEvent(new Event('pagehide'));
+  expect(isHidden()).toBe(false);
+  await render(<Session hasPreview={false} />);
 
   await run(() => getPageTabStore().toggleWorkspaceSidebar());
   await render(<Session hasPreview />);

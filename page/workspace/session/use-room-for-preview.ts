@@ -19,8 +19,14 @@ export function useRoomForPreview(isPreviewOpen: boolean): void {
     const { workspaceSidebarHidden, toggleWorkspaceSidebar } = getPageTabStore();
     if (!isPreviewOpen || hasRoom || workspaceSidebarHidden) return;
     toggleWorkspaceSidebar();
-    return () => {
+    const bringBack = () => {
       if (getPageTabStore().workspaceSidebarHidden) toggleWorkspaceSidebar();
+    };
+    // The next page would take it for the user's choice.
+    window.addEventListener('pagehide', bringBack);
+    return () => {
+      window.removeEventListener('pagehide', bringBack);
+      bringBack();
     };
   }, [isPreviewOpen, hasRoom]);
 }
