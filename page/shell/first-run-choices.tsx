@@ -118,7 +118,10 @@ function Choices<Id extends string>({
       </legend>
       {subtitle && <p className="mt-0.5 text-ds-ink-muted-default">{subtitle}</p>}
       <div
-        className={joinClassNames('mt-4 grid gap-2', isSecondary ? 'grid-cols-4' : 'grid-cols-3')}
+        className={joinClassNames(
+          'mt-4 grid gap-2',
+          isSecondary ? 'grid-cols-2 min-[900px]:grid-cols-4' : 'grid-cols-3',
+        )}
       >
         {options.map(({ id, label, picture, dot }) => (
           <label

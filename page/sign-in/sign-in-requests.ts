@@ -55,6 +55,8 @@ async function readSession(answer: Promise<SignedIn>): Promise<SignIn> {
     return { token, username, email, user_id };
   } catch (error) {
     if (!(error instanceof RequestError) || error.status < 400 || error.status > 499) throw error;
+    // The screen says itself that e-mail address or password are wrong.
+    if (error.status === 401) throw new SignInRefused();
     throw new SignInRefused(reasonOf(error, '') || undefined);
   }
 }
