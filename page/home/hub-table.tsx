@@ -11,6 +11,8 @@ import {
 import { ItemMenu, isOnItem, type MenuAction, useItemMenu } from './item-menu.tsx';
 
 const ROW_HEIGHT = 44;
+/** In pixels, the room that the smallest windows leave. On less the table scrolls sideways. */
+const MIN_WIDTH = 480;
 const ROOM_CLASSES = { wide: '@max-[780px]:hidden', narrow: '@min-[780px]:hidden' };
 
 /** A column beside the name, which takes the space that is left. */
@@ -30,8 +32,6 @@ export interface HubColumn<Item> {
 interface HubTableProps<Item> {
   label: string;
   columns: HubColumn<Item>[];
-  /** In pixels; on less room the table scrolls sideways. */
-  minWidth: number;
   items: readonly Item[];
   idOf: (item: Item) => string;
   nameOf: (item: Item) => string;
@@ -47,7 +47,6 @@ interface HubTableProps<Item> {
 export function HubTable<Item>({
   label,
   columns,
-  minWidth,
   items,
   idOf,
   onShow,
@@ -60,7 +59,7 @@ export function HubTable<Item>({
       aria-rowcount={items.length + 1}
       containerClassName="@container"
       className="table-fixed"
-      style={{ minWidth }}
+      style={{ minWidth: MIN_WIDTH }}
     >
       <colgroup>
         <col />
@@ -108,7 +107,7 @@ function widthInDigits(text: string): number {
 }
 
 interface HubRowProps<Item>
-  extends Omit<HubTableProps<Item>, 'label' | 'items' | 'idOf' | 'minWidth' | 'onShow'> {
+  extends Omit<HubTableProps<Item>, 'label' | 'items' | 'idOf' | 'onShow'> {
   item: Item;
   attributes: WindowedRowAttributes;
 }

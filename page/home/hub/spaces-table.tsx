@@ -25,7 +25,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     },
     {
       header: t('layout.projects'),
-      width: 88,
+      width: 72,
       isAtEnd: true,
       show: ({ figures }) => figures?.sessions ?? '—',
     },
@@ -37,7 +37,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     },
     {
       header: t('layout.triggers'),
-      width: 104,
+      width: 72,
       isAtEnd: true,
       onlyIn: 'wide',
       show: ({ figures }) =>
@@ -78,7 +78,6 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     <HubTable
       label={t('layout.spaces')}
       columns={columns}
-      minWidth={560}
       items={spaces}
       idOf={({ space }) => space.id}
       nameOf={({ name }) => name}

@@ -33,7 +33,6 @@ export function SpaceAutomationsList({ automations }: { automations: CloudTrigge
   return (
     <HubTable
       label={t('layout.triggers')}
-      minWidth={560}
       columns={[
         {
           header: t('layout.home-list-type'),

@@ -32,7 +32,6 @@ export function SpaceSessionsList({ sessions, automations }: SpaceSessionsListPr
   return (
     <HubTable
       label={t('layout.projects')}
-      minWidth={560}
       columns={[
         {
           header: t('layout.tasks-heading'),
@@ -42,7 +41,7 @@ export function SpaceSessionsList({ sessions, automations }: SpaceSessionsListPr
         },
         {
           header: t('layout.triggers'),
-          width: 104,
+          width: 72,
           isAtEnd: true,
           show: ({ project_id }) =>
             automations

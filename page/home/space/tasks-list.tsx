@@ -35,7 +35,6 @@ export function SpaceTasksList({ sessions }: { sessions: GroupedHistoryProject[]
   return (
     <HubTable
       label={t('layout.tasks-heading')}
-      minWidth={480}
       columns={[
         {
           header: t('layout.project-page-tab-project'),
