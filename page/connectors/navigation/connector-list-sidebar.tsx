@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
-import { SidebarGroup } from '#page/kit/components/sidebar.tsx';
+import { SidebarList } from '#page/kit/components/sidebar-list.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
 import { useConnectorsNavigation } from './connectors-navigation.tsx';
@@ -40,10 +40,14 @@ export function ConnectorListSidebar({
       listLabel={t('connectors.select-connector')}
       emptyText={found.length === 0 && !loading ? t('connectors.no-matching') : undefined}
     >
-      <SidebarGroup>
-        {found.map((item) => (
+      {found.length === 0 && loading && <PlaceholderRows />}
+      <SidebarList
+        items={found}
+        idOf={({ id }) => id}
+        selectedId={selectedConnectorId ?? undefined}
+      >
+        {(item) => (
           <SidebarNavItem
-            key={item.id}
             active={item.id === selectedConnectorId}
             ariaCurrentPage={item.id === selectedConnectorId}
             ariaLabel={item.name}
@@ -53,9 +57,8 @@ export function ConnectorListSidebar({
             label={item.name}
             onClick={() => onSelectConnector(item.id)}
           />
-        ))}
-        {found.length === 0 && loading && <PlaceholderRows />}
-      </SidebarGroup>
+        )}
+      </SidebarList>
     </DetailSidebar>
   );
 }
@@ -63,6 +66,8 @@ export function ConnectorListSidebar({
 function PlaceholderRows() {
   return Array.from({ length: 5 }, (_, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
-    <Placeholder key={index} className="h-8 shrink-0 rounded-[12px] bg-ds-neutral-subtle-default" />
+    <div key={index} className="h-9 shrink-0 pb-1">
+      <Placeholder className="h-full rounded-[12px] bg-ds-neutral-subtle-default" />
+    </div>
   ));
 }

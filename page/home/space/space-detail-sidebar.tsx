@@ -39,7 +39,7 @@ export function SpaceDetailSidebar({
       listLabel={t('layout.select-space')}
       emptyText={spaces?.length === 0 ? t(`layout.${emptyKey}`) : undefined}
     >
-      <SidebarList items={spaces ?? []} idOf={({ space }) => space.id}>
+      <SidebarList items={spaces ?? []} idOf={({ space }) => space.id} selectedId={selectedSpaceId}>
         {({ space, name }) => {
           const isSelected = space.id === selectedSpaceId;
           return (

@@ -15,7 +15,8 @@ interface SidebarBackRowProps {
 export function SidebarBackRow({ onBack, action }: SidebarBackRowProps) {
   const { t } = useTranslation();
   return (
-    <RowHeader border={false} actions={action}>
+    // The button begins where the entries below do.
+    <RowHeader border={false} actions={action} className="ps-0">
       <SidebarNavItem
         leading={<IconGlyph icon={ArrowLeft} className="rtl:-scale-x-100" />}
         label={t('layout.back')}

@@ -38,7 +38,7 @@ export default function SkillListSidebar({
       listLabel={t('agents.library-select-skill')}
       emptyText={listed.length === 0 ? t('agents.library-no-results') : undefined}
     >
-      <SidebarList items={listed} idOf={({ id }) => id}>
+      <SidebarList items={listed} idOf={({ id }) => id} selectedId={selectedSkillId}>
         {(entry) => {
           const name = entry.kind === 'space' ? `${entry.name} · ${entry.spaceName}` : entry.name;
           const isSelected = entry.id === selectedSkillId;
