@@ -190,7 +190,8 @@ export function SettingsScrollArea({
     >
       <div
         className={joinClassNames(
-          'mx-auto flex min-h-full w-full max-w-[964px] flex-col px-8',
+          // A long table would rather shrink and scroll by itself.
+          'mx-auto flex min-h-full w-full max-w-[964px] shrink-0 flex-col px-8',
           contentClassName,
         )}
       >

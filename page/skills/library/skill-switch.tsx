@@ -21,7 +21,10 @@ export function SkillSwitch({ entry: { name, skill }, isLocked = false }: SkillS
         isBusy={loading || isLocked || pendingIds.has(skill.id)}
         onCheckedChange={(enabled) => void updateGlobal(skill, { enabled })}
       />
-      {t(skill.enabled ? 'agents.library-enabled' : 'agents.library-disabled')}
+      {/* In the narrowest table, names need the room more. */}
+      <span className="@max-[560px]:hidden">
+        {t(skill.enabled ? 'agents.library-enabled' : 'agents.library-disabled')}
+      </span>
     </span>
   );
 }

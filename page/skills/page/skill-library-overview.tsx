@@ -4,32 +4,38 @@ import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { type SkillLibraryEntry, skillLibraryStats } from '../library/library-entries.ts';
 
+interface SkillLibraryOverviewProps {
+  entries: SkillLibraryEntry[];
+  /** Some are still to come. The overview has its place already, so that the list below stays in its own. */
+  isLoading: boolean;
+}
+
 /** Totals over the whole library, whatever the list shows of it. */
-export function SkillLibraryOverview({ entries }: { entries: SkillLibraryEntry[] }) {
+export function SkillLibraryOverview({ entries, isLoading }: SkillLibraryOverviewProps) {
   const { t } = useTranslation();
-  const { total, enabled, spaces, selectedAgents } = skillLibraryStats(entries);
+  const stats = isLoading ? null : skillLibraryStats(entries);
   return (
     <section aria-label={t('agents.library-overview')}>
       <dl className="grid grid-cols-2 min-[1180px]:grid-cols-4 gap-ds-12">
         <SkillOverviewStat
           icon={Blocks}
           label={t('agents.library-dashboard-total')}
-          value={total}
+          value={stats?.total}
         />
         <SkillOverviewStat
           icon={ToggleRight}
           label={t('agents.library-dashboard-enabled')}
-          value={enabled}
+          value={stats?.enabled}
         />
         <SkillOverviewStat
           icon={FolderOpen}
           label={t('agents.library-dashboard-spaces')}
-          value={spaces}
+          value={stats?.spaces}
         />
         <SkillOverviewStat
           icon={Bot}
           label={t('agents.library-dashboard-selected')}
-          value={selectedAgents}
+          value={stats?.selectedAgents}
         />
       </dl>
     </section>
@@ -39,7 +45,8 @@ export function SkillLibraryOverview({ entries }: { entries: SkillLibraryEntry[]
 interface SkillOverviewStatProps {
   icon: LucideIcon;
   label: string;
-  value: number;
+  /** Undefined while it isn't known. */
+  value: number | undefined;
 }
 
 function SkillOverviewStat({ icon, label, value }: SkillOverviewStatProps) {
@@ -49,7 +56,9 @@ function SkillOverviewStat({ icon, label, value }: SkillOverviewStatProps) {
         <IconGlyph icon={icon} />
         <span className="truncate">{label}</span>
       </dt>
-      <dd className="font-semibold text-ds-text-title tabular-nums">{formatNumber(value)}</dd>
+      <dd className="font-semibold text-ds-text-title tabular-nums">
+        {value === undefined ? '—' : formatNumber(value)}
+      </dd>
     </div>
   );
 }

@@ -32,7 +32,7 @@ export default function SkillsSettingsPage() {
       <SkillsToolbar {...{ filter, isBusy, isLoading: isUnknown }} failureCount={notice.count} />
       <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
         {notice.text && <FailureNotice {...notice} onRetry={library.refresh} isBusy={isBusy} />}
-        {!isLoading && errors.length === 0 && <SkillLibraryOverview entries={entries} />}
+        {errors.length === 0 && <SkillLibraryOverview {...{ entries, isLoading }} />}
         <SelectionBar {...selection} isBusy={isBusy} />
         {isUnknown ? (
           <SettingsSectionLoading label={t('agents.library-loading')} rows={5} />

@@ -32,7 +32,7 @@ export function SkillsTable({ view, selection }: SkillsTableProps) {
         <col className={joinClassNames('w-32', ROOMY_COLUMN_CLASS)} />
         <col className={joinClassNames('w-20', ROOMY_COLUMN_CLASS)} />
         <col className="w-42" />
-        <col className="w-32" />
+        <col className="w-32 @max-[560px]:w-24" />
         <col className="w-12" />
       </colgroup>
       <TableHeader>
