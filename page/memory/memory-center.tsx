@@ -25,7 +25,7 @@ export default function MemoryCenter({ fixedScope, fixedScopeLabel }: MemoryCent
   if (!fixedScope) return <AllScopes />;
   const { scope_type, scope_id } = fixedScope;
   return (
-    <SettingsSectionPage>
+    <SettingsSectionPage className="pt-0">
       <MemoryScopeEditor
         key={`${scope_type}:${scope_id}`}
         scope={fixedScope}

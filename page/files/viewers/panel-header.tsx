@@ -73,7 +73,7 @@ function Breadcrumb({
     <nav
       aria-label={t('folder.file-path-breadcrumb')}
       title={breadcrumbSegments.join(' / ')}
-      className="min-w-0 flex-1 basis-56 text-ds-ink-muted-default text-ds-text-base"
+      className="min-w-0 flex-1 basis-56 ps-ds-8 text-ds-ink-muted-default text-ds-text-base"
     >
       {onRevealFile && !onBreadcrumbSegmentClick ? (
         <button type="button" onClick={onRevealFile} className={`${rowClass} cursor-pointer`}>
