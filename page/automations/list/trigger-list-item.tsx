@@ -82,7 +82,7 @@ export function TriggerListItem({
           {task_prompt || description || t('triggers.no-task-prompt')}
         </p>
       </div>
-      <span className="flex shrink-0 items-center gap-1 text-ds-ink-muted-default text-ds-text-meta max-sm:hidden">
+      <span className="flex shrink-0 items-center gap-1 text-ds-ink-muted-default text-ds-text-meta @max-[400px]:hidden">
         <TriggerTypeIcon type={type} recipe="main-compact" />
         {triggerTypeLabel(type)}
       </span>

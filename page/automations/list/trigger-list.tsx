@@ -38,7 +38,7 @@ export function TriggerList({
   const area = useRef<HTMLDivElement>(null);
   const { setFocusedId } = useListFocus(area, triggers, ({ id }) => String(id));
   return (
-    <div ref={area} className="min-w-0 flex-1 overflow-y-auto p-ds-16">
+    <div ref={area} className="@container min-w-0 flex-1 overflow-y-auto p-ds-16">
       {/* Those that were loaded before stay in the list. */}
       {hasFailed && (
         <div className="pb-ds-8">

@@ -220,7 +220,11 @@ export function DialogContentSection({ className, ...attributes }: ComponentProp
   return (
     <div
       {...attributes}
-      className={joinClassNames('min-h-0 flex-1 overflow-y-auto p-ds-16 pt-1', className)}
+      className={joinClassNames(
+        // The scrollbar has its place in the padding, so that nothing moves when it comes.
+        'min-h-0 flex-1 overflow-y-auto p-ds-16 pe-[10px] pt-1 [scrollbar-gutter:stable]',
+        className,
+      )}
     />
   );
 }
