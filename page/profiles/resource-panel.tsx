@@ -4,6 +4,7 @@ import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames, PADDED_SCROLL_CLASS } from '#page/kit/components/class-names.ts';
 import { useFocusReturnIfFree } from '#page/kit/components/focus-return.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { readingShift, useReducedMotionPreference } from '#page/kit/motion.ts';
@@ -132,7 +133,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
           editing.save();
         }}
       >
-        <div ref={body} className="min-h-0 flex-1 overflow-y-auto p-ds-16">
+        <div ref={body} className={joinClassNames('min-h-0 flex-1', PADDED_SCROLL_CLASS)}>
           <motion.div
             key={place}
             initial={{

@@ -2,7 +2,11 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import { AutomationIcon } from '#page/kit/automation-icon.ts';
-import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import {
+  FOCUS_RING_CLASS,
+  joinClassNames,
+  PADDED_SCROLL_CLASS,
+} from '#page/kit/components/class-names.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
@@ -38,7 +42,7 @@ export function TriggerList({
   const area = useRef<HTMLDivElement>(null);
   const { setFocusedId } = useListFocus(area, triggers, ({ id }) => String(id));
   return (
-    <div ref={area} className="@container min-w-0 flex-1 overflow-y-auto p-ds-16">
+    <div ref={area} className={joinClassNames('@container min-w-0 flex-1', PADDED_SCROLL_CLASS)}>
       {/* Those that were loaded before stay in the list. */}
       {hasFailed && (
         <div className="pb-ds-8">

@@ -70,6 +70,9 @@ export function mergeStyleVars(
 /** For a button that stays on until it is pressed again. */
 export const PRESSED_CLASS = 'aria-pressed:bg-ds-neutral-muted-default';
 
+/** The scrollbar has its place in the padding, so that nothing moves when it comes. */
+export const PADDED_SCROLL_CLASS = 'overflow-y-auto p-ds-16 pe-[10px] [scrollbar-gutter:stable]';
+
 /** Shown while a control is focused by keyboard. */
 export const FOCUS_RING_CLASS =
   'outline-none focus-visible:outline-solid focus-visible:outline-2 outline-offset-2 focus-visible:outline-ds-ring-focus';

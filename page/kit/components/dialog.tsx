@@ -4,7 +4,7 @@ import { Dialog as DialogPrimitive } from 'radix-ui';
 import { type ComponentProps, type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from './button.tsx';
-import { joinClassNames } from './class-names.ts';
+import { joinClassNames, PADDED_SCROLL_CLASS } from './class-names.ts';
 import { useFocusReturnIfFree } from './focus-return.ts';
 import { InfoHint } from './info-hint.tsx';
 import { StackingLevelProvider, useStackingLevel } from './surfaces.ts';
@@ -220,11 +220,7 @@ export function DialogContentSection({ className, ...attributes }: ComponentProp
   return (
     <div
       {...attributes}
-      className={joinClassNames(
-        // The scrollbar has its place in the padding, so that nothing moves when it comes.
-        'min-h-0 flex-1 overflow-y-auto p-ds-16 pe-[10px] pt-1 [scrollbar-gutter:stable]',
-        className,
-      )}
+      className={joinClassNames('min-h-0 flex-1', PADDED_SCROLL_CLASS, 'pt-1', className)}
     />
   );
 }
