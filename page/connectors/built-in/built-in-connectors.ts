@@ -49,7 +49,9 @@ function searchConnector(t: Translate, toolkit?: string): BuiltInConnector {
 }
 
 function describe(key: string, env_vars: string[], t: Translate): string {
-  if (env_vars.length > 0) return t('connectors.requires', { vars: joinList(env_vars) });
+  // In mirrored texts, the invisible marks keep the names in their order.
+  const vars = env_vars.map((name) => `\u2068${name}\u2069`);
+  if (vars.length > 0) return t('connectors.requires', { vars: joinList(vars) });
   if (key === 'Notion') return t('connectors.notion-desc');
   if (key === 'Google Calendar') return t('connectors.google-calendar-desc');
   return t('connectors.generic-desc', { name: key });

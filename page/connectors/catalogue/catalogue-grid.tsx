@@ -182,7 +182,8 @@ function Card({ icon, name, marks, description, isConnected, onChoose }: CardPro
           <span
             dir="auto"
             title={description.trim()}
-            className="truncate text-ds-ink-muted-default text-ds-text-meta"
+            // In mirrored texts, a cut at the edge would take the beginning of Latin names.
+            className="wrap-anywhere rtl:line-clamp-1 text-ds-ink-muted-default text-ds-text-meta ltr:truncate"
           >
             {description.trim()}
           </span>

@@ -22,6 +22,9 @@ import { CATALOGUE_PAGE_SIZE, getCachedGatewayProviders } from '../gateway/gatew
 import type { ConnectorLists } from './use-connector-rows.ts';
 import type { AddTab } from './use-connectors-address.ts';
 
+/** Fits the longest languages into the smallest windows. */
+const TAB_CLASS = 'max-[900px]:px-1 px-ds-6';
+
 const loadCustomPage = () => import('../custom/add-custom-connector-page.tsx');
 const AddCustomConnectorPage = shownWhenLoaded(loadCustomPage, <PlaceholderBlocks />);
 const prefetchCustomPage = () => void loadCustomPage().catch(() => {});
@@ -53,14 +56,14 @@ export function AddTabs(props: AddTabsProps) {
       <div className="flex flex-wrap items-center justify-between gap-ds-12 pt-ds-16">
         <Tabs value={tab} onValueChange={(chosen) => onTab(chosen as AddTab)}>
           <TabsList>
-            <TabsTrigger value="browse" className="px-ds-6">
+            <TabsTrigger value="browse" className={TAB_CLASS}>
               {t('connectors.browse')}
             </TabsTrigger>
             {(['local', 'remote'] as const).map((kind) => (
               <TabsTrigger
                 key={kind}
                 value={kind}
-                className="px-ds-6"
+                className={TAB_CLASS}
                 onFocus={prefetchCustomPage}
                 onPointerEnter={prefetchCustomPage}
               >

@@ -49,7 +49,8 @@ export function SpaceDetailTabs({ activeTab, onChange }: SpaceDetailTabsProps) {
       role="tablist"
       aria-label={t('layout.space-content')}
       onKeyDown={handleKey}
-      className="@container flex w-full min-w-0 gap-1 overflow-x-auto"
+      // A scrollbar would cover the line under the active tab.
+      className="@container flex w-full min-w-0 gap-1 overflow-x-auto [scrollbar-width:none]"
     >
       {SPACE_TABS.map(({ id, label, icon }) => {
         const isActive = id === activeTab;
