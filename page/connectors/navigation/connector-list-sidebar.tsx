@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { DetailSidebar } from '#page/kit/components/detail-sidebar.tsx';
-import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { SidebarList } from '#page/kit/components/sidebar-list.tsx';
 import { SidebarNavItem } from '#page/kit/components/sidebar-nav-item.tsx';
 import { ConnectorIcon } from '../display/connector-icon.tsx';
@@ -39,8 +38,8 @@ export function ConnectorListSidebar({
       onSearch={setSearch}
       listLabel={t('connectors.select-connector')}
       emptyText={found.length === 0 && !loading ? t('connectors.no-matching') : undefined}
+      isLoading={found.length === 0 && loading}
     >
-      {found.length === 0 && loading && <PlaceholderRows />}
       <SidebarList
         items={found}
         idOf={({ id }) => id}
@@ -61,13 +60,4 @@ export function ConnectorListSidebar({
       </SidebarList>
     </DetailSidebar>
   );
-}
-
-function PlaceholderRows() {
-  return Array.from({ length: 5 }, (_, index) => (
-    // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
-    <div key={index} className="h-9 shrink-0 pb-1">
-      <Placeholder className="h-full rounded-[12px] bg-ds-neutral-subtle-default" />
-    </div>
-  ));
 }

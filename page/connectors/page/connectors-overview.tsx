@@ -45,7 +45,7 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
         headingRef={heading}
         width="wide"
         aria-label={t('connectors.connector-toolbar')}
-        count={found.length}
+        count={isLoading && rows.length === 0 ? undefined : found.length}
         search={
           <SearchInput
             value={text}

@@ -28,12 +28,13 @@ export function useConnectorRows() {
     () =>
       buildConnectorRows({
         providers: providers.data ?? NONE,
-        builtIn,
+        // Until the settings are there, nobody knows whether they are connected.
+        builtIn: configsLoading ? NONE : builtIn,
         installed,
         servers: servers.data ?? NONE,
         hasGateway,
       }),
-    [providers.data, builtIn, installed, servers.data, hasGateway],
+    [providers.data, configsLoading, builtIn, installed, servers.data, hasGateway],
   );
   const isLoading =
     !isGatewayKnown ||

@@ -9,6 +9,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { DetailHeader } from '#page/kit/components/detail-header.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { COLLECTION_BOX_CLASS } from '../collection-box.ts';
+import { ListSkeleton } from '../list-skeleton.tsx';
 import { useAreSpacesKnown } from '../use-listed-spaces.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
 import { SpaceDetailTabs } from './space-detail-tabs.tsx';
@@ -47,6 +48,11 @@ export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPagePro
       />
       {space && <SpaceDetails {...{ space, name }} {...tabs} />}
       {!space && areKnown && <UnavailableSpace onBack={onBack} />}
+      {!space && !areKnown && (
+        <div className={COLLECTION_BOX_CLASS}>
+          <ListSkeleton label={t('layout.sessions')} />
+        </div>
+      )}
     </>
   );
 }

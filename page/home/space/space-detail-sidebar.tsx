@@ -38,6 +38,7 @@ export function SpaceDetailSidebar({
       onSearch={setSearch}
       listLabel={t('layout.select-space')}
       emptyText={spaces?.length === 0 ? t(`layout.${emptyKey}`) : undefined}
+      isLoading={!spaces}
     >
       <SidebarList items={spaces ?? []} idOf={({ space }) => space.id} selectedId={selectedSpaceId}>
         {({ space, name }) => {

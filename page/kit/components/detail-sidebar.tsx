@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { TooltipButton } from './icon-button.tsx';
+import { Placeholder } from './placeholder.tsx';
 import { SearchInput } from './search-input.tsx';
 import { SidebarPanel, SidebarScrollArea } from './sidebar.tsx';
 import { SidebarBackRow } from './sidebar-back-row.tsx';
@@ -18,6 +19,8 @@ interface DetailSidebarProps {
   listLabel: string;
   /** Shown in place of an empty list. */
   emptyText?: string;
+  /** Placeholders stand for the list. */
+  isLoading?: boolean;
   children: ReactNode;
 }
 
@@ -33,6 +36,7 @@ export function DetailSidebar({
   onSearch,
   listLabel,
   emptyText,
+  isLoading = false,
   children,
 }: DetailSidebarProps) {
   return (
@@ -68,8 +72,17 @@ export function DetailSidebar({
             {emptyText}
           </p>
         )}
-        {children}
+        {isLoading ? <PlaceholderRows /> : children}
       </SidebarScrollArea>
     </SidebarPanel>
   );
+}
+
+function PlaceholderRows() {
+  return Array.from({ length: 5 }, (_, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: all are alike.
+    <div key={index} className="h-9 shrink-0 pb-1">
+      <Placeholder className="h-full rounded-[12px] bg-ds-neutral-subtle-default" />
+    </div>
+  ));
 }

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { type CSSProperties, useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
@@ -128,8 +128,11 @@ export function ThemeContrastRow({ value, onChange }: ThemeContrastRowProps) {
           max={100}
           value={value}
           onChange={(event) => onChange(event.target.valueAsNumber)}
+          style={{ '--filled': `${value}%` } as CSSProperties}
+          // Beside some accents the browser's own slider would be black.
           className={joinClassNames(
-            'w-40 cursor-pointer accent-ds-accent-default-default',
+            'h-1.5 w-40 cursor-pointer appearance-none rounded-full bg-ds-neutral-muted-default bg-[image:linear-gradient(var(--ds-accent-default-default)_0_0)] bg-[length:var(--filled)_100%] bg-no-repeat rtl:bg-right',
+            '[&::-webkit-slider-thumb]:size-4 [&::-webkit-slider-thumb]:appearance-none [&::-webkit-slider-thumb]:rounded-full [&::-webkit-slider-thumb]:bg-ds-accent-default-default',
             FOCUS_RING_CLASS,
           )}
         />

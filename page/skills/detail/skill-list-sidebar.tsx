@@ -23,6 +23,7 @@ export default function SkillListSidebar({
   const { t } = useTranslation();
   const { entries, loading, pendingIds, openUpload } = useSkills();
   const [text, setText] = useState('');
+  const isUnknown = loading && entries.length === 0;
   const listed = useMemo(() => filterSkillLibrary(entries, text, 'all'), [entries, text]);
 
   return (
@@ -36,7 +37,8 @@ export default function SkillListSidebar({
       searchLabel={t('agents.library-search')}
       onSearch={setText}
       listLabel={t('agents.library-select-skill')}
-      emptyText={listed.length === 0 ? t('agents.library-no-results') : undefined}
+      emptyText={listed.length === 0 && !isUnknown ? t('agents.library-no-results') : undefined}
+      isLoading={isUnknown}
     >
       <SidebarList items={listed} idOf={({ id }) => id} selectedId={selectedSkillId}>
         {(entry) => {
