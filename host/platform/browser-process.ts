@@ -226,10 +226,18 @@ export function browserSwitches(profileFolder: string): string[] {
 /** Keeps frames from taking the keyboard while the user types elsewhere in the page. */
 export const FOCUS_SWITCH = '--enable-features=BlockingFocusWithoutUserActivation';
 
+/**
+ * The address of a window's first document. Until its title counts, Chromium shows what the address
+ * has between "data:" and "?".
+ */
+export function firstPageAddress(title: string, html: string): string {
+  return `data:text/html;${title}?,${encodeURIComponent(html)}`;
+}
+
 function commandLine({ bounds, ...options }: LaunchOptions): string[] {
   // The first document already looks like the page, so that nothing flashes.
   const style = `<style>html{${firstPaintStyle(options.firstPaint)}}</style>`;
-  const firstPage = `data:text/html,${encodeURIComponent(`${style}<title>${options.title}</title>`)}`;
+  const firstPage = firstPageAddress(options.title, `${style}<title>${options.title}</title>`);
   const lines = [
     ...browserSwitches(options.profileFolder),
     FOCUS_SWITCH,

@@ -2,7 +2,7 @@ import { mkdtemp } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { escapeHtml } from '#api/escape-html.ts';
-import { browserSwitches } from './browser-process.ts';
+import { browserSwitches, firstPageAddress } from './browser-process.ts';
 import { findBrowser } from './find-browser.ts';
 import { relaunch } from './shell-actions.ts';
 
@@ -19,7 +19,7 @@ export async function showFailure(title: string, message: string): Promise<void>
       findBrowser(),
       // The usual one may be what can't be used.
       ...browserSwitches(await mkdtemp(join(tmpdir(), 'quelix-failure-'))),
-      `--app=data:text/html,${encodeURIComponent(page)}`,
+      `--app=${firstPageAddress(title, page)}`,
       '--window-size=520,240',
     ]);
   } catch {
