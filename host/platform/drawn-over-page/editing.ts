@@ -22,6 +22,8 @@ export function canRun(command: EditCommand): boolean {
 
 export const isWriting = () => isEditable(focusedElement());
 
+export const isInTerminal = () => Boolean(focusedElement()?.closest('.xterm'));
+
 function focusedElement(): Element | null {
   let focused = document.activeElement;
   while (focused?.shadowRoot?.activeElement) focused = focused.shadowRoot.activeElement;

@@ -1,5 +1,5 @@
 import type { DrawnLayerHost, MenuLayout } from './contract.ts';
-import { isWriting } from './editing.ts';
+import { isInTerminal, isWriting } from './editing.ts';
 import { isBrowserKey, matchesKeys } from './key-combinations.ts';
 import type { Menus } from './menus.ts';
 import { afterPage } from './page-turn.ts';
@@ -45,7 +45,7 @@ export function watchKeyboard(options: KeyboardOptions): void {
       if (event.key === 'Alt') return;
       event.preventDefault();
       menus.onKey(event);
-    } else if (!event.isComposing) {
+    } else if (!event.isComposing && !isForTerminal(event)) {
       const item = boundItem(event, current);
       if (!item) return;
       event.preventDefault();
@@ -84,6 +84,9 @@ export function watchKeyboard(options: KeyboardOptions): void {
 
 const hasModifier = (event: KeyboardEvent) =>
   event.ctrlKey || event.metaKey || event.shiftKey || event.altKey;
+/** There, Ctrl+Q lets a program's output go on, and must not end the application. */
+const isForTerminal = ({ ctrlKey, metaKey, shiftKey, altKey, code }: KeyboardEvent) =>
+  ctrlKey && !metaKey && !shiftKey && !altKey && code.startsWith('Key') && isInTerminal();
 const isMenuKey = (event: KeyboardEvent) => event.key === 'F10' && !hasModifier(event);
 const isAltAlone = (event: KeyboardEvent) =>
   event.key === 'Alt' && !event.ctrlKey && !event.metaKey && !event.shiftKey;

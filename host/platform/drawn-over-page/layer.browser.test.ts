@@ -21,7 +21,10 @@ const menu: MenuLayout = {
     { label: 'Edit', items: [{ id: 'copy', label: 'Copy', keys: 'Mod+C', edit: 'copy' }] },
     { label: 'Help', items: [{ id: 'about', label: 'About' }] },
   ],
-  hiddenItems: [{ id: 'home', label: '', keys: 'Mod+Shift+H' }],
+  hiddenItems: [
+    { id: 'home', label: '', keys: 'Mod+Shift+H' },
+    { id: 'quit', label: '', keys: 'Mod+Q' },
+  ],
   contextMenu: [
     { id: 'cut', label: 'Cut', edit: 'cut' },
     { id: 'copy', label: 'Copy', edit: 'copy' },
@@ -32,6 +35,7 @@ const menu: MenuLayout = {
 /** Like the page's own dialogs, it closes on a press outside, traps the focus and listens to keys. */
 const PAGE = `<!doctype html><meta charset=utf-8><body>
   <div id=panel><input id=field value="two words"><button id=button>Page</button></div>
+  <div class=xterm><textarea id=terminal></textarea></div>
   <div id=own style="width:50px;height:20px">own menu</div>
   <iframe srcdoc="<p id=there>Frame</p><input value='in frame'>"></iframe>
   <script>
@@ -374,6 +378,18 @@ describe('keys', () => {
     await press('F5');
     const keys = (await inPage('seen().filter((key) => !key.startsWith("Control"))')) as string[];
     expect(keys).toEqual(['n stopped', 'w stopped', 't stopped', 'r stopped', 'f', 'F5 stopped']);
+  });
+
+  test('a terminal gets the letters pressed with Ctrl', async () => {
+    await open();
+    await opened.page.click('#terminal');
+    await press('Control', 'q');
+    await press('Control', 'Comma');
+    await lastTold(['chooseMenuItem', 'settings']);
+    await opened.page.click('#field');
+    await press('Control', 'q');
+    await lastTold(['chooseMenuItem', 'quit']);
+    expect(opened.told).toHaveLength(2);
   });
 });
 
