@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, test } from './desktop-application.ts';
 import { Session, scriptNextRun } from './session.ts';
@@ -75,6 +77,33 @@ test('a report saves one file for each click in it', { tag: '@shared-window' }, 
   });
   await expect(hostDialog).toHaveCount(1);
   await page.keyboard.press('Escape');
+});
+
+const PDF = `%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>> endobj
+trailer <</Root 1 0 R>>`;
+
+test('a PDF file is saved elsewhere from its preview', { tag: '@shared-window' }, async ({
+  running: quelix,
+}) => {
+  await quelix.enterAfterOthers();
+  const { page } = quelix;
+  const session = new Session(page);
+  await session.begin();
+  await session.runCommand(`echo '${PDF}' > tea.pdf`);
+  await page.getByRole('button', { name: 'tea.pdf Generated' }).click();
+
+  const viewer = () => page.frames().find((frame) => frame.url().startsWith('chrome-extension:'));
+  await expect.poll(viewer).toBeDefined();
+  await viewer()?.locator('#save').click();
+  await expect(page.locator('html > div')).toHaveCount(1);
+  await expect(async () => {
+    // The dialog ignores it until it shows a folder.
+    await page.keyboard.press('Enter');
+    expect(await readFile(join(quelix.home, 'tea.pdf'), 'utf8')).toBe(`${PDF}\n`);
+  }).toPass();
 });
 
 test('an answer leads to the files beside it', { tag: '@shared-window' }, async ({

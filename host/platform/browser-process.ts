@@ -161,6 +161,7 @@ const CALLING_FEATURES = [
 export const UNUSED_FEATURES = [
   'Translate',
   'MediaRouter',
+  'PdfSaveToDrive',
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
 ];

@@ -1,12 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, rename, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
-import type { CDPSession } from 'puppeteer-core';
+import { copyFile, mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import { localFilePath } from '#bridge/local-file-address.ts';
 import { fill, texts } from '#host/texts/index.ts';
 import type { DrawnLayer } from './drawn-over-page/contract.ts';
 import { listPlaces } from './drawn-over-page/places.ts';
+import type { PageRequests } from './page-requests.ts';
 
-interface DownloadOptions {
+interface DownloadOptions extends Partial<PageRequests> {
   /** Holds files until the user has chosen where to save them. Emptied at each start. */
   folder: string;
   /** Throws while no window is open. */
@@ -21,7 +23,7 @@ interface DownloadOptions {
 /** Asks where to save each file that a browser downloads. `control` is the browser's own session. */
 export async function askWhereToSave(
   control: CDPSession,
-  { folder, layer, claim }: DownloadOptions,
+  { folder, layer, claim, findLocalFile }: DownloadOptions,
 ): Promise<void> {
   const ends = new Map<string, (isComplete: boolean) => void>();
   let lastFolder: string | undefined;
@@ -39,9 +41,20 @@ export async function askWhereToSave(
   /** It may have finished already. */
   const cancel = (guid: string) => control.send('Browser.cancelDownload', { guid }).catch(() => {});
 
-  async function save(frameId: string, guid: string, fileName: string): Promise<void> {
+  async function readLocalFile(address: string, waiting: string): Promise<void> {
+    const answer = await fetch(address);
+    if (!answer.ok || !answer.body) throw new Error(texts.downloadInterrupted);
+    await mkdir(folder, { recursive: true });
+    await writeFile(waiting, answer.body);
+  }
+
+  async function save(download: Protocol.Browser.DownloadWillBeginEvent): Promise<void> {
+    const { frameId, guid, url, suggestedFilename } = download;
     const waiting = join(folder, guid);
     const ended = new Promise<boolean>((resolve) => ends.set(guid, resolve));
+    // The host doesn't get to answer Chromium's requests for downloads.
+    const localFile = await findLocalFile?.(url).catch(() => null);
+    const fileName = localFile ? basename(localFilePath(url) ?? '') : suggestedFilename;
     try {
       const left = await claim(frameId).catch(() => null);
       if (!left) return await cancel(guid);
@@ -49,7 +62,8 @@ export async function askWhereToSave(
       answered = choice;
       const path = await choice;
       if (!path) return await cancel(guid);
-      if (!(await ended)) throw new Error(texts.downloadInterrupted);
+      if (localFile) await readLocalFile(localFile, waiting);
+      else if (!(await ended)) throw new Error(texts.downloadInterrupted);
       await move(waiting, path);
     } catch (error) {
       const message = fill(texts.notSaved, fileName);
@@ -61,9 +75,9 @@ export async function askWhereToSave(
     }
   }
 
-  control.on('Browser.downloadWillBegin', ({ frameId, guid, suggestedFilename }) => {
+  control.on('Browser.downloadWillBegin', (download) => {
     // The window may close in the meantime.
-    save(frameId, guid, suggestedFilename).catch(() => {});
+    save(download).catch(() => {});
   });
   control.on('Browser.downloadProgress', ({ guid, state }) => {
     if (state !== 'inProgress') ends.get(guid)?.(state === 'completed');

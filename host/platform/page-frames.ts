@@ -45,6 +45,8 @@ export class PageFrames {
   private menu: MenuLayout | undefined;
   /** By context id. */
   private readonly worlds = new Map<CDPSession, Map<number, World>>();
+  /** The frames around those with sessions of their own. */
+  private readonly outerFrames = new Map<string, string | undefined>();
   private pageLayer: DrawnLayerLink | undefined;
 
   constructor(
@@ -83,8 +85,14 @@ export class PageFrames {
   async claimQuestion(frameId: string): Promise<AbortSignal | null> {
     const worlds = [...this.worlds.values()].flatMap((worlds) => [...worlds.values()]);
     const world = worlds.find((one) => one.frameId === frameId && one.layer);
-    const isAsked = world?.layer === this.pageLayer || (await world?.layer?.takeClick());
-    return (isAsked && world?.left.signal) || null;
+    if (!world) return null;
+    if (world.layer === this.pageLayer) return world.left.signal;
+    // A PDF file's buttons are in a frame that Chromium puts into its document.
+    const clickable = worlds.filter(
+      (one) => one === world || this.outerFrames.get(one.frameId) === frameId,
+    );
+    const clicks = await Promise.all(clickable.map(({ layer }) => layer?.takeClick()));
+    return clicks.includes(true) ? world.left.signal : null;
   }
 
   /** Evaluates in the page's own world or in its drawn layer's. */
@@ -155,6 +163,9 @@ export class PageFrames {
       const caller: Caller = (expression) => evaluateIn(session, executionContextId, expression);
       if (world?.isPage) this.options.onPageCall(payload, caller);
       else this.options.onForeignCall(payload, caller);
+    });
+    session.on('Target.attachedToTarget', ({ targetInfo }) => {
+      this.outerFrames.set(targetInfo.targetId, targetInfo.parentFrameId);
     });
     session.on('sessionattached', (child: CDPSession) => {
       ignoreGone(

@@ -195,6 +195,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
         folder: join(options.profileFolder, 'downloads'),
         layer: () => frames.layer,
         claim: (frameId) => frames.claimQuestion(frameId),
+        findLocalFile: options.findLocalFile,
       }),
       interceptFileInputs(session, true),
       place.open(session),
