@@ -54,6 +54,11 @@ function typedText(event: KeyPress, platform: NodeJS.Platform): string | undefin
   return ctrlKey || metaKey || (altKey && platform !== 'darwin') ? undefined : event.key;
 }
 
+/** Nothing zooms a page in a browser without a window, but the whole window can be. */
+export function isZoomKey({ ctrlKey, metaKey, altKey, key }: KeyPress): boolean {
+  return (ctrlKey || metaKey) && !altKey && ['+', '=', '-', '0'].includes(key);
+}
+
 const COMMANDS: Record<string, EditCommand> = {
   a: 'selectAll',
   c: 'copy',

@@ -3,7 +3,7 @@ import type { EditCommand } from '../editing.ts';
 import { element } from '../element.ts';
 import { INTERACTIONS } from '../stage.ts';
 import type { SurfaceInput, SurfacePlace } from './surface-contract.ts';
-import { convertKey, editCommand, modifiers } from './surface-keys.ts';
+import { convertKey, editCommand, isZoomKey, modifiers } from './surface-keys.ts';
 
 /** How long after the user copied something its text may arrive. */
 const COPY_MS = 3000;
@@ -202,7 +202,7 @@ export class Surface {
   private onKey(event: KeyboardEvent): void {
     // An input method or a dead key is composing text.
     if (event.isComposing || event.key === 'Process' || event.key === 'Dead') return;
-    if (event.type === 'keypress') return;
+    if (event.type === 'keypress' || isZoomKey(event)) return;
     const command = editCommand(event, this.platform());
     // The browser follows up with a `paste` event.
     if (command === 'paste' || command === 'pasteAndMatchStyle') return;
