@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from './desktop-application.ts';
 
@@ -46,6 +46,18 @@ test('a second start brings its link to the window that is open', async ({ runni
   );
   await quelix.startAgain('quelix://share?share_token=abc__1-2');
   expect(await token).toBe('abc__1-2');
+});
+
+test('what the page stores is soon on the disk', async ({ running: quelix }) => {
+  const folder = join(quelix.userData, 'profiles/window/Default/Local Storage/leveldb');
+  // Chromium may take its time from the second change on.
+  for (const thought of ['Tea is green', 'Tea is black', 'Tea is white']) {
+    await quelix.page.evaluate((text) => localStorage.setItem('thought', text), thought);
+    await expect(async () => {
+      const files = (await readdir(folder)).map((name) => readFile(join(folder, name), 'latin1'));
+      expect((await Promise.all(files)).some((text) => text.includes(thought))).toBe(true);
+    }).toPass({ timeout: 20_000 });
+  }
 });
 
 test('workers run, and long answers arrive whole', async ({ running: quelix }) => {

@@ -242,6 +242,9 @@ function commandLine({ bounds, ...options }: LaunchOptions): string[] {
   const lines = [
     ...browserSwitches(options.profileFolder),
     FOCUS_SWITCH,
+    // Writes what the page has stored after a second. It may take a minute otherwise, and when the user
+    // logs out, the system ends every process at once.
+    '--enable-aggressive-domstorage-flushing',
     ...proxySwitches(options.proxy ?? null),
     options.headless ? '--headless' : `--app=${firstPage}`,
     `--class=${options.title}`,

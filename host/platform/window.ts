@@ -162,9 +162,9 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
   }
 
   /**
-   * Chromium may write what the page has stored as late as a minute afterwards, and doesn't wait for
-   * that when it quits. It starts writing when the page is left. Clearing another origin's storage,
-   * which is empty, has its turn after that, so its answer says that everything is written.
+   * Chromium writes what the page has stored a little later, and doesn't wait for that when it quits. It
+   * starts writing when the page is left. Clearing another origin's storage, which is empty, has its
+   * turn after that, so its answer says that everything is written.
    */
   async function writeStorage(): Promise<void> {
     // Chromium may tell the page that it ends only when the next one is there, which is too late to store
