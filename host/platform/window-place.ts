@@ -41,10 +41,10 @@ export class WindowPlace {
         '({ x: screen.availLeft, y: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
       returnByValue: true,
     });
-    const display = result.value as Rectangle;
-    this.minimumSize = smallerOf(this.options.minimumSize, display);
     const now = await this.read();
-    this.bounds = this.options.placeOnDisplay(display, this.options.bounds);
+    this.bounds = this.options.placeOnDisplay(result.value as Rectangle, this.options.bounds);
+    // The display may be smaller.
+    this.minimumSize = smallerOf(this.options.minimumSize, this.bounds);
     this.options.onBoundsChanged(this.bounds);
     const { x: left, y: top, width, height } = this.bounds;
     const isThere =

@@ -31,7 +31,7 @@ test.each([
   [
     'from a larger display',
     { ...place, width: 2400, height: 1300 },
-    { ...place, x: 0, y: 0, width: 1920, height: 1050 },
+    { ...place, x: 0, y: 30, width: 1920, height: 1050 },
   ],
   ['partly outside', { ...place, x: 1500, y: 900 }, { ...place, x: 920, y: 350 }],
   ['partly on the display before it', { ...place, x: 1800 }, { ...place, x: 1920 }, second],
@@ -52,7 +52,7 @@ test('a missing or broken file leads to the default place, which fits the displa
   expect(placeOnDisplay(display, first)).toEqual(centred);
   expect(placeOnDisplay({ x: 0, y: 25, width: 1366, height: 743 }, first)).toEqual({
     x: 43,
-    y: 25,
+    y: 55,
     width: 1280,
     height: 713,
     maximized: false,

@@ -67,13 +67,13 @@ function centred({ x, y, width, height }: Rectangle): Rectangle {
 
 /**
  * Moves and shortens a line until it is within the available length. `frame` is what the system may add
- * to it.
+ * before it.
  */
 function keepWithin(start: number, length: number, available: number, frame = 0) {
   if (start >= 0 && start + length <= available) return { start, length };
   const fitting = Math.min(length, available - frame);
   const last = available - frame - fitting;
-  return { start: Math.max(0, Math.min(start, last)), length: fitting };
+  return { start: Math.max(frame, Math.min(start, last)), length: fitting };
 }
 
 function readBounds(text: string): WindowBounds | null {
