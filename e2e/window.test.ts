@@ -156,6 +156,13 @@ test('a crashed page is reloaded, but not forever', async ({ quelix }) => {
   }).toPass();
 });
 
+test('the window opens again after its browser crashed', async ({ quelix }) => {
+  await quelix.start();
+  const session = await quelix.page.context().browser()?.newBrowserCDPSession();
+  void session?.send('Browser.crash').catch(() => {});
+  await expect.poll(() => quelix.timesPainted, { timeout: 60_000 }).toBe(2);
+});
+
 test('the host takes everything with it when it is killed', async ({ quelix }) => {
   await quelix.startUnwatched();
   quelix.kill();

@@ -41,6 +41,8 @@ export interface WindowOptions extends LaunchOptions, PageRequests, PlaceOptions
 export interface AppWindow {
   /** Resolves when the window is gone for any reason, even if that happened while it was opening. */
   closed: Promise<void>;
+  /** Whether it closed because the browser itself failed. */
+  hasCrashed(): boolean;
   /** Loads or reloads the page. */
   load(path?: string): Promise<void>;
   bringForward(): Promise<void>;
@@ -213,6 +215,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
 
   return {
     closed: ended,
+    hasCrashed: () => !isClosing && browser.process()?.exitCode !== 0,
     load,
     async bringForward() {
       await place.restore();

@@ -198,10 +198,11 @@ export function createApplication(options: ApplicationOptions) {
   ];
 
   const pageLost = createCrashReload({
-    reload: () => void window?.load(),
+    reload: () => void (window ? window.load() : reopenWindow()),
     askUser() {
+      if (!window) return continueWithoutWindow();
       pageStopped = true;
-      void window?.load(EMPTY_PAGE);
+      void window.load(EMPTY_PAGE);
     },
   });
 
@@ -276,6 +277,12 @@ export function createApplication(options: ApplicationOptions) {
     return opening;
   }
 
+  async function reopenWindow(): Promise<void> {
+    // It may have crashed while it was opening.
+    await opening?.catch(() => {});
+    await showWindow();
+  }
+
   /** True once the application is closing and can no longer take requests. */
   function isLeaving(): boolean {
     return isClosing || ending !== null;
@@ -296,13 +303,17 @@ export function createApplication(options: ApplicationOptions) {
   }
 
   function windowClosed(): void {
+    const hasCrashed = window?.hasCrashed();
     window = null;
     isClosing = false;
     appCommands.pageLost();
     void windowState.save();
     if (ending) return;
     services?.windowClosed();
-    continueWithoutWindow();
+    if (hasCrashed) {
+      log.error('[WINDOW] The browser crashed');
+      pageLost();
+    } else continueWithoutWindow();
   }
 
   function continueWithoutWindow(): void {
