@@ -60,7 +60,8 @@ export const TimelineCallRow = memo(
     const isHighlighted = isInProgress && isLatest;
     const isWaiting = isHuman && status === 'pending';
     const hasFailed = isFailureStatus(status);
-    const [isOpen, toggle] = useDisclosure((opensAtWork && isHighlighted) || isWaiting);
+    // An open question isn't repeated here: the user is asked where the answer is given.
+    const [isOpen, toggle] = useDisclosure(opensAtWork && isHighlighted);
     const ink = hasFailed ? 'text-ds-error-text' : 'text-ds-ink-subtle-default';
     return (
       <FoldRow

@@ -1,34 +1,33 @@
 import { createContext, type ReactNode, use } from 'react';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
+import { HumanInteractionCard } from '../chat/messages/interactions/human-interaction-card.tsx';
 import type { Section } from '../chat/messages/list/use-sections.ts';
-import { HumanInputReceiptRow } from '../chat/messages/work-log/message-rows.tsx';
-import { isAnsweringOver, readHumanInput } from '../run-reader/index.ts';
+import { hasOwnCard, isAnsweringOver, readHumanInput } from '../run-reader/index.ts';
 
 /** What the chat knows of the run that is drawn, which is more than its journal tells. */
 export const RunSection = createContext<Section | undefined>(undefined);
 
-interface Props {
-  interactionId: string | undefined;
-  /** Stands for a question that isn't answered here. */
-  children: ReactNode;
-}
-
-/** Lets the user answer an agent's question as in the chat. */
-export function OpenQuestion({ interactionId, children }: Props) {
+/**
+ * The card in which an open question is answered, as in the chat. There is none for what is answered in the
+ * composer, nor before the question's turn comes.
+ */
+export function useAnswerCard(interactionId: string | undefined): ReactNode {
   const section = use(RunSection);
-  const ask = section?.task.messages.find(
+  if (!section || !interactionId) return null;
+  const { taskId, task } = section;
+  const ask = task.messages.find(
     ({ step, interaction }) => step === 'ask' && interaction?.interaction_id === interactionId,
   );
-  // Approvals have their buttons above the composer.
-  if (!section || !interactionId || !ask || ask.interaction?.interaction_type === 'approval') {
-    return children;
-  }
-  const { taskId, task } = section;
+  if (!ask?.interaction || !hasOwnCard(ask.interaction)) return null;
+  const { response, isExpired } = readHumanInput(ask, task.messages);
+  if (response || isExpired) return null;
   return (
-    <HumanInputReceiptRow
-      item={readHumanInput(ask, task.messages)}
-      readOnly={isAnsweringOver(task)}
-      onResolved={(_, answer) => recordAnswer(taskId, interactionId, answer)}
-    />
+    <div className="py-1">
+      <HumanInteractionCard
+        interaction={ask.interaction}
+        readOnly={isAnsweringOver(task)}
+        onResolved={(answer) => recordAnswer(taskId, interactionId, answer)}
+      />
+    </div>
   );
 }

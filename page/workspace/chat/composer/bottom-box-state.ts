@@ -1,6 +1,10 @@
-import { type ChatTask, hasUnconfirmedPlan } from '#page/run-engine/chat/index.ts';
+import {
+  type ChatMessage,
+  type ChatTask,
+  hasUnconfirmedPlan,
+} from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
-import { agentName } from '../../run-reader/index.ts';
+import { agentName, hasOwnCard } from '../../run-reader/index.ts';
 import type { BottomBoxState } from './bottom-box.tsx';
 
 export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {
@@ -36,6 +40,13 @@ export function isComposerDisabled(task: ChatTask | undefined, hasModel: boolean
 /** The question shown above the composer. Playbacks and ended tasks have none. */
 export function findLiveAsk(task: ChatTask | undefined) {
   return task && !task.type && task.status !== 'finished' ? findOpenAsk(task) : undefined;
+}
+
+/** The messages without the question that the composer asks, because nothing is asked twice. */
+export function withoutQuestionInComposer(task: ChatTask): ChatMessage[] {
+  const ask = findLiveAsk(task);
+  if (!ask || (ask.interaction && hasOwnCard(ask.interaction))) return task.messages;
+  return task.messages.filter((message) => message !== ask);
 }
 
 /** The name of the agent that asks, if it is one of a team. */

@@ -2,6 +2,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import {
   type ChatMessage,
   type ChatTask,
+  type InteractionRequest,
   isAskHumanTool,
   normalizeToolToken,
 } from '#page/run-engine/chat/index.ts';
@@ -54,6 +55,14 @@ export function readHumanInput(ask: ChatMessage, messages: ChatMessage[]): Human
     isExpired,
     interaction,
   };
+}
+
+/** Choices and forms are answered in a card of their own, and everything else in the composer. */
+export function hasOwnCard({
+  interaction_type: type,
+  options,
+}: Pick<InteractionRequest, 'interaction_type' | 'options'>): boolean {
+  return type !== 'approval' && (type !== 'question' || Boolean(options?.length));
 }
 
 /** Nobody waits for the answers any more. */

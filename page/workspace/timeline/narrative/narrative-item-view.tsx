@@ -21,7 +21,7 @@ import {
 } from '../../run-reader/index.ts';
 import { CallDetails } from '../call-details.tsx';
 import { ACTION_KIND_ICONS, TimelineCallRow } from '../call-row.tsx';
-import { OpenQuestion } from '../open-question.tsx';
+import { useAnswerCard } from '../open-question.tsx';
 
 interface Shared {
   /** The run is at work, and not paused. */
@@ -56,9 +56,8 @@ function CallRow({ latestRunningCallId, ...props }: CallRowProps) {
 }
 
 function QuestionRow({ call, ...shared }: CallRowProps) {
-  const row = <CallRow call={call} {...shared} />;
-  if (call.status !== 'pending') return row;
-  return <OpenQuestion interactionId={call.interactionId}>{row}</OpenQuestion>;
+  const card = useAnswerCard(call.status === 'pending' ? call.interactionId : undefined);
+  return card ?? <CallRow call={call} {...shared} />;
 }
 
 function NarrativeSegmentView({ segment, ...shared }: Shared & { segment: TimelineSegment }) {

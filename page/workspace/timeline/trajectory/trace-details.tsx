@@ -17,7 +17,6 @@ import {
   shownAgentName,
   type ToolInvocation,
 } from '../../run-reader/index.ts';
-import { OpenQuestion } from '../open-question.tsx';
 import { activityTitle, joinTexts, STATUS_TEXTS } from './trace-texts.ts';
 
 export function ToolInvocationDetails({ invocation }: { invocation: ToolInvocation }) {
@@ -54,11 +53,8 @@ export function TraceRowDetails({ node }: { node: TimelineNode }) {
   switch (node.kind) {
     case 'message':
       return <CompactMarkdown content={node.content} />;
-    case 'interaction': {
-      const details = <QuestionAndAnswer node={node} />;
-      if (node.status !== 'requested') return details;
-      return <OpenQuestion interactionId={node.interactionId}>{details}</OpenQuestion>;
-    }
+    case 'interaction':
+      return <QuestionAndAnswer node={node} />;
     case 'activity':
       return (
         <>

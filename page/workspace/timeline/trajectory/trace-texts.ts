@@ -64,7 +64,8 @@ export function summarizeTraceRow(node: TimelineNode): string {
     case 'message':
       return node.content;
     case 'interaction':
-      return node.prompt || translate('chat.human-input');
+      // The user is asked where the answer is given.
+      return (node.status !== 'requested' && node.prompt) || translate('chat.human-input');
     case 'activity':
       return joinTexts(activityTitle(node), node.detail || node.input);
     case 'notice':

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LongList } from '#page/kit/long-list.tsx';
-import type { TimelineNode } from '#page/run-engine/events/index.ts';
+import type { InteractionNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
 import {
   hasProgress,
@@ -9,6 +9,7 @@ import {
   isActiveRunStatus,
   type TraceRow,
 } from '../../run-reader/index.ts';
+import { useAnswerCard } from '../open-question.tsx';
 import type { RunViewProps } from '../run-view.ts';
 import { RunWorkingIndicator } from '../run-working-indicator.tsx';
 import { RunStatusPill } from './run-status-pill.tsx';
@@ -74,25 +75,37 @@ function TraceRowView({ row, isPaused, openPlan }: Omit<RunViewProps, 'run'> & {
   );
 }
 
-interface NodeRowProps {
-  node: TimelineNode;
+interface NodeRowProps<Node = TimelineNode> {
+  node: Node;
   isPaused: boolean;
 }
 
 const NodeRow = memo(function NodeRow({ node, isPaused }: NodeRowProps) {
-  const { t } = useTranslation();
-  const isQuestion = node.kind === 'interaction';
+  if (node.kind === 'interaction') return <QuestionRow {...{ node, isPaused }} />;
   return (
     <TraceRowItem
       category={getTraceRowRole(node)}
       summary={summarizeTraceRow(node)}
       status={<NodeStatus node={node} isPaused={isPaused} />}
-      ariaLabel={isQuestion ? t('chat.control-region-label') : undefined}
-      autoExpanded={isQuestion && node.status === 'requested'}
       renderDetails={() => <TraceRowDetails node={node} />}
     />
   );
 });
+
+function QuestionRow({ node, isPaused }: NodeRowProps<InteractionNode>) {
+  const { t } = useTranslation();
+  const card = useAnswerCard(node.status === 'requested' ? node.interactionId : undefined);
+  return (
+    <TraceRowItem
+      category={getTraceRowRole(node)}
+      summary={summarizeTraceRow(node)}
+      status={<NodeStatus node={node} isPaused={isPaused} />}
+      ariaLabel={t('chat.control-region-label')}
+      autoExpanded={card !== null}
+      renderDetails={() => card ?? <TraceRowDetails node={node} />}
+    />
+  );
+}
 
 const OPERATIONS = {
   created: 'chat.timeline-created',

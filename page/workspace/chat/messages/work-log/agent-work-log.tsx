@@ -11,6 +11,7 @@ import {
   isAnsweringOver,
   workLogParts,
 } from '../../../run-reader/index.ts';
+import { withoutQuestionInComposer } from '../../composer/bottom-box-state.ts';
 import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
 import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
@@ -38,7 +39,10 @@ const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: 
   const { i18n } = useTranslation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is known has texts of the language.
   const known = useMemo(() => new WeakMap(), [i18n.language]);
-  const blocks = useMemo(() => buildAgentWorkLog(task, known), [task, known]);
+  const blocks = useMemo(() => {
+    const messages = withoutQuestionInComposer(task);
+    return buildAgentWorkLog({ ...task, messages }, known);
+  }, [task, known]);
   const { isOpen, choose } = useWorkLogOpenState();
   const resolve = useCallback(
     (item: { interaction?: { interaction_id: string } }, answer?: string) => {

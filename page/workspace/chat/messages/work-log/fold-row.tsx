@@ -9,12 +9,16 @@ interface Props {
   /** Only shows its chevron on hover. */
   isQuiet?: boolean;
   className?: string;
-  children: ReactNode;
+  /** Without any, the line can't be opened. */
+  children?: ReactNode;
 }
+
+const LINE_CLASS = 'flex w-full min-w-0 items-center gap-2 py-1 text-start text-ds-text-base';
 
 /** An expandable line of the work log. */
 export function FoldRow({ open, onToggle, title, isQuiet = false, className, children }: Props) {
   const bodyId = useId();
+  if (!children) return <div className={joinClassNames(LINE_CLASS, className)}>{title}</div>;
   return (
     <div>
       <button
@@ -23,7 +27,8 @@ export function FoldRow({ open, onToggle, title, isQuiet = false, className, chi
         aria-controls={bodyId}
         onClick={onToggle}
         className={joinClassNames(
-          'group/row flex w-full min-w-0 cursor-pointer items-center gap-2 rounded-4 py-1 text-start text-ds-text-base',
+          LINE_CLASS,
+          'group/row cursor-pointer rounded-4',
           FOCUS_RING_CLASS,
           '-outline-offset-2',
           className,

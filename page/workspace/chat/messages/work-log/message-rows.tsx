@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { HumanInputItem, MessageItem } from '../../../run-reader/index.ts';
+import { type HumanInputItem, hasOwnCard, type MessageItem } from '../../../run-reader/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
@@ -51,9 +51,7 @@ interface ReceiptProps {
 export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProps) {
   const { t } = useTranslation();
   const { question, response, isExpired, interaction } = item;
-  // Without anything to choose from, it is answered in words.
-  const isInWords = interaction?.interaction_type === 'question' && !interaction.options?.length;
-  if (interaction && !isInWords && !response && !isExpired) {
+  if (interaction && hasOwnCard(interaction) && !response && !isExpired) {
     return (
       <div className="py-1">
         <HumanInteractionCard
@@ -66,9 +64,11 @@ export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProp
   }
   return (
     <div className="my-1 flex flex-col gap-2 rounded-field bg-ds-neutral-default-default/60 px-3 py-2 text-ds-text-base">
-      <p className="text-ds-ink-subtle-default text-ds-text-meta">
-        {t(isExpired ? 'chat.timeline-input-expired' : 'chat.input-required')}
-      </p>
+      {!response && (
+        <p className="text-ds-ink-subtle-default text-ds-text-meta">
+          {t(isExpired ? 'chat.timeline-input-expired' : 'chat.input-required')}
+        </p>
+      )}
       {question && (
         <div>
           <p className="text-ds-ink-subtle-default text-ds-text-meta">{t('chat.question')}</p>

@@ -19,6 +19,7 @@ export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }
   const { rowTitle, provider, input, output, humanInput } = item;
   // What the user was asked and has answered stays readable.
   const [isOpen, toggle] = useDisclosure(humanInput !== undefined);
+  const hasDetails = provider || input || output || humanInput;
   return (
     <FoldRow
       open={isOpen}
@@ -26,20 +27,22 @@ export const ToolRow = memo(function ToolRow({ item, isLive, humanInputReceipt }
       isQuiet
       title={<RowTitle text={rowTitle} isLive={isLive && item.status === 'running'} />}
     >
-      <div className="flex flex-col items-start gap-1.5 pt-1 pb-2">
-        {provider && (
-          <Badge
-            variant="secondary"
-            size="xs"
-            className="bg-ds-neutral-default-default px-1.5 font-medium"
-          >
-            {provider}
-          </Badge>
-        )}
-        <RequestResponseDetails input={input} output={output}>
-          {humanInputReceipt}
-        </RequestResponseDetails>
-      </div>
+      {hasDetails && (
+        <div className="flex flex-col items-start gap-1.5 pt-1 pb-2">
+          {provider && (
+            <Badge
+              variant="secondary"
+              size="xs"
+              className="bg-ds-neutral-default-default px-1.5 font-medium"
+            >
+              {provider}
+            </Badge>
+          )}
+          <RequestResponseDetails input={input} output={output}>
+            {humanInputReceipt}
+          </RequestResponseDetails>
+        </div>
+      )}
     </FoldRow>
   );
 });
