@@ -16,9 +16,9 @@ const TOAST_COLORS = {
 const TOAST_CLASSES = {
   // A dialog takes the pointer from everything below it.
   toast:
-    'pointer-events-auto! min-h-[38px] px-3! py-1.5! font-sans! text-ds-text-base! shadow-floating!',
-  // Some notices have paragraphs.
-  title: 'whitespace-pre-line',
+    'pointer-events-auto! min-h-[38px] px-3! py-1! font-sans! text-ds-text-base! shadow-floating!',
+  // Some notices have paragraphs, others long paths. In the top bar, two lines end above the buttons below it.
+  title: 'wrap-anywhere whitespace-pre-line leading-[18px]!',
   description: 'text-ds-ink-muted-default!',
   actionButton: 'bg-ds-accent-default-default! text-ds-accent-on-default!',
   cancelButton: 'bg-ds-neutral-muted-default! text-ds-ink-muted-default!',

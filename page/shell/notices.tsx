@@ -1,0 +1,45 @@
+import type { CSSProperties } from 'react';
+import { useTranslation } from 'react-i18next';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { SIDEBAR_WIDTH } from '#page/kit/components/shell-layout.ts';
+import { Toaster } from '#page/kit/components/toaster.tsx';
+import { useMediaQuery } from '#page/kit/media-query.ts';
+
+/** Narrower windows have no room for a long notice between the Space's name and the account's button. */
+const HAS_WIDE_TOP_BAR = '(min-width: 1130px)';
+const MARGIN = 8;
+
+/** Shows notices where they cover neither headings nor the buttons and fields in use. */
+export function Notices() {
+  const { i18n } = useTranslation();
+  const isRtl = i18n.dir() === 'rtl';
+  const [start, end] = isRtl ? (['right', 'left'] as const) : (['left', 'right'] as const);
+  const places = {
+    topBar: { position: `top-${end}`, offset: { top: 3, [end]: 52 }, width: '480px' },
+    // Its lists seldom reach that far.
+    footOfSidebar: {
+      position: `bottom-${start}`,
+      offset: { bottom: MARGIN, [start]: MARGIN },
+      width: `${SIDEBAR_WIDTH - 2 * MARGIN}px`,
+    },
+    // At the foot of the panel beside a session, or above the composer if that panel is folded, too.
+    besideComposer: {
+      position: `bottom-${end}`,
+      offset: { bottom: 160, [end]: MARGIN },
+      width: 'calc(40vw - 16px)',
+    },
+  } as const;
+  const hasWideTopBar = useMediaQuery(HAS_WIDE_TOP_BAR);
+  const narrowPlace = usePageTabStore(({ workspaceSidebarHidden: isHidden }) =>
+    isHidden ? 'besideComposer' : 'footOfSidebar',
+  );
+  const { width, ...place } = places[hasWideTopBar ? 'topBar' : narrowPlace];
+  return (
+    <Toaster
+      {...place}
+      // Several at once stay clear of the buttons below the top bar.
+      gap={5}
+      style={{ zIndex: 999999, position: 'fixed', '--width': width } as CSSProperties}
+    />
+  );
+}
