@@ -34,6 +34,7 @@ export { agentDisplayName, SINGLE_AGENT_NAME } from './transcript/folds/agent-na
 export { HIDDEN_AGENTS } from './transcript/folds/agents.ts';
 export { findPlan } from './transcript/folds/plan.ts';
 export { optionsOf } from './transcript/folds/questions.ts';
+export { shownAnswer } from './transcript/folds/results.ts';
 export { toDisplayText } from './transcript/folds/step-text.ts';
 export type { TaskRecord } from './transcript/task-record.ts';
 export {

@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react';
-import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
+import { shownAnswer, type TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { SubtaskPlanner } from '../chat/messages/planner/subtask-planner.tsx';
@@ -21,7 +21,7 @@ interface Props {
 
 export const TimelineTurn = memo(function TimelineTurn(props: Props) {
   const { run, section, isActive, level, artifacts } = props;
-  const { runId, userQuery, finalAssistantResponse } = run;
+  const { runId, userQuery, finalAssistantResponse: answer } = run;
   const task = section?.task;
   const chatStore = section?.chatStore;
   const isPaused = task?.status === 'pause';
@@ -40,7 +40,7 @@ export const TimelineTurn = memo(function TimelineTurn(props: Props) {
           taskId={runId}
           queryId={runId}
           query={userPrompt}
-          answers={finalAssistantResponse ? [finalAssistantResponse] : []}
+          answers={answer ? [{ id: answer.id, content: shownAnswer(answer.content) }] : []}
         >
           {level === 'trajectory' ? (
             <TrajectoryRun {...{ run, isPaused, openPlan }} />

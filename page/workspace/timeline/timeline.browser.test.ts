@@ -48,7 +48,7 @@ test('the first answer is followed while it is written, until the user reads els
   expect(await page.$eval('#scroll-area', (area) => area.scrollTop)).toBe(place);
 });
 
-test('an answer can be rated once it is whole', async () => {
+test('an answer can be rated once it is whole, and shows only its summary', async () => {
   page = await screen.open();
   const tell = (type: string, content: string) =>
     page.evaluate(
@@ -64,6 +64,7 @@ test('an answer can be rated once it is whole', async () => {
   await tell('message.created', 'Tea is');
   await page.waitForFunction(() => document.body.textContent?.includes('Tea is'));
   expect(await buttons()).toBe(0);
-  await tell('message.completed', 'Tea is a drink.');
+  await tell('message.completed', '<summary>Tea is a drink.</summary>It has leaves.');
   await expect.poll(buttons).toBeGreaterThan(0);
+  expect(await page.$eval('body', (body) => body.textContent)).not.toContain('leaves');
 });

@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { taskElapsedMs } from '#page/run-engine/chat/index.ts';
+import { shownAnswer, taskElapsedMs } from '#page/run-engine/chat/index.ts';
 import { AssistantMessageCard } from '../../chat/messages/cards/assistant-message-card.tsx';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
 import { useNow } from '../../chat/messages/cards/use-now.ts';
@@ -58,7 +58,7 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
       {answer ? (
         <AssistantMessageCard
           id={answer.id}
-          content={answer.content}
+          content={shownAnswer(answer.content)}
           typewriter={isLive}
           isWhole={!isLive || answer.status !== 'streaming'}
           deferredFooter={files}

@@ -141,14 +141,18 @@ export function closeTask(
   };
 }
 
-/** The summary, else the whole answer, else what the agents reported. */
+/** The answer, else what the agents reported. */
 function composeEndMessage(text: string, agents: TaskAgent[]): string {
+  return text.trim() ? shownAnswer(text) : formatSubtaskReports(agents);
+}
+
+/** What the user reads of a task's final text: the summary, if it has one. */
+export function shownAnswer(text: string): string {
   if (isStoppedSummary(text)) return translate('chat.task-stopped');
   // That of "details" is only the heading of something folded.
   const [, summary = '', end] =
     text.match(/<summary>(?<!<details[^>]*>\s*<summary>)(.*?)(<\/summary>|$)/s) ?? [];
-  if (end) return summary;
-  return text.trim() ? text : formatSubtaskReports(agents);
+  return end ? summary : text;
 }
 
 function formatSubtaskReports(agents: TaskAgent[]): string {
