@@ -9,6 +9,15 @@ import { useHost } from '#page/foundation/host.tsx';
 import { detectPlatform } from '#page/kit/platform.ts';
 import type { Frame, FrameDialog } from './app-command-effects.ts';
 
+type Effects = typeof import('./app-command-effects.ts');
+let effects: Effects | undefined;
+
+/** They need stores and dialogs that the first screen doesn't. */
+async function loadEffects(): Promise<Effects> {
+  effects = await import('./app-command-effects.ts');
+  return effects;
+}
+
 /** Runs the commands of the menu, the keyboard and the screens. */
 export function AppCommandProvider({ children }: { children: ReactNode }) {
   const { desktopApi } = useHost();
@@ -24,10 +33,12 @@ export function AppCommandProvider({ children }: { children: ReactNode }) {
   });
   // Must stay the same function: the host takes a page without a listener for a closed one.
   const dispatch = useCallback(async (command: AppCommandId) => {
-    // Loaded on demand: it needs stores and dialogs that the first screen doesn't.
-    const { runAppCommand } = await import('./app-command-effects.ts');
-    return runAppCommand(command, currentFrame.current);
+    // Whoever types or pastes right after "New" means the new session, so don't wait without need.
+    const { runAppCommand } = effects ?? (await loadEffects());
+    runAppCommand(command, currentFrame.current);
   }, []);
+  // A command reports it itself if that fails.
+  useEffect(() => void loadEffects().catch(() => {}), []);
 
   useEffect(() => desktopApi?.onAppCommand(dispatch), [desktopApi, dispatch]);
   usePageKeys(dispatch);
