@@ -18,6 +18,7 @@ import {
 import {
   allStartDrafts,
   changeStartDraft,
+  clearSentStartDraft,
   getStartDraft,
   onStartDraftsChange,
   restoreStartDrafts,
@@ -100,12 +101,13 @@ function restore(): void {
 
 /** Opens the session that was being started when the page closed, if it already has the message. */
 async function openStartedSession(): Promise<void> {
-  const { projectId, text } = getStartDraft();
+  const sent = getStartDraft();
+  const { projectId } = sent;
   if (!projectId) return;
   const records = await loadTaskRecords(projectId);
   changeStartDraft({ projectId: undefined });
-  if (records.length === 0 || getStartDraft().text !== text) return;
-  changeStartDraft({ text: '', files: [] });
+  if (records.length === 0 || getStartDraft().text !== sent.text) return;
+  clearSentStartDraft(sent);
   await openSession(projectId);
 }
 

@@ -36,6 +36,21 @@ export function changeStartDraft(change: Partial<StartDraft>): void {
   drafts.setState({ [String(getAuthStore().user_id)]: { ...getStartDraft(), ...change } });
 }
 
+/** An upload may end after the user who began it has left. */
+export function changeStartFiles(
+  userId: number | null,
+  change: (files: ChatAttachment[]) => ChatAttachment[],
+): void {
+  const draft = drafts.getState()[String(userId)] ?? EMPTY;
+  drafts.setState({ [String(userId)]: { ...draft, files: change(draft.files) } });
+}
+
+/** Empties the composer, except for files that were added after `sent`. */
+export function clearSentStartDraft(sent: StartDraft): void {
+  const files = getStartDraft().files.filter((file) => !sent.files.includes(file));
+  changeStartDraft({ text: '', files, projectId: undefined });
+}
+
 /** Everything that would be lost with the page. */
 export function allStartDrafts(): Record<string, StartDraft> {
   return drafts.getState();

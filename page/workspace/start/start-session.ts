@@ -11,10 +11,10 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { onTaskKept } from '#page/run-engine/chat/index.ts';
-import { deleteSession } from '#page/run-engine/control/index.ts';
+import { deleteSession, mergeAttachments } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
-import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
+import { changeStartDraft, clearSentStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 
 /** Starts a session with what the user has written. */
@@ -87,10 +87,10 @@ async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
 async function handOverDraft(projectId: string, question: string, mode: SessionMode) {
   const hasLeft = noticeLeaving();
   changeStartDraft({ projectId });
-  const { text, files } = getStartDraft();
+  const draft = getStartDraft();
   const showSession = () => {
     if (hasLeft() || !getStartDraft().projectId) return;
-    changeStartDraft({ text: '', files: [], projectId: undefined });
+    clearSentStartDraft(draft);
     getPageTabStore().setActiveWorkspaceTab('project');
   };
   try {
@@ -98,7 +98,7 @@ async function handOverDraft(projectId: string, question: string, mode: SessionM
     if (!chat?.activeTaskId) throw new Error('No active Project chat available');
     // A new session comes with an unused task.
     const start = { preserveTaskId: true, question, projectId, sessionMode: mode };
-    const attaches = structuredClone(files);
+    const attaches = structuredClone(draft.files);
     // A task that is kept also starts after a reload.
     const stop = onTaskKept((record) => {
       if (record.projectId === projectId) showSession();
@@ -106,7 +106,8 @@ async function handOverDraft(projectId: string, question: string, mode: SessionM
     await chat.startTask(chat.activeTaskId, { ...start, attaches }).finally(stop);
   } catch (error) {
     if (hasLeft()) return;
-    changeStartDraft({ text, files, projectId: undefined });
+    const files = mergeAttachments(draft.files, getStartDraft().files);
+    changeStartDraft({ text: draft.text, files, projectId: undefined });
     // Nothing has run in it, and the next try creates another. If it stays, it shows what happened.
     await deleteSession(projectId).catch(() => {});
     throw error;

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -13,7 +14,7 @@ import { useModelReadiness } from '../chat/composer/models/model-readiness.ts';
 import { useSkillPrompt } from '../chat/link-parameters.ts';
 import {
   changeStartDraft,
-  getStartDraft,
+  changeStartFiles,
   useStartDraft,
   useStartMode,
 } from '../drafts/start-draft.ts';
@@ -31,6 +32,7 @@ interface Props {
 export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = false }: Props) {
   const { t } = useTranslation();
   const field = useRef<HTMLDivElement>(null);
+  const userId = useAuthStore((state) => state.user_id);
   const { text, files, isStarting } = useStartDraft();
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const [mode, setMode] = useStartMode(variant === 'new-project' ? activeProjectId : null);
@@ -84,7 +86,8 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
             onChange: (changed) => changeStartDraft({ text: changed }),
             onSend: () => void startSession(mode),
             files,
-            onFilesChange: (change) => changeStartDraft({ files: change(getStartDraft().files) }),
+            onFilesChange: (change) => changeStartFiles(userId, change),
+            draftId: `start-of-${userId}`,
             disabled: !hasModel || isStarting || isReadOnly,
             textareaRef: field,
             placeholder: t(

@@ -32,6 +32,8 @@ export interface ComposerInputProps {
   files?: ChatAttachment[];
   header?: BottomBoxHeaderProps;
   onFilesChange?: ChangeFiles;
+  /** What is written here, if it outlasts the composer. */
+  draftId?: string;
   placeholder?: string;
   /** Neither accepts text nor sends it. */
   disabled?: boolean;
@@ -56,6 +58,7 @@ export function ComposerInput({
   files = NO_FILES,
   header,
   onFilesChange,
+  draftId,
   placeholder,
   disabled = false,
   textareaRef,
@@ -68,8 +71,10 @@ export function ComposerInput({
   const ownField = useRef<HTMLDivElement>(null);
   const field = textareaRef ?? ownField;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
-  const { attachChosen, attachDropped, attachPasted, onceAttached, remove } =
-    useAttaching(onFilesChange);
+  const { attachChosen, attachDropped, attachPasted, onceAttached, remove } = useAttaching(
+    onFilesChange,
+    draftId,
+  );
   const { isDragging, dropHandlers } = useFileDrop(attachDropped);
   const { mentions, search } = useMentions(value);
   const hasContent = value.trim() !== '' || files.length > 0;

@@ -84,6 +84,7 @@ export function SessionComposer(props: Props) {
         files,
         onFilesChange: (change) =>
           changeDraft(projectId, { files: change(getDraft(projectId).files) }),
+        draftId: projectId,
         disabled: isDisabled,
         textareaRef: fieldRef,
         placeholder: hasMessages ? t('chat.follow-up-placeholder') : undefined,

@@ -8,7 +8,7 @@ import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 type AttachResult =
   { success: true; attached: ChatAttachment[] } | { success: false; error: string };
 
-export type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;
+type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;
 
 /** Attaches files from where they are on disk. Without the host, the backend keeps copies. */
 export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {

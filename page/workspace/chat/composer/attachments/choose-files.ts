@@ -1,15 +1,12 @@
 import type { DesktopApi } from '#bridge/contract.ts';
-import { getHost } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { uploadAttachment } from './attach-files.ts';
 
-/** Opens the file picker. Returns an empty list if the user cancels or it fails. */
-export async function chooseFiles(): Promise<ChatAttachment[]> {
-  const { desktopApi } = getHost();
+/** Opens the system's file picker. Returns an empty list if the user cancels or it fails. */
+export async function chooseOnDisk(desktopApi: DesktopApi): Promise<ChatAttachment[]> {
   try {
-    if (!desktopApi) return await uploadChosenFiles();
     return await selectFiles(desktopApi);
   } catch (error) {
     console.error('Select File Error:', error);
@@ -26,8 +23,9 @@ export async function selectFiles({ selectFile }: DesktopApi): Promise<ChatAttac
   return answer.success ? answer.files : [];
 }
 
-async function uploadChosenFiles(): Promise<ChatAttachment[]> {
-  const uploads = (await pickInBrowser()).map(async (file): Promise<ChatAttachment[]> => {
+/** Tells the user which ones failed. */
+export async function uploadChosen(files: File[]): Promise<ChatAttachment[]> {
+  const uploads = files.map(async (file): Promise<ChatAttachment[]> => {
     try {
       return [await uploadAttachment(file)];
     } catch (error) {

@@ -1,11 +1,12 @@
-import { useState } from 'react';
+import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
-import { type Attach, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
-import { chooseFiles } from './choose-files.ts';
+import { attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
+import { chooseOnDisk, pickInBrowser, uploadChosen } from './choose-files.ts';
 
 /**
  * Changes the files of the next message. Takes a function, because uploads take a while, and other files
@@ -13,51 +14,76 @@ import { chooseFiles } from './choose-files.ts';
  */
 export type ChangeFiles = (change: (files: ChatAttachment[]) => ChatAttachment[]) => void;
 
+const DROPPED = {
+  how: attachDroppedFiles,
+  log: 'Drag-Drop',
+  failure: 'chat.dropped-files-failed',
+} as const;
+const PASTED = {
+  how: attachPastedFiles,
+  log: 'Paste',
+  failure: 'chat.pasted-files-failed',
+} as const;
+
+/** Keyed by draft, because the user may leave its composer and return before an upload ends. */
+const uploads = new Map<string, Promise<unknown>>();
+const keepPage = (event: Event) => event.preventDefault();
+
 /** Attaches chosen, dropped and pasted files, and reports the result to the user. */
-export function useAttaching(onFilesChange?: ChangeFiles) {
+export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
   const { t } = useTranslation();
   const host = useHost();
-  const [pending] = useState(() => new Set<Promise<void>>());
+  const ownId = useId();
+  const key = draftId ?? ownId;
 
   const add = (attached: ChatAttachment[]) =>
     onFilesChange?.((files) => mergeAttachments(files, attached));
 
-  function attach(given: File[], how: Attach): Promise<void> {
-    const attaching = attachNow(given, how).finally(() => pending.delete(attaching));
-    pending.add(attaching);
-    return attaching;
+  function follow(uploading: Promise<unknown>): Promise<void> {
+    // A page that is closed or reloaded now would lose the file.
+    window.addEventListener('beforeunload', keepPage);
+    const all = Promise.allSettled([uploads.get(key), uploading]).then(() => {
+      if (uploads.get(key) === all) uploads.delete(key);
+      if (uploads.size === 0) window.removeEventListener('beforeunload', keepPage);
+    });
+    uploads.set(key, all);
+    return all;
   }
 
-  async function attachNow(given: File[], how: Attach): Promise<void> {
-    const result = await how(given, host);
-    if (!result.success) {
-      toast.error(result.error);
-      return;
+  async function attach(given: File[], { how, log, failure }: typeof DROPPED | typeof PASTED) {
+    try {
+      const result = await how(given, host);
+      if (!result.success) {
+        toast.error(result.error);
+        return;
+      }
+      const { attached } = result;
+      add(attached);
+      toast.success(t('chat.files-added', { count: attached.length }));
+      if (attached.length < given.length) toast.error(t(failure));
+    } catch (error) {
+      console.error(`[${log}] Error:`, error);
+      toast.error(t(failure));
     }
-    add(result.attached);
-    toast.success(t('chat.files-added', { count: result.attached.length }));
   }
 
   return {
-    /** Calls `act` at once, or after the uploads that are still running. */
+    /** Calls `act` at once, or after the uploads that are still running if the user is still there. */
     async onceAttached(act: () => void): Promise<void> {
-      if (pending.size > 0) await Promise.allSettled(pending);
-      act();
+      const hasLeft = noticeLeaving();
+      while (uploads.has(key)) await uploads.get(key);
+      if (!hasLeft()) act();
     },
     remove(file: ChatAttachment): void {
       onFilesChange?.((files) => files.filter(({ filePath }) => filePath !== file.filePath));
       discardAttachments([file]);
     },
-    attachChosen: async () => add(await chooseFiles()),
-    attachDropped: (given: File[]) =>
-      attach(given, attachDroppedFiles).catch((error) => {
-        console.error('[Drag-Drop] Error:', error);
-        toast.error(t('chat.dropped-files-failed'));
-      }),
-    attachPasted: (given: File[]) =>
-      attach(given, attachPastedFiles).catch((error) => {
-        console.error('[Paste] Error:', error);
-        toast.error(t('chat.pasted-files-failed'));
-      }),
+    async attachChosen(): Promise<void> {
+      const { desktopApi } = host;
+      if (desktopApi) add(await chooseOnDisk(desktopApi));
+      else await follow(uploadChosen(await pickInBrowser()).then(add));
+    },
+    attachDropped: (given: File[]) => follow(attach(given, DROPPED)),
+    attachPasted: (given: File[]) => follow(attach(given, PASTED)),
   };
 }
