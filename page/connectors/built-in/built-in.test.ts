@@ -3,6 +3,7 @@ import type { ConfigEntry } from '#api/cloud.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { refusal, type Services, settle, startServices } from '#page/testing/services.ts';
 
 type Listener = (event: object, authorization: { provider: string; code: string }) => void;
@@ -34,6 +35,7 @@ let entries: ConfigEntry[];
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   authStore.setState({ email: 'ann@example.test', token: 't', sessionNumber: 1 });
+  vi.stubGlobal('sessionStorage', memoryStorage());
   environment.clear();
   entries = [{ id: 1, config_group: 'Other', config_name: 'TAKEN', config_value: 'old' }];
   services = startServices({
@@ -103,12 +105,14 @@ test('a connector that can’t be removed completely stays listed, and the error
   expect(authStore.getState().workerListData['ann@example.test']).toHaveLength(1);
 });
 
+/** Returns what the agents then have for it. */
+async function open(code: string): Promise<string | undefined> {
+  for (const listener of listeners) listener({}, { provider: 'SLACK', code });
+  await settle();
+  return environment.get('SLACK_TOKEN');
+}
+
 test('a link connects an account only once, and only for the user who started the sign-in here', async () => {
-  const open = async (code: string) => {
-    for (const listener of listeners) listener({}, { provider: 'SLACK', code });
-    await settle();
-    return environment.get('SLACK_TOKEN');
-  };
   await signInToBuiltInConnector({ ...SLACK, key: 'Other' });
   expect(await open('unasked')).toBeUndefined();
 
@@ -117,11 +121,23 @@ test('a link connects an account only once, and only for the user who started th
   expect(await open('stranger’s')).toBe('for mine');
 
   await signInToBuiltInConnector(SLACK);
-  authStore.setState({ sessionNumber: 2 });
+  authStore.setState({ email: 'bob@example.test' });
   expect(await open('of the last user')).toBe('for mine');
 
+  authStore.setState({ email: 'ann@example.test' });
   await signInToBuiltInConnector(SLACK);
   vi.setSystemTime(Date.now() + 10 * 60_000 + 1);
   expect(await open('late')).toBe('for mine');
   vi.useRealTimers();
+});
+
+test('a reload does not lose the sign-in that the user goes through in the browser', async () => {
+  await signInToBuiltInConnector(SLACK);
+  listeners.length = 0;
+  vi.resetModules();
+  const reloaded = await import('#page/foundation/account/auth-store.ts');
+  reloaded.authStore.setState({ email: 'ann@example.test', token: 't' });
+  const { listenForSignIns } = await import('./sign-in.ts');
+  listenForSignIns();
+  expect(await open('mine')).toBe('for mine');
 });

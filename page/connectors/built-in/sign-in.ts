@@ -1,4 +1,4 @@
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { cloudBaseUrl, cloudPost } from '#page/foundation/requests/cloud.ts';
@@ -13,28 +13,37 @@ import type { BuiltInConnector } from './built-in-connectors.ts';
 import { configEntriesQuery, saveEnvAndConfig } from './config-entries.ts';
 
 const SIGN_IN_PERIOD_MS = 10 * 60_000;
+const PENDING_KEY = 'quelix:pending-connector-sign-ins';
 
 interface SignIn {
   connector: BuiltInConnector;
-  sessionNumber: number;
+  email: string | null;
   startedAt: number;
 }
 
-/** By the name that the service's page returns with. */
-const started = new Map<string, SignIn>();
+/** By the name that the service's page returns with. This page may be reloaded before that. */
+const pendingSignIns = {
+  read: (): Record<string, SignIn> => JSON.parse(sessionStorage.getItem(PENDING_KEY) ?? '{}'),
+  keep: (all: Record<string, SignIn>) => sessionStorage.setItem(PENDING_KEY, JSON.stringify(all)),
+};
 let isListening = false;
 
 /** The user signs in on a page of the service, which returns to the application by a link. */
 export async function signInToBuiltInConnector(connector: BuiltInConnector): Promise<void> {
   const provider = connector.key.toLowerCase();
-  const { sessionNumber } = getAuthStore();
-  started.set(provider, { connector, sessionNumber, startedAt: Date.now() });
-  if (!isListening) {
-    isListening = true;
-    getHost().desktopIpc?.on('oauth-authorized', (_, authorization) => void finish(authorization));
-  }
+  const { email } = getAuthStore();
+  const signIn = { connector, email, startedAt: Date.now() };
+  pendingSignIns.keep({ ...pendingSignIns.read(), [provider]: signIn });
+  listenForSignIns();
   const path = at('/api/v1/oauth/{provider}/login', { provider });
   await openSignInPage(cloudBaseUrl() + path);
+}
+
+/** From then on, until the page closes. */
+export function listenForSignIns(): void {
+  if (isListening) return;
+  isListening = true;
+  getHost().desktopIpc?.on('oauth-authorized', (_, authorization) => void finish(authorization));
 }
 
 /**
@@ -43,17 +52,16 @@ export async function signInToBuiltInConnector(connector: BuiltInConnector): Pro
  */
 async function finish({ provider, code }: { provider: string; code: string }): Promise<void> {
   const name = provider.toLowerCase();
-  const signIn = started.get(name);
-  started.delete(name);
+  const { [name]: signIn, ...others } = pendingSignIns.read();
+  pendingSignIns.keep(others);
   const isAwaited =
     signIn &&
-    signIn.sessionNumber === getAuthStore().sessionNumber &&
+    signIn.email === getAuthStore().email &&
     Date.now() - signIn.startedAt <= SIGN_IN_PERIOD_MS;
   if (!isAwaited) return;
   const { connector } = signIn;
   try {
-    const isSameUser = () => getAuthStore().sessionNumber === signIn.sessionNumber;
-    const isStored = await storeTokens(connector, code, isSameUser);
+    const isStored = await storeTokens(connector, code);
     const text = translate('connectors.installed-toast', { name: connector.name });
     if (isStored) toast.success(text);
   } catch (error) {
@@ -65,17 +73,14 @@ async function finish({ provider, code }: { provider: string; code: string }): P
 }
 
 /** Returns false if this page has nothing to store: for other services the cloud keeps the tokens. */
-async function storeTokens(
-  { key, env_vars }: BuiltInConnector,
-  code: string,
-  isSameUser: () => boolean,
-): Promise<boolean> {
+async function storeTokens({ key, env_vars }: BuiltInConnector, code: string): Promise<boolean> {
   const provider = key.toLowerCase();
+  const hasLeft = noticeLeaving();
   const path = at('/api/v1/oauth/{provider}/token', { provider });
   const { access_token, refresh_token, expires_in } = requireSuccess(
     await cloudPost(path, { code }),
   );
-  if (!isSameUser() || (provider !== 'slack' && provider !== 'linkedin')) return false;
+  if (hasLeft() || (provider !== 'slack' && provider !== 'linkedin')) return false;
   if (!access_token) throw new Error(translate('connectors.install-failed'));
   if (provider === 'slack') {
     const [name] = env_vars;

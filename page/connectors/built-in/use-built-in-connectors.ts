@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
@@ -8,6 +8,7 @@ import { isWebSearchConfigured, needsOwnSearchKeys } from '#page/run-engine/sear
 import { type BuiltInConnector, isInstalled, SEARCH_KEY } from './built-in-connectors.ts';
 import { configEntriesQuery } from './config-entries.ts';
 import { uninstallBuiltInConnector } from './install.ts';
+import { listenForSignIns } from './sign-in.ts';
 
 const NONE: ConfigEntry[] = [];
 
@@ -17,6 +18,8 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
   const client = useQueryClient();
   const query = configEntriesQuery(email);
   const { data: configs = NONE, isPending } = useQuery(query);
+  // One may have been begun before a reload.
+  useEffect(listenForSignIns, []);
   const needsSearchKeys = useNeedsOwnSearchKeys();
   const isCloudAway = useIsCloudAway();
   const installed = useMemo(() => {
