@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { UNTIL_ANSWERED } from '#page/foundation/query-client.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import {
   getServerCapabilitiesStore,
@@ -22,7 +23,13 @@ export function useConnectorSources() {
     queryKey: ['connectors', email, 'built-in'],
     queryFn: () => cloudGet('/api/v1/config/info'),
     retry: false,
+    ...UNTIL_ANSWERED,
   });
+  // After an outage, the cloud may have its gateway again.
+  const { dataUpdatedAt } = catalogue;
+  useEffect(() => {
+    if (dataUpdatedAt) void getServerCapabilitiesStore().fetchCapabilities();
+  }, [dataUpdatedAt]);
   const servers = useQuery(customServersQuery(email));
   const builtIn = useMemo(() => buildBuiltInConnectors(catalogue.data, t), [catalogue.data, t]);
   return { hasGateway, isGatewayKnown, providers, catalogue, builtIn, servers };
@@ -37,6 +44,7 @@ export function useGatewayProviders() {
     queryFn: fetchConnectedGatewayProviders,
     enabled: hasGateway,
     retry: false,
+    ...UNTIL_ANSWERED,
   });
 }
 
@@ -45,6 +53,7 @@ export function customServersQuery(email: string | null) {
     queryKey: ['connectors', email, 'own'],
     queryFn: fetchRecords,
     retry: false,
+    ...UNTIL_ANSWERED,
   } as const;
 }
 

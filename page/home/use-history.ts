@@ -1,17 +1,18 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { UNTIL_ANSWERED } from '#page/foundation/query-client.ts';
 import { historyQuery } from '#page/foundation/spaces/grouped-history.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 
 const NO_SESSIONS: GroupedHistoryProject[] = [];
 const WITHOUT_TASKS = { includeTasks: false };
-/** Shows cached data immediately and refreshes it. Keeps retrying while the cloud can't be reached. */
+/** Shows cached data immediately and refreshes it. */
 const REFRESHING = {
+  ...UNTIL_ANSWERED,
   refetchOnMount: 'always',
   staleTime: 30_000,
-  refetchInterval: ({ state }: { state: { status: string } }) => state.status === 'error' && 10_000,
 } as const;
 
 /** The history of all sessions, without their tasks; undefined while it isn't known. */

@@ -1,7 +1,7 @@
 import type { ConfigEntry, NewConfigEntry } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
-import { queryClient } from '#page/foundation/query-client.ts';
+import { queryClient, UNTIL_ANSWERED } from '#page/foundation/query-client.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import {
@@ -18,6 +18,7 @@ export function configEntriesQuery(email: string | null) {
     queryKey: ['connectors', email, 'settings'],
     queryFn: async () => listOf<ConfigEntry>(await cloudGet('/api/v1/configs')),
     retry: false,
+    ...UNTIL_ANSWERED,
   } as const;
 }
 

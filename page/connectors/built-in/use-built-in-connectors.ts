@@ -17,7 +17,7 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
   const email = useAuthStore((state) => state.email);
   const client = useQueryClient();
   const query = configEntriesQuery(email);
-  const { data: configs = NONE, isPending } = useQuery(query);
+  const { data: configs = NONE, isFetched } = useQuery(query);
   // One may have been begun before a reload.
   useEffect(listenForSignIns, []);
   const needsSearchKeys = useNeedsOwnSearchKeys();
@@ -37,7 +37,7 @@ export function useBuiltInConnectors(connectors: readonly BuiltInConnector[]) {
   return {
     /** By key. */
     installed,
-    configsLoading: isPending,
+    configsLoading: !isFetched,
     fetchInstalled,
     /** Throws if it couldn't be removed entirely; it stays listed then. */
     handleUninstall: (connector: BuiltInConnector) =>

@@ -31,9 +31,9 @@ interface BuiltInProfileProps {
 /** An integration of the agent backend, and the form for its values. */
 export function BuiltInProfile(props: BuiltInProfileProps) {
   const email = useAuthStore((state) => state.email);
-  const { data: configs = [], isPending } = useQuery(configEntriesQuery(email));
+  const { data: configs = [], isFetched } = useQuery(configEntriesQuery(email));
   // The form begins with what was saved.
-  if (isPending) return <PlaceholderBlocks />;
+  if (!isFetched) return <PlaceholderBlocks />;
   return <BuiltInForm {...props} configs={configs} />;
 }
 
@@ -47,8 +47,10 @@ function BuiltInForm({
   const { key, name, desc, env_vars } = item;
   const textOf = (variable: string) =>
     configs.find(({ config_name }) => config_name === variable)?.config_value ?? '';
-  const [values, setValues] = useState(() =>
-    Object.fromEntries(env_vars.map((variable) => [variable, textOf(variable)])),
+  /** What was saved may only be known after the user has begun to type. */
+  const [typed, setTyped] = useState<Record<string, string>>({});
+  const values = Object.fromEntries(
+    env_vars.map((variable) => [variable, typed[variable] ?? textOf(variable)]),
   );
   const [isInstalling, setIsInstalling] = useState(false);
   const [error, setError] = useState<string>();
@@ -107,7 +109,7 @@ function BuiltInForm({
             required={!isGivenBySignIn(key, variable)}
             value={values[variable]}
             readOnly={isInstalling}
-            onChange={(event) => setValues({ ...values, [variable]: event.target.value })}
+            onChange={(event) => setTyped({ ...typed, [variable]: event.target.value })}
           />
         ))}
         {error && <Notice tone="error">{error}</Notice>}

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { hasFailed } from '#page/foundation/query-client.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { getServerCapabilitiesStore } from '#page/run-engine/models/index.ts';
 import { useBuiltInConnectors } from '../built-in/use-built-in-connectors.ts';
@@ -38,10 +39,10 @@ export function useConnectorRows() {
   );
   const isLoading =
     !isGatewayKnown ||
-    (hasGateway && providers.isPending) ||
-    catalogue.isPending ||
+    (hasGateway && !providers.isFetched) ||
+    !catalogue.isFetched ||
     configsLoading ||
-    servers.isPending;
+    !servers.isFetched;
 
   /** Returns the servers that the user added. */
   async function refresh(): Promise<UserConnector[]> {
@@ -58,9 +59,9 @@ export function useConnectorRows() {
   }
 
   function errorText(): string | undefined {
-    if (catalogue.isError) return t('connectors.load-built-in-failed');
-    if (servers.isError) return t('connectors.load-custom-failed');
-    return providers.isError ? t('connectors.load-gateway-failed') : undefined;
+    if (hasFailed(catalogue)) return t('connectors.load-built-in-failed');
+    if (hasFailed(servers)) return t('connectors.load-custom-failed');
+    return hasFailed(providers) ? t('connectors.load-gateway-failed') : undefined;
   }
 
   return {

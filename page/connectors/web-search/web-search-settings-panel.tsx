@@ -3,6 +3,7 @@ import { type FormEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { hasFailed } from '#page/foundation/query-client.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import {
@@ -35,7 +36,9 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
   const { t } = useTranslation();
   const email = useAuthStore((state) => state.email);
   const client = useQueryClient();
-  const { data, isPending, isError } = useQuery(configEntriesQuery(email));
+  const query = useQuery(configEntriesQuery(email));
+  const { data, isFetched } = query;
+  const isUnknown = hasFailed(query);
   const entries = data ?? NONE;
   const needsKeys = useNeedsOwnSearchKeys();
   /** What the user has changed since the last save; the rest is as it was stored. */
@@ -47,8 +50,8 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
     : isQueritEnabled(entries);
 
   useEffect(() => {
-    if (isError) toast.error(t('connectors.search-config-load-failed'));
-  }, [isError, t]);
+    if (isUnknown) toast.error(t('connectors.search-config-load-failed'));
+  }, [isUnknown, t]);
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();
@@ -74,7 +77,7 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
 
   const field = (name: string) => ({
     value: textOf(name),
-    disabled: isPending,
+    disabled: !isFetched,
     readOnly: isSaving,
     onChange: (event: { target: { value: string } }) =>
       setChanges({ ...changes, [name]: event.target.value }),
@@ -131,7 +134,7 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
           </p>
         )}
       </SettingsSection>
-      <Button type="submit" disabled={isPending} isBusy={isSaving} className="self-end">
+      <Button type="submit" disabled={!isFetched} isBusy={isSaving} className="self-end">
         {t(isSaving ? 'setting.saving' : 'setting.save-changes')}
       </Button>
     </form>

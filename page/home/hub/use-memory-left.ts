@@ -1,5 +1,6 @@
 import { skipToken, useQuery } from '@tanstack/react-query';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { UNTIL_ANSWERED } from '#page/foundation/query-client.ts';
 import { measureMemoryLeft } from '#page/memory/index.ts';
 
 /** In tokens; undefined while that isn't known. */
@@ -9,6 +10,7 @@ export function useMemoryLeft(): number | undefined {
     queryKey: ['memory', userId, 'left'],
     queryFn: userId === null ? skipToken : () => measureMemoryLeft(userId),
     retry: false,
+    ...UNTIL_ANSWERED,
   });
   return data;
 }
