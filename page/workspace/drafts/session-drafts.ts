@@ -34,7 +34,7 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
   drafts.setState({ [projectId]: { ...getDraft(projectId), ...change } });
 }
 
-export function isWritten({ text, files }: ComposerDraft): boolean {
+export function isWritten({ text, files }: Pick<ComposerDraft, 'text' | 'files'>): boolean {
   return text.trim() !== '' || files.length > 0;
 }
 

@@ -80,7 +80,7 @@ export function reopenLastSession(): void {
   if (!activeSpaceId || getProjectStore().activeProjectId) return;
   if (getPageTabStore().activeWorkspaceTab !== 'workforce') return;
   // Don't interrupt a user who was starting another session.
-  if (getStartDraft().text) return;
+  if (isWritten(getStartDraft())) return;
   const session = findLastVisitedSession(activeSpaceId);
   if (session && isListedSession(session)) void openSession(session.id);
 }
