@@ -43,7 +43,11 @@ const call = (toolkit_name: string, method_name: string, text: string) => ({
   method_name,
   message: text,
 });
-const entry = (step: StepName, data: object = {}) => ({ step, data: { ...data } });
+const entry = (step: StepName, data: object = {}) => ({
+  step,
+  data: { ...data },
+  key: JSON.stringify(data),
+});
 const answered = (asked: ReturnType<typeof call>, message: string) => ({
   ...entry('activate_toolkit', asked),
   end: { message },

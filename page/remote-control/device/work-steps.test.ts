@@ -6,7 +6,7 @@ afterEach(() => i18n.changeLanguage('en-US'));
 
 test('steps are named in the language of the page', async () => {
   const call = { toolkit_name: 'Terminal Toolkit', method_name: 'shell exec', message: 'ls' };
-  const log = [{ step: 'activate_toolkit' as const, data: call }];
+  const log = [{ step: 'activate_toolkit' as const, data: call, key: '' }];
   const agent = { agent_id: 'a', name: 'Ann', type: 'developer_agent', tasks: [], log };
   await i18n.changeLanguage('de');
   expect(workStepsOf({ taskAssigning: [agent] })).toMatchObject([

@@ -113,6 +113,8 @@ export interface AgentLogEntry {
   data: Record<string, unknown>;
   /** On the step that began a tool's call: the data of the one that ended it. */
   end?: Record<string, unknown>;
+  /** The step's name within the run, which it keeps when an earlier step turns up late. */
+  key: string;
   /** Its position in the run, to put the work of several agents in order. */
   timelineSequence?: number;
 }

@@ -12,11 +12,11 @@ import { trimBlankLines } from '../tool-calls.ts';
 import type { MessageItem, ToolItem, WorkLogEntry, WorkLogItem } from './log-records.ts';
 
 /** What the log shows of one step: a call of a tool, perhaps with what the agent says about it, or a message. */
-export function readItems({ entry, agentName }: WorkLogEntry, id: number): WorkLogItem[] {
-  const { step, data, end } = entry;
+export function readItems({ entry, agentName }: WorkLogEntry): WorkLogItem[] {
+  const { step, data, end, key } = entry;
   const text = textOf(data);
   const say = (said: string, source: MessageItem['source'], running = false): MessageItem[] =>
-    said ? [{ kind: 'message', id: `m-${id}`, text: said, source, running }] : [];
+    said ? [{ kind: 'message', id: `m-${key}`, text: said, source, running }] : [];
   if (step === 'activate_agent') return say(text, 'reasoning');
   if (step === 'notice') return say(noticeText(data), 'notice');
   if (step !== 'activate_toolkit') return [];
@@ -29,7 +29,7 @@ export function readItems({ entry, agentName }: WorkLogEntry, id: number): WorkL
   const isAskHuman = isAskHumanTool(toolkit, method);
   const tool: ToolItem = {
     kind: 'tool',
-    id: `t-${id}`,
+    id: `t-${key}`,
     rowTitle: isPreparing ? `${agentName} · ${toolkit}` : formatToolTitle(toolkit, method),
     toolkitName: toolkit,
     method,

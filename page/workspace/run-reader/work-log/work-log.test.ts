@@ -15,8 +15,10 @@ import type { WorkLogItem } from './log-records.ts';
 import { getTaskRunOutcome } from './run-state.ts';
 import { buildAgentWorkLog, flattenAgentLogs, foldRepeatedToolCalls } from './work-log.ts';
 
+let entryCount = 0;
 function entry(step: StepName, data: object = {}, timelineSequence?: number): AgentLogEntry {
-  return { step, data: { ...data }, timelineSequence };
+  entryCount += 1;
+  return { step, data: { ...data }, key: `${step}#${entryCount}`, timelineSequence };
 }
 const call = (toolkit_name: string, method_name: string, message = '') => ({
   toolkit_name,
@@ -39,9 +41,9 @@ function work(agents: TaskAgent[], sessionMode: Mode = 'workforce', before?: Cha
   const begun: ChatTask = { ...newTask(), sessionMode, status: 'running', taskAssigning };
   return agents
     .flatMap(({ name, log }) => log.map((one) => ({ name, ...one })))
-    .reduce((task, { name, step, data, timelineSequence: order = 0 }) => {
+    .reduce((task, { name, step, data, key, timelineSequence: order = 0 }) => {
       const own = { ...data, agent_id: name, process_task_id: name };
-      return foldStep(task, { step, data: own, key: '', at: 0, order });
+      return foldStep(task, { step, data: own, key, at: 0, order });
     }, before ?? begun);
 }
 const build = (agents: TaskAgent[], sessionMode?: Mode) =>
@@ -139,6 +141,49 @@ test.each<[string, AgentLogEntry[], string[]]>([
   expect(build([agent('A', ...log)]).flatMap((block) => block.items.map(summarize))).toEqual(items);
 });
 
+const register = (message: string) => call('Planner', 'Register Agent', message);
+const run = (message: string, tool_call_id?: string) => ({
+  ...call('Shell', 'run', message),
+  tool_call_id,
+});
+test.each<[string, [string, AgentLogEntry][], string[]]>([
+  [
+    'with its id, even if another agent reports the end',
+    [
+      ['A', entry('activate_toolkit', run('ls', '1'))],
+      ['B', entry('activate_toolkit', run('pwd', '2'))],
+      ['B', entry('deactivate_toolkit', run('a.txt', '1'))],
+    ],
+    ['Shell · Run [ls>a.txt] done', 'Shell · Run [pwd>] running'],
+  ],
+  [
+    'without an id, beside calls that have one',
+    [
+      ['A', entry('activate_toolkit', run('ls'))],
+      ['A', entry('activate_toolkit', run('pwd', '1'))],
+      ['A', entry('deactivate_toolkit', run('a.txt'))],
+    ],
+    ['Shell · Run [ls>a.txt] done', 'Shell · Run [pwd>] running'],
+  ],
+  [
+    'that prepares the same agent',
+    [
+      ['A', entry('activate_toolkit', register('a'))],
+      ['B', entry('activate_toolkit', register('b'))],
+      ['A', entry('deactivate_toolkit', register('A is ready'))],
+    ],
+    ['A · Planner [a>A is ready] done', 'B · Planner [b>] running'],
+  ],
+])('ends the call %s', (_, steps, items) => {
+  const begun = work([agent('A'), agent('B')]);
+  const task = steps.reduce(
+    (before, [name, step]) => work([agent(name, step)], 'workforce', before),
+    begun,
+  );
+  const shown = buildAgentWorkLog(task).flatMap((block) => block.items.map(summarize));
+  expect(shown).toEqual(items);
+});
+
 test("continues a growing log, and keeps the items that haven't changed", () => {
   const log = [
     entry('activate_agent', { message: 'I look' }, 1),
@@ -178,10 +223,9 @@ test('shows one group for each turn in a workforce, and one group for a single a
 });
 
 test('shows the preparation of agents first', () => {
-  const register = call('Planner', 'Register Agent', 'A');
   const [preparation, group] = build([
-    agent('A', entry('activate_agent'), entry('activate_toolkit', register)),
-    agent('B', entry('deactivate_toolkit', register), entry('activate_agent')),
+    agent('A', entry('activate_agent'), entry('activate_toolkit', register('A'))),
+    agent('B', entry('deactivate_toolkit', register('A')), entry('activate_agent')),
   ]);
   expect(preparation).toMatchObject({ kind: 'preparation', status: 'done' });
   expect(preparation?.items.map(summarize)).toEqual(['A · Planner [A>A] done']);

@@ -47,10 +47,15 @@ function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItem
   let preparation: PreparationBlock | undefined;
   const groups: AgentGroup[] = [];
   let latest: AgentGroup | undefined;
-  for (const [index, source] of entries.entries()) {
+  for (const source of entries) {
     const { entry, agentId } = source;
-    const items = known.get(entry) ?? readItems(source, entry.timelineSequence ?? index);
-    known.set(entry, items);
+    // Shown with the call that it ends.
+    if (entry.step === 'deactivate_toolkit') continue;
+    let items = known.get(entry);
+    if (!items) {
+      items = readItems(source);
+      known.set(entry, items);
+    }
     if (items.length === 0 && entry.step !== 'activate_agent') continue;
     if (isPreparationEntry(entry)) {
       preparation ??= newPreparation(isSingle);

@@ -105,20 +105,31 @@ function matchCall({ tool_call_id, toolkit_name, method_name }: JsonRecord) {
       : toolkit === toolkit_name && method === method_name;
 }
 
-/** Adds the end of a call to the step that began it. Without an id, the agent's newest call of that tool ends. */
+/**
+ * Adds the end of a call to the step that began it. Without an id, the agent's newest call of that tool ends that
+ * has none either.
+ */
 function noteEnd(agents: TaskAgent[], caller: number, end: JsonRecord): TaskAgent[] {
   const isSame = matchCall(end);
-  const isEnded = ({ step, data, end: known }: AgentLogEntry) =>
-    !known &&
-    step === 'activate_toolkit' &&
-    isSame(data.tool_call_id, data.toolkit_name, data.method_name);
-  // One agent may prepare another.
-  const index = isPreparation(String(end.method_name))
-    ? agents.findLastIndex(({ log }) => log.some(isEnded))
-    : caller;
-  return changeAt(agents, index, ({ log }) => ({
-    log: changeAt(log, log.findLastIndex(isEnded), () => ({ end })),
-  }));
+  const findBegin = ({ log }: TaskAgent) =>
+    log.findLastIndex(
+      ({ step, data, end: known }) =>
+        !known &&
+        step === 'activate_toolkit' &&
+        data.tool_call_id === end.tool_call_id &&
+        isSame(data.tool_call_id, data.toolkit_name, data.method_name),
+    );
+  const noteAt = (index: number) =>
+    changeAt(agents, index, (agent) => ({
+      log: changeAt(agent.log, findBegin(agent), () => ({ end })),
+    }));
+  const noted = noteAt(caller);
+  // One agent may prepare another, and an id says enough whoever reports the end.
+  const isKnownAnywhere =
+    typeof end.tool_call_id === 'string' || isPreparation(String(end.method_name));
+  return noted !== agents || !isKnownAnywhere
+    ? noted
+    : noteAt(agents.findLastIndex((agent) => findBegin(agent) >= 0));
 }
 
 /** The agent that calls a tool. One that works alone may never have been announced. */
@@ -179,6 +190,6 @@ export function normalizeToolkitStep(step: RunStep): RunStep & { data: JsonRecor
   return { ...step, data: { ...data, toolkit_name: toolkit, method_name: method, message } };
 }
 
-export function logEntry({ step, data, order }: RunStep): AgentLogEntry {
-  return { step: step as StepName, data: asRecord(data), timelineSequence: order };
+export function logEntry({ step, data, key, order }: RunStep): AgentLogEntry {
+  return { step: step as StepName, data: asRecord(data), key, timelineSequence: order };
 }
