@@ -139,6 +139,19 @@ test('of two calls at once, each gets its own output', () => {
   expect(messages).toEqual(['cat 1', 'cat 2\nSencha', 'cat 3']);
 });
 
+test('a call that was cut off is no longer at work when its run is resumed', () => {
+  const transcript = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 7)) transcript.takeJournaled(step, data, 1000);
+  transcript.takeJournaled('attempt:ended', { status: 'interrupted' }, 2000);
+  transcript.takeJournaled('attempt:begun', {}, 3000);
+  transcript.takeJournaled('activate_toolkit', { ...call, message: 'ls again' }, 3000);
+  const [{ log = [], tasks = [] } = {}] = transcript.task.taskAssigning;
+  const calls = log.filter(({ step }) => step === 'activate_toolkit');
+  expect(calls.map(({ end }) => end !== undefined)).toEqual([true, false]);
+  const shown = tasks[0]?.toolkits?.map(({ toolkitStatus }) => toolkitStatus);
+  expect(shown).toEqual(['completed', 'running']);
+});
+
 test('what was decided on another device is shown as the answer', () => {
   const transcript = new Transcript(RECORD);
   const options = [

@@ -7,6 +7,7 @@ import type {
 import type { RunStep, RunTurn } from '../run-step.ts';
 import { findPlan, withoutPlan } from './plan.ts';
 import { closeTask, withOutput } from './results.ts';
+import { endOpenCalls } from './tools.ts';
 
 export interface FoundFiles {
   files: TaskFileEntry[];
@@ -29,6 +30,7 @@ export const runFolds: {
       durableRunStatus: undefined,
       activeAsk: '',
       askList: [],
+      taskAssigning: endOpenCalls(task.taskAssigning),
       messages: kept.filter((message, index) => !isOpenAsk(task, message, kept[index + 1])),
     };
   },

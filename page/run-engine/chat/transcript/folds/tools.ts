@@ -132,6 +132,20 @@ function noteEnd(agents: TaskAgent[], caller: number, end: JsonRecord): TaskAgen
     : noteAt(agents.findLastIndex((agent) => findBegin(agent) >= 0));
 }
 
+/** Ends the calls that were cut off with their run. */
+export function endOpenCalls(agents: TaskAgent[]): TaskAgent[] {
+  return agents.map((agent) => ({
+    ...agent,
+    log: agent.log.map((entry) =>
+      entry.step === 'activate_toolkit' && !entry.end ? { ...entry, end: {} } : entry,
+    ),
+    tasks: agent.tasks.map(({ toolkits = [], ...subtask }) => ({
+      ...subtask,
+      toolkits: toolkits.map((call) => ({ ...call, toolkitStatus: 'completed' })),
+    })),
+  }));
+}
+
 /** The agent that calls a tool. One that works alone may never have been announced. */
 function findCaller(
   { taskAssigning: agents, sessionMode }: ChatTask,
