@@ -1,4 +1,4 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
@@ -14,6 +14,8 @@ const FILES = {
   'table.csv': 'tea,price\ngreen,7\n',
   'broken.docx': '\0',
 };
+
+const A_YEAR_AGO = Date.now() / 1000 - 365 * 24 * 3600;
 
 test('a user looks at the files that the agents left', async ({ quelix, addresses }) => {
   await quelix.enter();
@@ -41,6 +43,8 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
   for (const [name, text] of Object.entries(FILES)) {
     await mkdir(dirname(join(folder, name)), { recursive: true });
     await writeFile(join(folder, name), text);
+    // Browsers would keep old files longer than new ones.
+    await utimes(join(folder, name), A_YEAR_AGO, A_YEAR_AGO);
   }
   await page.getByRole('link', { name: 'the table' }).click();
   await expect(page.getByRole('cell', { name: 'green' })).toBeVisible();
@@ -67,8 +71,6 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
   await file('table.csv').click();
   await expect(page.getByRole('cell', { name: 'green' })).toBeVisible();
   await rm(join(folder, 'table.csv'));
-  // Only the desktop window notices it by itself. Elsewhere the user comes back from where it was deleted.
-  await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
   await expect(page.getByText(/^File (does not exist|not found)$/)).toBeVisible();
 }
 

@@ -28,6 +28,8 @@ export async function answerWithFile(
   const contentType = type ?? mime.getType(name) ?? 'application/octet-stream';
   const headers = new Headers({
     'Accept-Ranges': 'bytes',
+    // Browsers would show and save an old file for days, even after it has changed or is gone.
+    'Cache-Control': 'no-cache',
     'Content-Disposition': `inline; filename*=UTF-8''${encodeURIComponent(name)}`,
     'Content-Type': contentType,
     'Last-Modified': stats.mtime.toUTCString(),

@@ -5,7 +5,6 @@ import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { type PreviewFile, previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { getProjectStore, useActiveChat } from '#page/run-engine/projects/index.ts';
-import { isRemoteFile } from '../preview/load-preview.ts';
 import { useFilePreview } from '../preview/use-file-preview.ts';
 import { useWorkFolder } from '../session-folder.ts';
 import { FileViewerPanel } from '../viewers/file-viewer-panel.tsx';
@@ -71,16 +70,6 @@ function Browser({ place }: { place: FolderPlace }) {
   useEffect(() => {
     if (!wanted) void showFile(null);
   }, [taskId]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new listing can contain a change.
-  useEffect(() => {
-    if (!files || !selectedFile) return;
-    const listed = files.find(({ path }) => path === selectedFile.path);
-    if (listed?.modifiedAt === selectedFile.modifiedAt) return;
-    if (listed) void showFile(listed);
-    // It may be gone, so that its last size counts no longer. Those of this computer are watched anyway.
-    else if (isRemoteFile(selectedFile)) void showFile({ ...selectedFile, size: undefined });
-  }, [files]);
 
   const surroundings = use(MarkdownContext);
   const links = useMemo(() => {

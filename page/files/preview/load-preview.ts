@@ -11,7 +11,7 @@ import type { CsvPreview, PreviewMetadata } from '#bridge/records.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { fileKind, getFileType } from '../file-kinds.ts';
 import type { LoadedFile } from './loaded-file.ts';
-import { type FileStart, probeFileMetadata, readStart } from './remote-file.ts';
+import { type FileStart, isServedByBackend, probeFileMetadata, readStart } from './remote-file.ts';
 
 interface LoadOptions {
   /** Absent where the page can't reach the computer. */
@@ -22,7 +22,7 @@ interface LoadOptions {
 /** The two places that a file can come from. */
 interface Source {
   metadata(): Promise<PreviewMetadata>;
-  /** The address for players, pictures and PDF frames. */
+  /** For players, pictures and PDF frames. At the same address, a file that has changed would look as before. */
   address(modifiedAt: number | undefined): string;
   readStart(limit: number, size: number | null): Promise<FileStart>;
   readTable(size: number | null): Promise<CsvPreview>;
@@ -118,7 +118,7 @@ function sourceOf(file: PreviewFile, { desktopIpc, signal }: LoadOptions): Sourc
   if (isRemoteFile(file)) {
     return {
       metadata: () => remoteMetadata(file, signal),
-      address: () => path,
+      address: (modifiedAt) => (isServedByBackend(path) ? `${path}&modified=${modifiedAt}` : path),
       readStart: (limit, size) => readStart(path, limit, size, signal),
       async readTable(size) {
         const { text, ...range } = await readStart(path, PreviewLimits.csvScanBytes, size, signal);
@@ -132,7 +132,6 @@ function sourceOf(file: PreviewFile, { desktopIpc, signal }: LoadOptions): Sourc
     address(modifiedAt) {
       // Players need the twin to seek, frames to load at all.
       const address = fileKind(file) === 'image' ? toLocalFileUrl(path) : toLocalFileTwin(path);
-      // At the same address, a file that has changed would look as before.
       return `${address}&modified=${modifiedAt}`;
     },
     async readStart(limit) {

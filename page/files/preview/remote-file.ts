@@ -1,12 +1,22 @@
 import { decodeText } from '#api/decode-text.ts';
 import type { PreviewMetadata } from '#bridge/records.ts';
+import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { failure, RequestError } from '#page/foundation/requests/service-response.ts';
+
+/** Browsers would go on showing an old file for days, even after it has changed or is gone. */
+const FRESH = { credentials: 'same-origin', cache: 'no-store' } as const satisfies RequestInit;
 
 export interface FileStart {
   text: string;
   bytesRead: number;
   /** Null when unknown. */
   totalBytes: number | null;
+}
+
+/** Only these files may change, and their addresses take another parameter. */
+export function isServedByBackend(address: string): boolean {
+  const { backendEndpoint } = getConnectionConfig();
+  return backendEndpoint !== '' && address.startsWith(`${backendEndpoint}/files/stream?`);
 }
 
 /**
@@ -50,7 +60,7 @@ export async function readStart(
 ): Promise<FileStart> {
   const response = await fetch(address, {
     headers: { Range: `bytes=0-${Math.max(limit - 1, 0)}` },
-    credentials: 'same-origin',
+    ...FRESH,
     signal,
   });
   const servedSize = totalSize(response);
@@ -78,7 +88,7 @@ export async function readStart(
 }
 
 export async function fetchAsDataUrl(address: string): Promise<string> {
-  const response = await fetch(address, { credentials: 'same-origin' });
+  const response = await fetch(address, FRESH);
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return toDataUrl(await response.blob());
 }
@@ -94,7 +104,7 @@ export function toDataUrl(blob: Blob): Promise<string> {
 
 async function request(address: string, options: RequestInit): Promise<Response | undefined> {
   try {
-    return await fetch(address, { credentials: 'same-origin', ...options });
+    return await fetch(address, { ...FRESH, ...options });
   } catch (error) {
     options.signal?.throwIfAborted();
     console.warn('Failed to ask for a file:', error);

@@ -71,7 +71,28 @@ test('a file that has changed meanwhile is shown anew, and one that is gone is s
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', false);
   endReading();
   await vi.waitFor(() => expect(preview?.selectedFile?.content).toBe('Matcha'), 10_000);
+
+  // For a moment, there is none, because another takes its place.
+  let failReading = (_: Error) => {};
+  reading = new Promise((_, reject) => {
+    failReading = reject;
+  });
+  onDisk = { content: 'Darjeeling', modifiedAt: 5 };
+  invoke.mockClear();
+  const isRead = () => invoke.mock.calls.some(([operation]) => operation === 'read-text-preview');
+  await vi.waitUntil(isRead, 10_000);
+  onDisk = { content: 'Darjeeling', modifiedAt: 6 };
+  failReading(new Error('There is no such file'));
+  reading = Promise.resolve();
+  await vi.waitFor(() => expect(preview?.selectedFile?.content).toBe('Darjeeling'), 10_000);
+
+  // The answer to whether it is still there is lost.
+  invoke.mockClear();
+  invoke.mockReturnValueOnce(new Promise(() => {}));
+  await vi.waitFor(() => expect(invoke).toHaveBeenCalled(), 10_000);
   onDisk = null;
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
   await vi.waitFor(() => expect(preview?.selectedFile?.failure).toBeDefined(), 10_000);
+  vi.useRealTimers();
   root.unmount();
 });

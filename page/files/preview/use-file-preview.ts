@@ -9,14 +9,25 @@ import { getFileType } from '../file-kinds.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';
 import { isRemoteFile, loadFilePreview } from './load-preview.ts';
 import type { LoadedFile } from './loaded-file.ts';
+import { isServedByBackend, probeFileMetadata } from './remote-file.ts';
 import { toServedFile } from './served-file.ts';
 
 /** Agents may write on and on. A viewer that shows every step would only flicker. */
 const LOOK_AGAIN_MS = 1000;
+/** A disk may be slow. Later than this, its answer is taken for lost. */
+const PATIENCE_MS = 10_000;
+
+interface ReadFile {
+  file: PreviewFile;
+  /** Where it was read. */
+  source: PreviewFile;
+  /** What it was before, so that no change made meanwhile is missed. */
+  version?: string;
+}
 
 /**
- * Loads one file at a time; a newer choice ends the loading of the last one. A file of this computer is
- * loaded again when somebody has changed or deleted it.
+ * Loads one file at a time; a newer choice ends the loading of the last one. A file is loaded again when
+ * somebody has changed or deleted it.
  */
 export function useFilePreview() {
   const { desktopIpc } = useHost();
@@ -25,6 +36,7 @@ export function useFilePreview() {
   const [isShowSourceCode, setIsShowSourceCode] = useState(false);
   const inProgress = useRef<AbortController>(null);
   const shownPath = useRef<string>(undefined);
+  const lastRead = useRef<ReadFile>(null);
   useEffect(() => () => inProgress.current?.abort(), []);
 
   const showFile = useCallback(
@@ -40,19 +52,26 @@ export function useFilePreview() {
         setIsShowSourceCode(false);
         setLoading(isLoaded);
       }
-      if (!isLoaded) return;
+      if (!isLoaded) {
+        lastRead.current = null;
+        return;
+      }
+      const read: ReadFile = { file, source: file };
       const loaded = await toServedFile(file)
         .then(resolveArtifactDownload)
-        .then(async (found) => {
+        .then(async (source) => {
           await previewRootsDeclared();
-          return loadFilePreview(found, { desktopIpc, signal: load.signal });
+          read.source = source;
+          read.version = await versionOf(source, desktopIpc);
+          return loadFilePreview(source, { desktopIpc, signal: load.signal });
         })
-        .catch(async (error) => {
+        .catch((error) => {
           if (!load.signal.aborted) console.error('Failed to load file preview:', error);
-          return unreadable(file, await modificationTime(file, desktopIpc), error);
+          return unreadable(file, error);
         });
       if (load.signal.aborted) return;
       inProgress.current = null;
+      lastRead.current = read;
       setSelectedFile(loaded);
       setLoading(false);
     },
@@ -60,18 +79,18 @@ export function useFilePreview() {
   );
 
   useEffect(() => {
-    if (loading || !desktopIpc || !selectedFile || isRemoteFile(selectedFile)) return;
+    const read = lastRead.current;
+    if (loading || !selectedFile || !read) return;
     let isShown = true;
-    let isLooking = false;
+    let askedAt = Number.NEGATIVE_INFINITY;
     const showChange = async () => {
-      // Its disk may be slow.
-      if (isLooking) return;
-      isLooking = true;
-      const modifiedAt = await modificationTime(selectedFile, desktopIpc);
-      isLooking = false;
+      if (Date.now() < askedAt + PATIENCE_MS) return;
+      askedAt = Date.now();
+      const version = await versionOf(read.source, desktopIpc);
+      askedAt = Number.NEGATIVE_INFINITY;
       // A file that is loading is checked again as soon as it is there.
-      if (!isShown || inProgress.current || modifiedAt === selectedFile.modifiedAt) return;
-      void showFile(selectedFile);
+      if (!isShown || inProgress.current || !version || version === read.version) return;
+      void showFile({ ...read.file, size: undefined });
     };
     const timer = setInterval(showChange, LOOK_AGAIN_MS);
     // In the background, timers may be rare.
@@ -87,21 +106,27 @@ export function useFilePreview() {
   return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
 }
 
-/** Undefined for a file that is gone, or on another computer. */
-async function modificationTime(
+/** Differs once the file has changed or is gone. Undefined when nobody can tell. */
+async function versionOf(
   file: PreviewFile,
   desktopIpc: DesktopIpc | undefined,
-): Promise<number | undefined> {
-  if (isRemoteFile(file)) return undefined;
-  const metadata = await desktopIpc
-    ?.invoke('get-preview-metadata', file.path)
-    .catch(() => undefined);
-  return metadata?.modifiedAt;
+): Promise<string | undefined> {
+  const { path } = file;
+  const isRemote = isRemoteFile(file);
+  if (isRemote && !isServedByBackend(path)) return undefined;
+  try {
+    const found = await (isRemote
+      ? probeFileMetadata(path)
+      : desktopIpc?.invoke('get-preview-metadata', path));
+    return found && found.size !== null ? `${found.size} ${found.modifiedAt}` : undefined;
+  } catch {
+    return 'gone';
+  }
 }
 
 /** Perhaps it is gone. An empty viewer would look like an empty file. */
-function unreadable(file: PreviewFile, modifiedAt: number | undefined, error: unknown): LoadedFile {
+function unreadable(file: PreviewFile, error: unknown): LoadedFile {
   const limit = PreviewLimits.defaultBytes;
   const preview = { kind: 'blocked', reason: 'metadata-unavailable', size: null, limit } as const;
-  return { ...file, modifiedAt, preview, failure: reasonOf(error, '') };
+  return { ...file, preview, failure: reasonOf(error, '') };
 }

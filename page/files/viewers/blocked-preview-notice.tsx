@@ -38,7 +38,7 @@ export function BlockedPreviewNotice({ file, preview, onOpen, onDownload }: Prop
             {t('folder.open-externally')}
           </Button>
         )}
-        {onDownload && isRemoteFile(file) && (
+        {onDownload && isRemoteFile(file) && !file.failure && (
           <Button variant="ghost" size="sm" onClick={onDownload}>
             {t('folder.download')}
           </Button>
