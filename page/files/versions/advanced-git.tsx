@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react';
-import { useId } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
@@ -10,8 +10,13 @@ export function AdvancedGit({ command }: { command: ReturnType<typeof useGitComm
   const { t } = useTranslation();
   const id = useId();
   const { preview, busy, output } = command;
+  const section = useRef<HTMLElement>(null);
+  // It stands at the end of a long dialog, where an answer would push the buttons out of view.
+  useEffect(() => {
+    if (preview || output) section.current?.scrollIntoView({ block: 'nearest' });
+  }, [preview, output]);
   return (
-    <section aria-labelledby={id} className="flex flex-col gap-2">
+    <section ref={section} aria-labelledby={id} className="flex scroll-mb-4 flex-col gap-2">
       <h3 id={id} className="font-semibold text-ds-text-base">
         {t('layout.workspace-advanced-git')}
       </h3>
