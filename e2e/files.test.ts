@@ -72,6 +72,7 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
   await expect(page.getByRole('cell', { name: 'green' })).toBeVisible();
   await rm(join(folder, 'table.csv'));
   await expect(page.getByText(/^File (does not exist|not found)$/)).toBeVisible();
+  await expect(file('table.csv')).toBeHidden();
 }
 
 /** Where the agents of the Space work. */

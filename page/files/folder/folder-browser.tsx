@@ -71,6 +71,12 @@ function Browser({ place }: { place: FolderPlace }) {
     if (!wanted) void showFile(null);
   }, [taskId]);
 
+  const isGone = !!selectedFile?.failure;
+  // The list would go on showing it.
+  useEffect(() => {
+    if (isGone) retry();
+  }, [isGone, retry]);
+
   const surroundings = use(MarkdownContext);
   const links = useMemo(() => {
     const openFile = (path: string) => {
