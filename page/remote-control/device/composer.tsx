@@ -20,6 +20,7 @@ import {
 } from './sent-commands.ts';
 import type { ToldTask } from './session-story.ts';
 import { VerbatimDetails } from './verbatim-details.tsx';
+import { withoutMarks } from './without-marks.ts';
 
 const DRAFT_KEY = 'quelix:remote-control-draft';
 
@@ -110,11 +111,6 @@ export function Composer({ session, isOnline }: Props) {
       </form>
     </footer>
   );
-}
-
-/** A field can't show Markdown. */
-function withoutMarks(text: string): string {
-  return text.replace(/(\*\*|`)(.+?)\1/g, '$2');
 }
 
 function findQuestion(tasks: readonly ToldTask[]): OpenAsk | undefined {

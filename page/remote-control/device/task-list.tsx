@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { readRequest } from '#page/foundation/trigger-context.ts';
@@ -27,11 +27,18 @@ export function TaskList({ session }: { session: RemoteSession }) {
   const isAtEnd = useRef(true);
   const unseen = findUnseenMessages(commands, tasks);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was added moves the end.
-  useLayoutEffect(() => {
+  const stick = useCallback(() => {
     const { current } = area;
     if (current && isAtEnd.current) current.scrollTop = current.scrollHeight;
-  }, [tasks, unseen.length]);
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was added moves the end.
+  useLayoutEffect(stick, [tasks, unseen.length]);
+  // The on-screen keyboard and the buttons of a question take room from it.
+  useEffect(() => {
+    const observer = new ResizeObserver(stick);
+    if (area.current) observer.observe(area.current);
+    return () => observer.disconnect();
+  }, [stick]);
 
   const follow = () => {
     const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = area.current ?? {};

@@ -1,5 +1,6 @@
 import { firstText } from '#page/foundation/json-value.ts';
 import { type ChatTask, formatToolTitle, isPreparation } from '#page/run-engine/chat/index.ts';
+import { withoutMarks } from './without-marks.ts';
 
 /** One thing that an agent does or has done. */
 export interface WorkStep {
@@ -22,7 +23,10 @@ export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>):
       const isTool = step === 'activate_toolkit' && tool !== '';
       if (!detail || (isTool && isPreparation(method))) return [];
       const id = `${agent_id}:${timelineSequence ?? index}`;
-      return { id, title: isTool ? tool : name, detail };
+      // What a tool was given stands there as it is.
+      return isTool
+        ? { id, title: tool, detail }
+        : { id, title: name, detail: withoutMarks(detail) };
     });
 }
 
