@@ -17,7 +17,7 @@ import {
   settingsNavigation,
   useSettingsCount,
 } from '#page/settings/index.ts';
-import { useSkillsStore } from '#page/skills/index.ts';
+import { useSkillCount } from '#page/skills/index.ts';
 import { useListedSpaces } from './use-listed-spaces.ts';
 
 interface HomeSidebarProps {
@@ -71,7 +71,7 @@ export function HomeSidebar({ activeSection, onShowSpaces, onShowSettings }: Hom
 
 function useSectionCounts(): Partial<Record<SettingsSectionId, number | null>> {
   return {
-    skills: useSkillsStore(({ skills }) => skills.length),
+    skills: useSkillCount(),
     connectors: useConnectorCount(),
     'browser-connections': useSettingsCount('browser-connections'),
     cookies: useSettingsCount('cookies'),

@@ -2,7 +2,7 @@ import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 
 export { toSkillDirName } from '#api/skill-names.ts';
 export { createSkillsReader } from './skills-at-start.ts';
-export { forgetSkills, useSkillsStore } from './skills-store.ts';
+export { forgetSkills, useSkillCount, useSkillsStore } from './skills-store.ts';
 
 // The workspace needs only the exports above, so the others are loaded with the first screen that uses them.
 

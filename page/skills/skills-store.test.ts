@@ -125,7 +125,9 @@ test('syncing replaces the list by the skills on disk, with the user’s setting
     'POST /skills/config/init': {},
     'GET /skills/config': { success: true, config: { skills: { b: settings } } },
   });
+  expect(store().hasBeenRead).toBe(false);
   await store().syncFromDisk();
+  expect(store().hasBeenRead).toBe(true);
   expect(store().skills.map(({ id, enabled }) => [id, enabled])).toEqual([
     ['disk-a', true],
     ['disk-b', false],

@@ -31,6 +31,8 @@ export type NewSkill = Omit<SkillRecord, 'id' | 'addedAt' | 'isExample'>;
 
 export interface SkillsStore {
   skills: SkillRecord[];
+  /** False until the backend has listed them: an empty list says nothing yet. */
+  hasBeenRead: boolean;
   addSkill(skill: NewSkill): Promise<void>;
   /** Takes effect at once, and is undone when it can't be saved. */
   updateSkill(id: string, patch: Partial<SkillRecord>): Promise<void>;
@@ -55,6 +57,7 @@ const skillsStore = createStore<SkillsStore>()(
   persist(
     (set, get) => ({
       skills: [],
+      hasBeenRead: false,
 
       async addSkill(given) {
         const user = skillUser();
@@ -145,7 +148,7 @@ const skillsStore = createStore<SkillsStore>()(
         if (!isStillUser(user)) return;
         // Something was added or changed in the meantime, so this list may be outdated.
         if (get().skills !== before) return get().syncFromDisk();
-        set({ skills: skills.sort((a, b) => a.name.localeCompare(b.name)) });
+        set({ skills: skills.sort((a, b) => a.name.localeCompare(b.name)), hasBeenRead: true });
       },
     }),
     {
@@ -161,7 +164,7 @@ export const getSkillsStore = skillsStore.getState;
 
 /** Keeps the next user from seeing the list, which has this one's settings. */
 export function forgetSkills(): void {
-  skillsStore.setState({ skills: [] });
+  skillsStore.setState({ skills: [], hasBeenRead: false });
 }
 
 /**
@@ -178,6 +181,13 @@ function takeOverSkills({ key }: StorageEvent): void {
 
 export function useSkillsStore<Selected>(select: (state: SkillsStore) => Selected): Selected {
   return useStore(skillsStore, select);
+}
+
+/** Undefined until the skills are known. */
+export function useSkillCount(): number | undefined {
+  return useSkillsStore(({ skills, hasBeenRead }) =>
+    hasBeenRead || skills.length > 0 ? skills.length : undefined,
+  );
 }
 
 /** Returns the skill as it will be written: with its text complete, and a name that is free. */

@@ -51,7 +51,7 @@ export default function BrowserPoolSettingsPage() {
           title={
             <span className="flex items-center gap-ds-8">
               {t('layout.browser-pool')}
-              {!isLoading && (
+              {!isLoading && !pool.loadError && (
                 <Badge variant="secondary" size="xs">
                   {browsers.length}
                 </Badge>

@@ -4,7 +4,7 @@ import { useConnectorCount } from '#page/connectors/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { useSkillsStore } from '#page/skills/index.ts';
+import { useSkillCount } from '#page/skills/index.ts';
 import { dayTime, displayNameFromAccount } from './greeting.ts';
 import { useMemoryLeft } from './use-memory-left.ts';
 
@@ -14,7 +14,6 @@ export function HubOverview({ spaceCount }: { spaceCount?: number }) {
   const name = useAuthStore(({ username, email }) =>
     displayNameFromAccount(username || email || ''),
   );
-  const skillCount = useSkillsStore(({ skills }) => skills.length);
   const greeting = t(`layout.greeting-${dayTime(new Date().getHours())}`);
   return (
     <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-4">
@@ -29,7 +28,7 @@ export function HubOverview({ spaceCount }: { spaceCount?: number }) {
       <dl className="grid grid-cols-2 gap-x-8 gap-y-3 min-[900px]:grid-cols-[repeat(4,auto)]">
         <Stat icon={LayoutGrid} label={t('layout.spaces')} value={spaceCount} />
         <Stat icon={Plug} label={t('setting.connectors')} value={useConnectorCount()} />
-        <Stat icon={Blocks} label={t('agents.skills')} value={skillCount} />
+        <Stat icon={Blocks} label={t('agents.skills')} value={useSkillCount()} />
         <Stat icon={Brain} label={t('layout.memory-left')} value={useMemoryLeft()} />
       </dl>
     </div>

@@ -57,6 +57,11 @@ export function HubToolbar({
           clearOnEscape
         />
       }
+      action={
+        <Button size="sm" buttonRadius="full" onClick={() => dialogs.createSpace('home_hub')}>
+          {t('layout.spaces-new-space')}
+        </Button>
+      }
     >
       <SortMenu />
       <IconPillToggle
@@ -69,9 +74,6 @@ export function HubToolbar({
           { value: 'list', label: t('dashboard.list'), icon: List },
         ]}
       />
-      <Button size="sm" buttonRadius="full" onClick={() => dialogs.createSpace('home_hub')}>
-        {t('layout.spaces-new-space')}
-      </Button>
     </CollectionToolbar>
   );
 }

@@ -26,10 +26,11 @@ export default function SkillsSettingsPage() {
   const isBusy = loading || selection.isChanging || library.pendingIds.size > 0;
   const isLoading = loading || profilesLoading;
   const isUnknown = loading && entries.length === 0;
+  const isCounted = entries.length > 0 || !(loading || errors.length > 0);
 
   return (
     <>
-      <SkillsToolbar {...{ filter, isBusy, isLoading: isUnknown }} failureCount={notice.count} />
+      <SkillsToolbar {...{ filter, isBusy, isCounted }} failureCount={notice.count} />
       <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
         {notice.text && <FailureNotice {...notice} onRetry={library.refresh} isBusy={isBusy} />}
         {errors.length === 0 && <SkillLibraryOverview {...{ entries, isLoading }} />}

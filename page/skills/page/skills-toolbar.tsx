@@ -17,13 +17,13 @@ const STATUSES = ['all', 'enabled', 'disabled', 'profile'] as const;
 interface SkillsToolbarProps {
   filter: LibraryFilter;
   isBusy: boolean;
-  /** Nothing is known yet. */
-  isLoading: boolean;
+  /** False while nothing is known. */
+  isCounted: boolean;
   /** How many things could not be loaded, if the user wants to know only that. */
   failureCount: number;
 }
 
-export function SkillsToolbar({ filter, isBusy, isLoading, failureCount }: SkillsToolbarProps) {
+export function SkillsToolbar({ filter, isBusy, isCounted, failureCount }: SkillsToolbarProps) {
   const { t } = useTranslation();
   const nameOf = spaceNamer(t);
   const { spaces, refresh, openUpload } = useSkills();
@@ -36,7 +36,7 @@ export function SkillsToolbar({ filter, isBusy, isLoading, failureCount }: Skill
       headingLevel={1}
       headingRef={heading}
       width="wide"
-      count={isLoading ? undefined : filter.view.length}
+      count={isCounted ? filter.view.length : undefined}
       notice={
         failureCount > 0 && (
           <TooltipSimple content={t('agents.library-retry')}>
