@@ -5,7 +5,7 @@ import type { UpdateNotification } from '#bridge/records.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { Contained } from '#page/kit/components/contained.tsx';
+import { Contained, Failure } from '#page/kit/components/contained.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { RemoteControlBridge } from '#page/remote-control/index.ts';
 import { AppCommandProvider } from './app-commands.tsx';
@@ -24,7 +24,14 @@ export function App() {
     <QueryClientProvider client={queryClient}>
       <AppCommandProvider>
         <CloseRequestHandler>
-          <Contained of={pathname}>
+          <Contained
+            of={pathname}
+            fallback={
+              <div className="flex h-dvh">
+                <Failure />
+              </div>
+            }
+          >
             <AppRoutes />
           </Contained>
         </CloseRequestHandler>

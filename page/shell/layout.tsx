@@ -12,6 +12,7 @@ import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { finishDeletions } from '#page/foundation/spaces/deleted-workspaces.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { watchUpdates } from '#page/foundation/updates/watch-updates.ts';
+import { Contained } from '#page/kit/components/contained.tsx';
 import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { createSkillsReader } from '#page/skills/index.ts';
 import { InstallFailureDialog } from './installation/install-failure-dialog.tsx';
@@ -54,7 +55,8 @@ export default function Layout() {
         )}
         <SettingsOpenRedirect />
         <div className="flex min-h-0 flex-1 flex-col">
-          {isBlocked ? <InstallScreen /> : <Outlet />}
+          {/* The top bar leads to the other screens. */}
+          <Contained of={pathname}>{isBlocked ? <InstallScreen /> : <Outlet />}</Contained>
           <InstallFailureDialog />
         </div>
       </div>

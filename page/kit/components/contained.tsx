@@ -31,7 +31,7 @@ export class Contained extends Component<Props, { hasFailed: boolean }> {
   }
 }
 
-function Failure() {
+export function Failure() {
   const { t } = useTranslation();
   return (
     <div role="alert" className="m-auto flex flex-col items-center gap-3 p-6">
