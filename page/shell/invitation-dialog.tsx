@@ -79,7 +79,12 @@ function InvitationCode({ onFailure }: { onFailure: () => void }) {
             {code}
           </p>
         </div>
-        <Button size="sm" variant={isCopied ? 'outline' : 'primary'} onClick={() => copy(code)}>
+        <Button
+          size="sm"
+          variant={isCopied ? 'outline' : 'primary'}
+          autoFocus
+          onClick={() => copy(code)}
+        >
           {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
           {t(isCopied ? 'layout.invitation-code-copy-success' : 'layout.copy-code')}
         </Button>

@@ -49,6 +49,7 @@ export function TooltipContent({
     <TooltipPrimitive.Portal>
       <TooltipPrimitive.Content
         {...attributes}
+        collisionPadding={8}
         sideOffset={sideOffset}
         className={joinClassNames(
           'max-w-80 origin-(--radix-tooltip-content-transform-origin) overflow-hidden break-words rounded-compact-control border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default px-ds-8 py-ds-6 text-ds-ink-default-default text-ds-text-meta shadow-floating backdrop-blur-sm',
