@@ -24,9 +24,9 @@ export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>):
       if (!detail || (isTool && isPreparation(method))) return [];
       const id = `${agent_id}:${timelineSequence ?? index}`;
       // What a tool was given stands there as it is.
-      return isTool
-        ? { id, title: tool, detail }
-        : { id, title: name, detail: withoutMarks(detail) };
+      if (isTool) return { id, title: tool, detail };
+      // A folded step has no room for empty lines.
+      return { id, title: name, detail: withoutMarks(detail).replace(/\n\s*\n/g, '\n') };
     });
 }
 
