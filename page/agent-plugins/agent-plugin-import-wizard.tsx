@@ -79,6 +79,11 @@ export default function AgentPluginImportWizard({
   );
 }
 
+/** Also shows the button below, which the question has pushed out of view. */
+function scrollToMiddle(question: HTMLElement | null): void {
+  question?.scrollIntoView({ block: 'center' });
+}
+
 function ConvertCard({ plugin, mode }: { plugin: PluginImport; mode: PluginTargetMode }) {
   const { t } = useTranslation();
   const { review, busy, isReviewed, replaced, isReplacementAllowed, targetSpaceId, newSpaceName } =
@@ -109,6 +114,7 @@ function ConvertCard({ plugin, mode }: { plugin: PluginImport; mode: PluginTarge
       />
       {replaced && (
         <div
+          ref={scrollToMiddle}
           role="alert"
           className="flex flex-col gap-ds-8 rounded-field bg-ds-bg-warning-subtle-default p-ds-12 text-ds-warning-text"
         >
