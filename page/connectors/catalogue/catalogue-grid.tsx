@@ -182,8 +182,8 @@ function Card({ icon, name, marks, description, isConnected, onChoose }: CardPro
           <span
             dir="auto"
             title={description.trim()}
-            // In mirrored texts, a cut at the edge would take the beginning of Latin names.
-            className="wrap-anywhere rtl:line-clamp-1 text-ds-ink-muted-default text-ds-text-meta ltr:truncate"
+            // In mirrored texts, a cut takes the beginning of Latin names, so most get the room that they need.
+            className="wrap-anywhere rtl:line-clamp-2 text-ds-ink-muted-default text-ds-text-meta ltr:truncate"
           >
             {description.trim()}
           </span>
