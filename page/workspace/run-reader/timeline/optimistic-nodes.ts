@@ -1,5 +1,6 @@
 import { type ChatMessage, type ChatTask, isFailure } from '#page/run-engine/chat/index.ts';
 import type { MessageNode, RunStatusNode, TimelineNode } from '#page/run-engine/events/index.ts';
+import { readHumanInput } from '../work-log/human-inputs.ts';
 import { isUserQuery } from './timeline-run.ts';
 
 export interface ShownTask {
@@ -59,7 +60,39 @@ export function optimisticNodes(
       eventType: `ui.optimistic_run_${runStatus}`,
     });
   }
+  for (const { id, response } of answersUnderWay(messages, durable)) {
+    own.push({
+      ...base(`answer:${taskId}:${id}`, Number.MAX_SAFE_INTEGER),
+      kind: 'message',
+      role: 'user',
+      content: response,
+      purpose: 'interaction_response',
+      status: 'complete',
+      interactionId: id,
+      interactionResponse: true,
+      eventType: 'ui.optimistic_answer',
+    });
+  }
   return own;
+}
+
+/** The answers to questions that are still open in the journal. */
+function answersUnderWay(messages: ChatMessage[], durable: readonly TimelineNode[]) {
+  const asked = new Set<string>();
+  const settled = new Set<string>();
+  for (const node of durable) {
+    if (node.kind === 'interaction' && node.interactionId) {
+      (node.status === 'requested' ? asked : settled).add(node.interactionId);
+    } else if (node.kind === 'message' && node.interactionResponse && node.interactionId) {
+      settled.add(node.interactionId);
+    }
+  }
+  return messages.flatMap((ask) => {
+    const id = ask.step === 'ask' && ask.interaction?.interaction_id;
+    if (!id || !asked.has(id) || settled.has(id)) return [];
+    const { response } = readHumanInput(ask, messages);
+    return response ? [{ id, response }] : [];
+  });
 }
 
 function toMessage({ role, content, attaches }: ChatMessage, purpose: MessageNode['purpose']) {

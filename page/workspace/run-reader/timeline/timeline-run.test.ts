@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { ChatMessage } from '#page/run-engine/chat/index.ts';
+import { newTask } from '#page/run-engine/chat/task/task.ts';
 import { ProjectProjections } from '#page/run-engine/events/project-projections.ts';
 import { normalizeRunEvent } from '#page/run-engine/events/run-event.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
@@ -217,6 +219,29 @@ test('runs stay the same objects until something happens in them', () => {
     { status: 'completed', userQuery: { content: 'One' } },
     { finalAssistantResponse: { content: 'Ok' } },
   ]);
+});
+
+test('an answer shows with its question before the journal has it, and only once', () => {
+  const messages: ChatMessage[] = [
+    {
+      id: 'ask',
+      role: 'agent',
+      content: 'Which?',
+      step: 'ask',
+      interaction: { interaction_id: 'i', interaction_type: 'question' },
+    },
+    { id: 'said', role: 'user', content: 'Green', interactionResponseTo: 'i' },
+  ];
+  const task = { projectId: PROJECT, taskId: 'r', task: { ...newTask(), messages } };
+  const rowsAfter = (...happenings: Happening[]) => {
+    const { chat } = projectionsOf({ r: happenings }).publish();
+    const [run] = new TimelineReader().buildTimelineRuns(chat.nodes, undefined, task);
+    return run?.traceRows.map((row) => row.kind === 'node' && row.node);
+  };
+  const begun = event('user.message', { content: 'Buy tea' });
+  const answered = [{ kind: 'message' }, { status: 'responded', response: 'Green' }];
+  expect(rowsAfter(begun, ask())).toMatchObject(answered);
+  expect(rowsAfter(begun, ask(), reply('Green'))).toMatchObject(answered);
 });
 
 const notice = event('notice.info', { content: 'x' });
