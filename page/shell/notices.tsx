@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useLocation } from 'react-router';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SIDEBAR_WIDTH } from '#page/kit/components/shell-layout.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
@@ -12,6 +13,7 @@ const MARGIN = 8;
 /** Shows notices where they cover neither headings nor the buttons and fields in use. */
 export function Notices() {
   const { i18n } = useTranslation();
+  const { pathname } = useLocation();
   const isRtl = i18n.dir() === 'rtl';
   const [start, end] = isRtl ? (['right', 'left'] as const) : (['left', 'right'] as const);
   const places = {
@@ -25,7 +27,7 @@ export function Notices() {
     // At the foot of the panel beside a session, or above the composer if that panel is folded, too.
     besideComposer: {
       position: `bottom-${end}`,
-      offset: { bottom: 160, [end]: MARGIN },
+      offset: { bottom: pathname === '/' ? 160 : MARGIN, [end]: MARGIN },
       width: 'calc(40vw - 16px)',
     },
   } as const;
