@@ -1,9 +1,12 @@
 import { type RefObject, useEffect } from 'react';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 
+const WRITABLE = 'input:read-write, textarea:read-write';
+
 /**
  * Buttons disappear as soon as they have been pressed, and an approval takes the composer's place.
- * Whenever the focused element disappears like this, `field` gets the focus.
+ * Whenever the focused element disappears like this, `field` gets the focus. But whoever is still
+ * filling in a form that somebody else answers must not send the rest, perhaps of a password, to the agents.
  */
 export function useKeptFocus(
   area: RefObject<HTMLElement | null>,
@@ -25,8 +28,9 @@ export function useKeptFocus(
     };
     const observer = new MutationObserver(() => {
       if (!focused || focused.isConnected || document.activeElement !== document.body) return;
+      const wasWriting = focused.matches(WRITABLE);
       focused = null;
-      focusAtEnd(field.current);
+      if (!wasWriting) focusAtEnd(field.current);
     });
     root.addEventListener('focusin', enter);
     root.addEventListener('focusout', leave);
