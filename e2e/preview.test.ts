@@ -1,22 +1,31 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from '@playwright/test';
-import { expect, test } from './desktop-application.ts';
+import { type DesktopApplication, expect, test } from './desktop-application.ts';
 import { Session, scriptNextRun } from './session.ts';
 import { openSpaceMenu, turnOnVersions } from './space-menu.ts';
 import { test as onPage } from './web-application.ts';
 
-test('a user works on with what an agent wrote, and keeps a version of it', {
-  tag: '@shared-window',
-}, async ({ running: quelix }) => {
+/** In a new session, opens the preview of a file that an agent has written there. */
+async function openWrittenFile(
+  quelix: DesktopApplication,
+  name: string,
+  text: string,
+): Promise<Page> {
   await quelix.enterAfterOthers();
   const { page } = quelix;
   const session = new Session(page);
   await session.begin();
-  await session.runCommand('echo green > tea.txt');
+  await session.runCommand(`echo '${text}' > ${name}`);
+  await page.getByRole('button', { name: `${name} Generated` }).click();
+  return page;
+}
 
+test('a user works on with what an agent wrote, and keeps a version of it', {
+  tag: '@shared-window',
+}, async ({ running: quelix }) => {
+  const page = await openWrittenFile(quelix, 'tea.txt', 'green');
   const preview = new Preview(page);
-  await page.getByRole('button', { name: 'tea.txt Generated' }).click();
   await preview.expectToShow('green');
   await preview.open('Terminal');
   await preview.typeInTerminal('cup=china; echo black >> tea.txt; cat tea.txt');
@@ -43,15 +52,11 @@ test('a user works on with what an agent wrote, and keeps a version of it', {
 test('a report saves one file for each click in it', { tag: '@shared-window' }, async ({
   running: quelix,
 }) => {
-  await quelix.enterAfterOthers();
-  const { page } = quelix;
-  const session = new Session(page);
-  await session.begin();
   const script = `let tries = 0; setInterval(() => {
     Object.assign(document.createElement("a"), { href: "data:,x", download: "x.txt" }).click();
     document.querySelector("p").textContent = ++tries }, 50)`;
-  await session.runCommand(`echo '<!doctype html><p></p><script>${script}</script>' > tea.html`);
-  await page.getByRole('button', { name: 'tea.html Generated' }).click();
+  const report = `<!doctype html><p></p><script>${script}</script>`;
+  const page = await openWrittenFile(quelix, 'tea.html', report);
 
   const tries = page.frameLocator('iframe[title="tea.html"]').frameLocator('iframe').locator('p');
   const hostDialog = page.locator('html > div');
@@ -88,12 +93,7 @@ trailer <</Root 1 0 R>>`;
 test('a PDF file is saved elsewhere from its preview', { tag: '@shared-window' }, async ({
   running: quelix,
 }) => {
-  await quelix.enterAfterOthers();
-  const { page } = quelix;
-  const session = new Session(page);
-  await session.begin();
-  await session.runCommand(`echo '${PDF}' > tea.pdf`);
-  await page.getByRole('button', { name: 'tea.pdf Generated' }).click();
+  const page = await openWrittenFile(quelix, 'tea.pdf', PDF);
 
   const viewer = () => page.frames().find((frame) => frame.url().startsWith('chrome-extension:'));
   await expect.poll(viewer).toBeDefined();
