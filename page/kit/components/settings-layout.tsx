@@ -84,7 +84,7 @@ export function SettingsRowGroup({ children, className, ...attributes }: Compone
             <div
               aria-hidden
               data-settings-row-divider=""
-              className="mx-ds-16 h-px shrink-0 bg-ds-hairline-subtle-default"
+              className="mx-ds-16 h-px shrink-0 bg-ds-hairline-subtle-default last:hidden"
             />
           )}
           {row}
