@@ -28,4 +28,5 @@ export const FILL_COLUMN_CLASS = 'flex size-full min-h-0 min-w-0 flex-col';
 
 export const SIDE_PANEL_WIDTH_CLASS = 'w-[min(360px,40vw)] max-w-[400px]';
 /** A side panel that is collapsed to a rail. */
+export const SIDE_PANEL_RAIL_WIDTH = 40;
 export const SIDE_PANEL_RAIL_WIDTH_CLASS = 'w-[40px]';

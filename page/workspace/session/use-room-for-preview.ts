@@ -1,10 +1,13 @@
 import { useEffect } from 'react';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { SIDEBAR_GUTTER, SIDEBAR_WIDTH } from '#page/kit/components/shell-layout.ts';
+import {
+  SIDE_PANEL_RAIL_WIDTH,
+  SIDEBAR_GUTTER,
+  SIDEBAR_WIDTH,
+} from '#page/kit/components/shell-layout.ts';
 import { useMediaQuery } from '#page/kit/media-query.ts';
 import { PREVIEW_MIN_WIDTH, SESSION_CHAT_MIN_WIDTH } from './chat-width.ts';
 
-const SIDE_PANEL_RAIL_WIDTH = 40;
 const MIN_WINDOW_WIDTH =
   SIDEBAR_WIDTH +
   SIDEBAR_GUTTER +
