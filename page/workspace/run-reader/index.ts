@@ -37,7 +37,12 @@ export { TimelineReader } from './timeline/timeline-reader.ts';
 export { findOpenPlan, hasProgress, type TimelineRun } from './timeline/timeline-run.ts';
 export { invocationTitle, type ToolInvocation } from './timeline/tool-invocation.ts';
 export type { TraceRow } from './timeline/trace-rows.ts';
-export { hasOwnCard, isAnsweringOver, readHumanInput } from './work-log/human-inputs.ts';
+export {
+  findOpenCard,
+  hasOwnCard,
+  isAnsweringOver,
+  readHumanInput,
+} from './work-log/human-inputs.ts';
 export type {
   AgentGroup,
   HumanInputItem,

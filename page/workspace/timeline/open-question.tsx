@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, use } from 'react';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
-import { HumanInteractionCard } from '../chat/messages/interactions/human-interaction-card.tsx';
 import type { Section } from '../chat/messages/list/use-sections.ts';
-import { hasOwnCard, isAnsweringOver, readHumanInput } from '../run-reader/index.ts';
+import { HumanInputReceiptRow } from '../chat/messages/work-log/message-rows.tsx';
+import { findOpenCard, isAnsweringOver, readHumanInput } from '../run-reader/index.ts';
 
 /** What the chat knows of the run that is drawn, which is more than its journal tells. */
 export const RunSection = createContext<Section | undefined>(undefined);
@@ -18,16 +18,13 @@ export function useAnswerCard(interactionId: string | undefined): ReactNode {
   const ask = task.messages.find(
     ({ step, interaction }) => step === 'ask' && interaction?.interaction_id === interactionId,
   );
-  if (!ask?.interaction || !hasOwnCard(ask.interaction)) return null;
-  const { response, isExpired } = readHumanInput(ask, task.messages);
-  if (response || isExpired) return null;
+  const item = ask && readHumanInput(ask, task.messages);
+  if (!item || !findOpenCard(item)) return null;
   return (
-    <div className="py-1">
-      <HumanInteractionCard
-        interaction={ask.interaction}
-        readOnly={isAnsweringOver(task)}
-        onResolved={(answer) => recordAnswer(taskId, interactionId, answer)}
-      />
-    </div>
+    <HumanInputReceiptRow
+      item={item}
+      readOnly={isAnsweringOver(task)}
+      onResolved={(_, answer) => recordAnswer(taskId, interactionId, answer)}
+    />
   );
 }

@@ -65,6 +65,16 @@ export function hasOwnCard({
   return type !== 'approval' && (type !== 'question' || Boolean(options?.length));
 }
 
+/** Returns the request whose card waits for the user's answer. */
+export function findOpenCard({
+  interaction,
+  response,
+  isExpired,
+}: HumanInputItem): InteractionRequest | undefined {
+  if (!interaction || response || isExpired) return undefined;
+  return hasOwnCard(interaction) ? interaction : undefined;
+}
+
 /** Nobody waits for the answers any more. */
 export function isAnsweringOver({ type, status }: ChatTask): boolean {
   return type === 'share' || status === 'finished';

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { type HumanInputItem, hasOwnCard, type MessageItem } from '../../../run-reader/index.ts';
+import { findOpenCard, type HumanInputItem, type MessageItem } from '../../../run-reader/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
 import { HumanInteractionCard } from '../interactions/human-interaction-card.tsx';
@@ -50,12 +50,13 @@ interface ReceiptProps {
 /** An agent's question with its answer, or with the controls to answer it. */
 export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProps) {
   const { t } = useTranslation();
-  const { question, response, isExpired, interaction } = item;
-  if (interaction && hasOwnCard(interaction) && !response && !isExpired) {
+  const { question, response, isExpired } = item;
+  const openCard = findOpenCard(item);
+  if (openCard) {
     return (
       <div className="py-1">
         <HumanInteractionCard
-          interaction={interaction}
+          interaction={openCard}
           readOnly={readOnly}
           onResolved={(answer) => onResolved(item, answer)}
         />
