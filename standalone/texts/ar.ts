@@ -133,6 +133,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'لا يوجد هنا متصفح يمكنه فتح صفحة. يوفر تطبيق سطح المكتب متصفحًا لوكلائه.',
   'The model': 'النموذج',
+  '{model} has no room left for its answer.': 'لم يبق لدى {model} متسع لإجابته.',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    'لا يستطيع {model} أن يتذكر سوى بضع صفحات في المرة الواحدة ({count} رمز)، لذا قد تفشل المهام الطويلة.',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'اضبط «Context length» في إعدادات Ollama على {count} أو أكثر.',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'حمّله في LM Studio مع «Context Length» بقيمة {count} أو أكثر.',
+  'Start its server with a context of {count} tokens or more.':
+    'شغّل خادمه بسياق يبلغ {count} رمز أو أكثر.',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    'لدى الموصل {name} أدوات أكثر مما يتسع له {model}. يحصل الوكلاء على {count} منها.',
   '(The model had no room to finish this answer.)': '(لم يبق للنموذج متسع لإكمال هذه الإجابة.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(حجبت الخدمة بقية هذه الإجابة بسبب قواعد المحتوى لديها.)',

@@ -143,6 +143,17 @@ export const texts = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Hier gibt es keinen Browser, der eine Seite öffnen könnte. Die Desktop-App bringt einen für ihre Agenten mit.',
   'The model': 'Das Modell',
+  '{model} has no room left for its answer.': '{model} hat keinen Platz mehr für die Antwort.',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} kann sich nur wenige Seiten auf einmal merken ({count} Token), deshalb können längere Aufgaben scheitern.',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'Stellen Sie „Context length“ in den Einstellungen von Ollama auf {count} oder mehr.',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'Laden Sie es in LM Studio mit einer „Context Length“ von {count} oder mehr.',
+  'Start its server with a context of {count} tokens or more.':
+    'Starten Sie den Server mit einem Kontext von {count} Token oder mehr.',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    'Der Konnektor {name} hat mehr Werkzeuge, als {model} Platz hat. Die Agenten bekommen {count} davon.',
   '(The model had no room to finish this answer.)':
     '(Das Modell hatte keinen Platz mehr, um diese Antwort zu beenden.)',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -142,6 +142,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Aquí no hay ningún navegador que pueda abrir una página. La aplicación de escritorio trae uno para sus agentes.',
   'The model': 'El modelo',
+  '{model} has no room left for its answer.': '{model} no tiene más espacio para su respuesta.',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} solo puede retener unas pocas páginas a la vez ({count} tokens), así que las tareas largas pueden fallar.',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'Pon «Context length» en {count} o más en los ajustes de Ollama.',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'Cárgalo en LM Studio con un «Context Length» de {count} o más.',
+  'Start its server with a context of {count} tokens or more.':
+    'Inicia su servidor con un contexto de {count} tokens o más.',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    'El conector {name} tiene más herramientas de las que caben en {model}. Los agentes reciben {count}.',
   '(The model had no room to finish this answer.)':
     '(El modelo se quedó sin espacio para terminar esta respuesta.)',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -142,6 +142,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Il n’y a ici aucun navigateur capable d’ouvrir une page. L’application de bureau en fournit un à ses agents.',
   'The model': 'Le modèle',
+  '{model} has no room left for its answer.': '{model} n’a plus de place pour sa réponse.',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} ne peut retenir que quelques pages à la fois ({count} jetons) : les tâches longues risquent d’échouer.',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'Réglez « Context length » sur {count} ou plus dans les paramètres d’Ollama.',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'Chargez-le dans LM Studio avec un « Context Length » de {count} ou plus.',
+  'Start its server with a context of {count} tokens or more.':
+    'Démarrez son serveur avec un contexte de {count} jetons ou plus.',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    'Le connecteur {name} a plus d’outils que {model} ne peut en accueillir. Les agents en reçoivent {count}.',
   '(The model had no room to finish this answer.)':
     '(Le modèle n’avait plus la place de terminer cette réponse.)',
   '(The service withheld the rest of this answer because of its content rules.)':

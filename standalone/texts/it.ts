@@ -144,6 +144,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Qui non c’è un browser in grado di aprire una pagina. L’app desktop ne include uno per i suoi agenti.',
   'The model': 'Il modello',
+  '{model} has no room left for its answer.': '{model} non ha più spazio per la risposta.',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} può tenere a mente solo poche pagine alla volta ({count} token), quindi le attività lunghe possono fallire.',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'Imposta «Context length» su {count} o più nelle impostazioni di Ollama.',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'Caricalo in LM Studio con una «Context Length» di {count} o più.',
+  'Start its server with a context of {count} tokens or more.':
+    'Avvia il suo server con un contesto di {count} token o più.',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    'Il connettore {name} ha più strumenti di quanti ne possa accogliere {model}. Gli agenti ne ricevono {count}.',
   '(The model had no room to finish this answer.)':
     '(Il modello non aveva più spazio per finire questa risposta.)',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -140,6 +140,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'ここにはページを開けるブラウザがありません。デスクトップアプリには、エージェント用のブラウザが付属しています。',
   'The model': 'モデル',
+  '{model} has no room left for its answer.': '{model} には回答を書く余地が残っていません。',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} が一度に覚えておけるのは数ページ分（{count} トークン）だけなので、長いタスクは失敗することがあります。',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'Ollama の設定で「Context length」を {count} 以上にしてください。',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'LM Studio で「Context Length」を {count} 以上にして読み込んでください。',
+  'Start its server with a context of {count} tokens or more.':
+    'コンテキストを {count} トークン以上にしてサーバーを起動してください。',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    'コネクタ {name} のツールは {model} に収まりきりません。エージェントが使えるのは {count} 個です。',
   '(The model had no room to finish this answer.)':
     '（モデルの上限に達したため、この回答は途中で終わっています。）',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -135,6 +135,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     '여기에는 페이지를 열 수 있는 브라우저가 없습니다. 데스크톱 앱에는 에이전트용 브라우저가 있습니다.',
   'The model': '모델',
+  '{model} has no room left for its answer.': '{model}에 답변을 쓸 공간이 남아 있지 않습니다.',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model}은(는) 한 번에 몇 페이지({count} 토큰)만 기억할 수 있어 긴 작업은 실패할 수 있습니다.',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'Ollama 설정에서 ‘Context length’를 {count} 이상으로 설정하세요.',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'LM Studio에서 ‘Context Length’를 {count} 이상으로 설정해 불러오세요.',
+  'Start its server with a context of {count} tokens or more.':
+    '컨텍스트를 {count} 토큰 이상으로 설정해 서버를 시작하세요.',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    '커넥터 {name}의 도구가 {model}에 다 들어가지 않습니다. 에이전트는 그중 {count}개를 사용합니다.',
   '(The model had no room to finish this answer.)':
     '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -140,6 +140,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Здесь нет браузера, который мог бы открыть страницу. В приложении для компьютера он есть.',
   'The model': 'Модель',
+  '{model} has no room left for its answer.': 'У {model} не осталось места для ответа.',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} удерживает в памяти лишь несколько страниц сразу (токенов: {count}), поэтому длинные задачи могут не получиться.',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    'Установите «Context length» в настройках Ollama на {count} или больше.',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    'Загрузите модель в LM Studio с «Context Length» {count} или больше.',
+  'Start its server with a context of {count} tokens or more.':
+    'Запустите её сервер с контекстом от {count} токенов.',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    'У коннектора {name} больше инструментов, чем вмещает {model}. Агентам доступно: {count}.',
   '(The model had no room to finish this answer.)':
     '(Модели не хватило места, чтобы закончить этот ответ.)',
   '(The service withheld the rest of this answer because of its content rules.)':

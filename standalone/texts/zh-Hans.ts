@@ -126,6 +126,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     '这里没有可以打开网页的浏览器。桌面应用自带供智能体使用的浏览器。',
   'The model': '模型',
+  '{model} has no room left for its answer.': '{model} 已没有空间写回答。',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} 一次只能记住几页内容（{count} 个 token），较长的任务可能会失败。',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    '请在 Ollama 的设置中将“Context length”设为 {count} 或更大。',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    '请在 LM Studio 中以 {count} 或更大的“Context Length”加载它。',
+  'Start its server with a context of {count} tokens or more.':
+    '请以 {count} 个 token 或更大的上下文启动其服务器。',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    '连接器 {name} 的工具太多，{model} 容纳不下。智能体可使用其中 {count} 个。',
   '(The model had no room to finish this answer.)': '（模型已达到长度上限，此回答未能写完。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由于服务的内容规则，此回答的其余部分未提供。）',

@@ -128,6 +128,17 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     '這裡沒有可以開啟網頁的瀏覽器。桌面應用程式內附供智能體使用的瀏覽器。',
   'The model': '模型',
+  '{model} has no room left for its answer.': '{model} 已沒有空間寫回答。',
+  '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
+    '{model} 一次只能記住幾頁內容（{count} 個 token），較長的任務可能會失敗。',
+  'Set "Context length" to {count} or more in Ollama\'s settings.':
+    '請在 Ollama 的設定中將「Context length」設為 {count} 或更大。',
+  'Load it in LM Studio with a "Context Length" of {count} or more.':
+    '請在 LM Studio 中以 {count} 或更大的「Context Length」載入它。',
+  'Start its server with a context of {count} tokens or more.':
+    '請以 {count} 個 token 或更大的上下文啟動其伺服器。',
+  'The connector {name} has more tools than {model} has room for. The agents get {count} of them.':
+    '連接器 {name} 的工具太多，{model} 容納不下。代理可使用其中 {count} 個。',
   '(The model had no room to finish this answer.)': '（模型已達長度上限，此回答未能寫完。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由於服務的內容規則，此回答的其餘部分未提供。）',

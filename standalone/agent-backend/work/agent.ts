@@ -22,8 +22,6 @@ export interface Agent {
   appearance: Appearance;
   permissions: Permissions;
   changes: RunChanges;
-  /** How many pictures its model accepts at once, if that is fewer than usual. */
-  mostPictures?: number;
   /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;
 }

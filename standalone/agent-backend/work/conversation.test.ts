@@ -2,31 +2,31 @@ import { expect, test } from 'vitest';
 import { Conversation } from './conversation.ts';
 import type { Entry } from './entry.ts';
 
-/** A task in which the model thinks, and gives all its calls the same id. */
-function taskOf(task: string): Entry[] {
+/** A task in which a model thinks, and gives all its calls the same id. */
+function taskOf(task: string, model?: string): Entry[] {
   const call = { id: 'functions.read_file:0', name: 'read_file', input: { path: 'tea.txt' } };
   const { id: toolCallId, name: toolName, input } = call;
   const thought = { type: 'reasoning', text: 'Hm' } as const;
   const said = { type: 'tool-call', toolCallId, toolName, input } as const;
   const step: Entry[] = [
-    { said: { role: 'assistant', content: [thought, said] }, calls: [call] },
+    { said: { role: 'assistant', content: [thought, said] }, calls: [call], model },
     { result: task, call },
   ];
   return [{ told: 'Read', task }, ...step, ...step];
 }
 
-test('another model can go on with what strict services accept of the earlier tasks', async () => {
+test('a model gets back what it said itself, and of others what strict services accept', async () => {
   const conversation = new Conversation(() => {});
-  conversation.add(...taskOf('first'), ...taskOf('second'));
-  const messages = await conversation.messages();
+  conversation.add(...taskOf('first'), ...taskOf('second', 'coffee'), ...taskOf('third', 'tea'));
+  const messages = await conversation.messages({ model: 'tea' });
   const parts = messages.flatMap(
     ({ content }) => content as { type: string; toolCallId?: string }[],
   );
   expect(parts.filter(({ type }) => type === 'reasoning')).toHaveLength(2);
 
   const ids = parts.flatMap(({ toolCallId }) => toolCallId ?? []);
-  const [first, , second] = ids;
-  expect(ids).toEqual([first, first, second, second, ...Array(4).fill('functions.read_file:0')]);
-  expect(first).not.toBe(second);
-  for (const id of [first, second]) expect(id).toMatch(/^\w{9}$/);
+  expect(ids.slice(8)).toEqual(Array(4).fill('functions.read_file:0'));
+  const others = ids.slice(0, 8);
+  expect(new Set(others).size).toBe(4);
+  for (const id of others) expect(id).toMatch(/^\w{9}$/);
 });

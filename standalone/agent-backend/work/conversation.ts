@@ -1,17 +1,19 @@
 import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
 import type { Entry } from './entry.ts';
-import { textOf, toMessages } from './messages.ts';
+import { type Reader, textOf, toMessages } from './messages.ts';
 import type { ToolCall } from './model/model.ts';
-import { Album, MOST_PICTURES } from './pictures.ts';
+import { Album } from './pictures.ts';
 
 /** The result of a call that only repeats what is known. */
 export const IN_CIRCLES =
   'Error: You did the same again and again, with the same result. If you wait for something, run `sleep 30` and then look again. Otherwise do something else, or answer.';
 
-/** In tokens. */
+/** In tokens. Longer conversations also cost more with each question. */
 const LONG_CONVERSATION = 100_000;
 const WORTH_A_SUMMARY = 20_000;
+/** Of the model's room. The rest is for its thoughts, its answer and the next results. */
+const SHARES = { long: 0.6, worthSummary: 0.125 };
 const MOST_CHANGES = 200;
 const LEFT_OUT = "(Left out, because the model's service refuses it.)";
 
@@ -65,10 +67,17 @@ export class Conversation {
     this.tokens = lengthOf(this.entries);
   }
 
-  /** Whether it should be summed up. Models with a lower limit report it themselves. */
-  get isLong(): boolean {
+  /**
+   * Whether it should be summed up. `room` is how many tokens the model takes at once, or null if only
+   * its service knows, which then refuses what is too long.
+   */
+  isLong(room: number | null): boolean {
+    const size = room ?? Number.POSITIVE_INFINITY;
     // The service also counts the tools, which a summary doesn't make shorter.
-    return this.tokens > LONG_CONVERSATION && lengthOf(this.entries) > WORTH_A_SUMMARY;
+    return (
+      this.tokens > Math.min(LONG_CONVERSATION, size * SHARES.long) &&
+      lengthOf(this.entries) > Math.min(WORTH_A_SUMMARY, size * SHARES.worthSummary)
+    );
   }
 
   get isEmpty(): boolean {
@@ -124,9 +133,9 @@ export class Conversation {
   }
 
   /** `isTaskAlone` leaves out the earlier tasks. */
-  messages(mostPictures = MOST_PICTURES, isTaskAlone = false): Promise<ModelMessage[]> {
+  messages(reader: Reader, isTaskAlone = false): Promise<ModelMessage[]> {
     const entries = isTaskAlone ? this.entries.slice(this.taskStart) : this.entries;
-    return toMessages(entries, this.album, mostPictures);
+    return toMessages(entries, this.album, reader);
   }
 
   get hasEarlierTasks(): boolean {

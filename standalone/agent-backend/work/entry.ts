@@ -5,8 +5,11 @@ import type { ToolCall } from './model/model.ts';
 export type Entry =
   /** `task` is the id of the task that begins here, if the conversation has several. */
   | { told: string; pictures?: string[]; task?: string }
-  /** `tokens` is the length of the conversation up to here, as counted by the model's service. */
-  | { said: AssistantModelMessage; calls: ToolCall[]; tokens?: number }
+  /**
+   * `tokens` is the length of the conversation up to here, as counted by the model's service, and
+   * `model` the id of the model that said it.
+   */
+  | { said: AssistantModelMessage; calls: ToolCall[]; tokens?: number; model?: string }
   /** The id of a call that may have taken effect from here on. */
   | { begun: string }
   /** Something that the agent, or one that it leads, may have changed. */

@@ -2,13 +2,21 @@ import type { AssistantModelMessage, FilePart, ModelMessage, TextPart } from 'ai
 import { isRecord } from '#api/json.ts';
 import type { Entry } from './entry.ts';
 import { messageOf, type ToolCall } from './model/model.ts';
-import type { Album } from './pictures.ts';
+import { withoutThoughts } from './model/thoughts.ts';
+import { type Album, MOST_PICTURES } from './pictures.ts';
 
 export const INTERRUPTED =
   'Interrupted: it may or may not have taken effect. Look before you repeat it.';
 
 type Part = TextPart | FilePart;
 type Said = Extract<Entry, { said: unknown }>;
+
+/** For whom the messages are. */
+export interface Reader {
+  /** The id of the model. */
+  model: string;
+  mostPictures?: number;
+}
 
 /**
  * Returns what a model is sent of a conversation. Services refuse calls without results, so those
@@ -17,7 +25,7 @@ type Said = Extract<Entry, { said: unknown }>;
 export async function toMessages(
   entries: Entry[],
   album: Album,
-  mostPictures: number,
+  { model, mostPictures = MOST_PICTURES }: Reader,
 ): Promise<ModelMessage[]> {
   const messages: ModelMessage[] = [];
   /** Some models only accept one message of the user at a time. */
@@ -35,7 +43,6 @@ export async function toMessages(
   const pictures = await showPictures(entries, album, mostPictures);
   const picturesIn = (some: Entry[]) =>
     pictures.flatMap(({ entry, part }) => (some.includes(entry) ? [part] : []));
-  const taskStart = entries.findLastIndex((entry) => 'told' in entry && entry.task);
   for (const [index, entry] of entries.entries()) {
     if ('told' in entry) tell({ type: 'text', text: entry.told }, ...picturesIn([entry]));
     if ('summary' in entry) {
@@ -43,7 +50,7 @@ export async function toMessages(
     }
     if (!('said' in entry)) continue;
     const turn = turnAt(entries, index);
-    const { said, calls } = index < taskStart ? forAnyModel(entry, index) : entry;
+    const { said, calls } = entry.model === model ? entry : forAnyModel(entry, index);
     const results = entry.calls.map((call) => resultOf(call, turn));
     messages.push(said, ...calls.map((call, at) => resultMessage(call, results[at] ?? '')));
     // Within a tool's result, pictures would be sent as text.
@@ -76,7 +83,7 @@ export function toText(entries: Entry[]): string {
 
 export function textOf({ content }: AssistantModelMessage): string {
   if (typeof content === 'string') return content;
-  return content.map((part) => (part.type === 'text' ? part.text : '')).join('');
+  return withoutThoughts(content.map((part) => (part.type === 'text' ? part.text : '')).join(''));
 }
 
 /** Returns what happened between an answer and the next one. */
@@ -145,8 +152,8 @@ function resultMessage({ id, name }: ToolCall, value: string): ModelMessage {
 }
 
 /**
- * Another model may have worked on the earlier tasks. Services refuse its thoughts, and strict ones
- * also its ids: they want nine letters or digits.
+ * Services refuse the thoughts of another model, and strict ones also its ids: they want nine
+ * letters or digits.
  */
 function forAnyModel({ said, calls }: Said, index: number): Said {
   const renamed = calls.map((call, at) => ({

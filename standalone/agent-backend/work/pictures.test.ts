@@ -23,7 +23,7 @@ function look(conversation: Conversation, path: string): void {
 
 /** The pictures that the model gets, and the lines in place of others. */
 async function shown(conversation: Conversation, most?: number) {
-  const messages = await conversation.messages(most);
+  const messages = await conversation.messages({ model: 'tea', mostPictures: most });
   const parts = messages.flatMap(({ role, content }) =>
     role === 'user' && Array.isArray(content) ? content : [],
   );

@@ -34,6 +34,7 @@ async function sumUpWith(agent: Agent, answers: Answer[]): Promise<string[]> {
   const model: Model = {
     name: 'tea',
     service: 'kitchen',
+    id: 'tea',
     async ask({ messages, tools }) {
       expect(tools).toEqual({});
       const text = String(messages[0]?.content);
@@ -56,7 +57,7 @@ test('only the older half is summed up, all of it, in as many pieces as the serv
   for (const line of letters.slice(0, 3).flatMap((letter) => letter.split('\n'))) {
     if (!text.includes(line)) throw new Error(`${line} was left out`);
   }
-  const [told, ...rest] = await agent.conversation.messages(0);
+  const [told, ...rest] = await agent.conversation.messages({ model: 'tea' });
   expect(told?.content).toMatchObject([
     { text: expect.stringMatching(/^Add up the letters[\s\S]*Summary 1[\s\S]*Summary 2/) },
   ]);
@@ -71,10 +72,12 @@ test('neither silence nor a call takes the place of the summary', async () => {
   const agent = agentWith(['Tea', 'Coffee']);
   const call = { id: '1', name: 'read_file', input: {} };
   await sumUpWith(agent, [answerOf(''), answerOf('', [call]), answerOf('Tea was read')]);
-  expect(JSON.stringify(await agent.conversation.messages(0))).toContain('Tea was read');
+  expect(JSON.stringify(await agent.conversation.messages({ model: 'tea' }))).toContain(
+    'Tea was read',
+  );
 
   const stubborn = agentWith(['Tea']);
   const silence = Array.from({ length: 9 }, () => answerOf(''));
   await expect(sumUpWith(stubborn, silence)).rejects.toThrow('gives no answer');
-  expect(JSON.stringify(await stubborn.conversation.messages(0))).toContain('Tea');
+  expect(JSON.stringify(await stubborn.conversation.messages({ model: 'tea' }))).toContain('Tea');
 });

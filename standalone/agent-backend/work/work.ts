@@ -8,9 +8,11 @@ import { literalActions, literalAnswer, needsModel } from './literal-actions.ts'
 import { countPictures, INTERRUPTED } from './messages.ts';
 import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
+import { mannersOf, remember } from './model/manners.ts';
 import { type Answer, type Model, messageOf, type ToolCall } from './model/model.ts';
 import { patientModel } from './model/patient-model.ts';
 import { findFault } from './model/useless-answer.ts';
+import { MOST_PICTURES } from './pictures.ts';
 import { prepareAgents } from './run-agents.ts';
 import { sumUp } from './summary.ts';
 import type { ToolResult } from './tools/tool.ts';
@@ -104,7 +106,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
       faults += 1;
       appearance.withdraw();
       if (faults > MOST_FAULTS) throw new ModelFailed(fault.failure(model.name));
-      const said = answer.text ? [{ said: answer.message, calls: [] }] : [];
+      const said = answer.text ? [{ said: answer.message, calls: [], model: model.id }] : [];
       conversation.add(...said, { told: fault.advice });
       continue;
     }
@@ -115,11 +117,12 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
       );
     }
     const { message: said, calls, tokens } = answer;
-    conversation.add({ said, calls, tokens });
+    conversation.add({ said, calls, tokens, model: model.id });
     // The user may have paused the run while the model was answering.
     await run.mayGoOn();
     if (calls.length === 0) return answer.text;
-    if (answer.text) appearance.note(answer.text);
+    const words = answer.text || answer.remark;
+    if (words) appearance.note(words);
   }
 }
 
@@ -191,16 +194,20 @@ function noteChange({ name, conversation, lead }: Agent, call: ToolCall, input =
 }
 
 async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
-  const { conversation, tools, instructions, appearance, onCall, mostPictures } = agent;
+  const { conversation, tools, instructions, appearance, onCall } = agent;
   const { signal } = run;
   const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
-  if (conversation.isLong) await sumUp(agent, model, signal);
+  const room = (await model.ownServer?.findRoom(signal)) ?? null;
+  if (conversation.isLong(room)) await sumUp(agent, model, signal);
+  const usual = mannersOf(model.id).mostPictures ?? MOST_PICTURES;
+  let mostPictures = usual;
   let isShortened = false;
   let isTaskAlone = false;
   for (;;) {
-    const messages = await conversation.messages(agent.mostPictures, isTaskAlone);
+    const messages = await conversation.messages({ model: model.id, mostPictures }, isTaskAlone);
     try {
       const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
+      if (mostPictures < usual) remember(model.id, { mostPictures });
       if (isTaskAlone) conversation.forgetEarlierTasks();
       return readCallInText(answer, tools);
     } catch (error) {
@@ -209,11 +216,11 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
       const pictures = countPictures(messages);
       if (pictures > (isLong ? 1 : 0)) {
         // Some services take only a few pictures, and refuse the whole question. Others take none.
-        agent.mostPictures = Math.floor(pictures / 2);
+        mostPictures = Math.floor(pictures / 2);
         continue;
       }
       // They weren't the reason.
-      agent.mostPictures = mostPictures;
+      mostPictures = usual;
       // Services say in many ways that a question is too long, or that they can't read what another
       // model has said. A summary is plain text.
       const older = isLong ? conversation.olderHalf() : conversation.olderHalfAndTasks();
@@ -221,8 +228,15 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
       isShortened = true;
       if (mayHelp && (await sumUp(agent, model, signal, older))) continue;
       // A single message that breaks the service's rules must not end the session.
-      if (isTaskAlone || error.repeat || !conversation.hasEarlierTasks) throw error;
+      if (isTaskAlone || error.repeat || !conversation.hasEarlierTasks) {
+        throw isLong ? withAdvice(error, model) : error;
+      }
       isTaskAlone = true;
     }
   }
+}
+
+/** Models on the user's own computer often have less room than they could. */
+function withAdvice(error: ModelFailed, { ownServer }: Model): ModelFailed {
+  return ownServer ? new ModelFailed(`${error.reason} ${ownServer.advice}`) : error;
 }

@@ -20,6 +20,7 @@ function startRun() {
     const model = {
       name: 'tea',
       service: '',
+      id: 'tea',
       async ask() {
         if (left-- > 0) throw unreachable;
         return {} as Answer;

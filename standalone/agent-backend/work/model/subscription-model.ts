@@ -48,6 +48,7 @@ export function subscriptionModel(
   return {
     name: request.model_type,
     service,
+    id: `${request.model_type} ${service}`,
     async ask(question) {
       // Tokens expire during long tasks.
       const token = await findToken();

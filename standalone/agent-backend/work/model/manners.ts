@@ -1,0 +1,119 @@
+import type { AssistantModelMessage, ModelMessage } from 'ai';
+import { withoutReasoning } from './signed-thoughts.ts';
+
+/** How a service wants to be asked for one of its models, as its refusals have shown. */
+export interface Manners {
+  /** Newer models of OpenAI call tools only there. */
+  usesResponses?: true;
+  /** Whether `reasoning_content` has to stand in every answer that goes back, or in none. */
+  thoughts?: 'everywhere' | 'nowhere';
+  /** Whether the user may only speak after an answer, and not right after a tool's result. */
+  wantsAnswerBetween?: true;
+  /** Whether the model can't be asked to sum up its thoughts for the user. */
+  hidesThoughts?: true;
+  /** How many pictures it takes at once, if that is fewer than usual. */
+  mostPictures?: number;
+  refusedEfforts?: string[];
+}
+
+interface Refusal {
+  reason: string;
+  messages: ModelMessage[];
+  effort: string | undefined;
+}
+
+/** Kept until the backend ends, so that each rule costs one refusal. */
+const known = new Map<string, Manners>();
+/** Answers whose thoughts aren't taken back any more. */
+const thoughtless = new WeakSet<ModelMessage>();
+
+/**
+ * What a refusal says, and what the service wants instead. Null means that this can't be the reason.
+ * The first that is new counts, because many refusals also mention the thinking effort.
+ */
+const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | null][] = [
+  [/\/responses\b/, () => ({ usesResponses: true })],
+  [
+    /reasoning_content/,
+    ({ reason }) => {
+      const isExtra = /extra|permitted|allowed|supported|unknown|unexpected|unrecognized/i;
+      return { thoughts: isExtra.test(reason) ? 'nowhere' : 'everywhere' };
+    },
+  ],
+  [/\buser\b.{0,9} after .{0,9}\btool\b/, () => ({ wantsAnswerBetween: true })],
+  [/adaptive|thinking\.(type|display)|temperature.*thinking/, () => ({ hidesThoughts: true })],
+  [
+    /effort|reasoning|thinking/i,
+    ({ effort }, { refusedEfforts = [] }) =>
+      effort ? { refusedEfforts: [...refusedEfforts, effort] } : null,
+  ],
+];
+/** Thoughts may be signed or encrypted, for example for another key. */
+const SPOILT_THOUGHTS = /invalid.{0,9}signature|encrypted|thinking.{0,9} blocks?\b/i;
+
+/** `model` is the id of a connected model. */
+export function mannersOf(model: string): Manners {
+  return known.get(model) ?? {};
+}
+
+export function remember(model: string, change: Manners): void {
+  known.set(model, { ...mannersOf(model), ...change });
+}
+
+/**
+ * Returns whether the service may accept the same question in another form. `asked` are the manners
+ * that it was asked with: another agent may have learned something meanwhile.
+ */
+export function learnFrom(refusal: Refusal, model: string, asked: Manners): boolean {
+  const { reason, messages } = refusal;
+  if (SPOILT_THOUGHTS.test(reason)) {
+    const refused = messages.filter((one) => thoughtsIn(one) !== null && !thoughtless.has(one));
+    for (const message of refused) thoughtless.add(message);
+    if (refused.length > 0) return true;
+  }
+  for (const [says, cure] of CURES) {
+    const change = says.test(reason) && cure(refusal, asked);
+    if (!change) continue;
+    const isNew = Object.entries(change).some(
+      ([key, value]) => asked[key as keyof Manners] !== value,
+    );
+    if (!isNew) continue;
+    remember(model, change);
+    return true;
+  }
+  return false;
+}
+
+const BETWEEN: AssistantModelMessage = {
+  role: 'assistant',
+  content: [{ type: 'text', text: 'I see.' }],
+};
+
+/** Returns the messages in the form that the service accepts. */
+export function inForm(
+  messages: ModelMessage[],
+  { thoughts, wantsAnswerBetween }: Manners,
+): ModelMessage[] {
+  return messages.flatMap((message, index) => {
+    if (message.role === 'assistant') {
+      if (thoughts === 'nowhere' || thoughtless.has(message)) return withoutReasoning(message);
+      return thoughts === 'everywhere' ? withSomeThought(message) : message;
+    }
+    const isAfterResult = message.role === 'user' && messages[index - 1]?.role === 'tool';
+    return isAfterResult && wantsAnswerBetween ? [BETWEEN, message] : message;
+  });
+}
+
+function withSomeThought(message: AssistantModelMessage): AssistantModelMessage {
+  if (typeof message.content === 'string' || thoughtsIn(message)) return message;
+  // Not every service takes an empty text for a thought.
+  const thought = { type: 'reasoning', text: ' ' } as const;
+  return { ...message, content: [thought, ...message.content] };
+}
+
+/** Null if there are none. Encrypted ones have no text. */
+function thoughtsIn({ role, content }: ModelMessage): string | null {
+  if (role !== 'assistant' || typeof content === 'string') return null;
+  const thoughts = content.flatMap((part) => (part.type === 'reasoning' ? part.text : []));
+  return thoughts.length > 0 ? thoughts.join('') : null;
+}
