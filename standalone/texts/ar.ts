@@ -150,6 +150,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     'عنوان {model} يؤدي إلى صفحة ويب، لا إلى خدمة للبرامج.',
   'Complete it in Settings > Models.': 'أكمله في الإعدادات > النماذج.',
+  '{model} broke off its answer.': 'قطع {model} إجابته.',
   '{model} broke off its answer: {reason}': 'قطع {model} إجابته: {reason}',
   "{model} can't be reached at {host}.": 'تعذر الوصول إلى {model} على {host}.',
   "{model} can't be reached at {host} ({reason}).":

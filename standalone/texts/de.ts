@@ -161,6 +161,7 @@ export const texts = {
   'The address of {model} is that of a web page, not of a service for programs.':
     'Die Adresse von {model} führt zu einer Webseite, nicht zu einer Schnittstelle für Programme.',
   'Complete it in Settings > Models.': 'Ergänzen Sie sie unter Einstellungen > Modelle.',
+  '{model} broke off its answer.': '{model} hat die Antwort abgebrochen.',
   '{model} broke off its answer: {reason}': '{model} hat die Antwort abgebrochen: {reason}',
   "{model} can't be reached at {host}.": '{model} ist unter {host} nicht erreichbar.',
   "{model} can't be reached at {host} ({reason}).":

@@ -160,6 +160,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     'La dirección de {model} lleva a una página web, no a un servicio para programas.',
   'Complete it in Settings > Models.': 'Complétala en Ajustes > Modelos.',
+  '{model} broke off its answer.': '{model} interrumpió su respuesta.',
   '{model} broke off its answer: {reason}': '{model} interrumpió su respuesta: {reason}',
   "{model} can't be reached at {host}.": 'No se puede acceder a {model} en {host}.',
   "{model} can't be reached at {host} ({reason}).":

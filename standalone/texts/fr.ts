@@ -160,6 +160,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     'L’adresse de {model} mène à une page Web, pas à un service destiné aux programmes.',
   'Complete it in Settings > Models.': 'Complétez-la dans Paramètres > Modèles.',
+  '{model} broke off its answer.': '{model} a interrompu sa réponse.',
   '{model} broke off its answer: {reason}': '{model} a interrompu sa réponse : {reason}',
   "{model} can't be reached at {host}.": '{model} est injoignable sur {host}.',
   "{model} can't be reached at {host} ({reason}).":

@@ -162,6 +162,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     'L’indirizzo di {model} porta a una pagina web, non a un servizio per programmi.',
   'Complete it in Settings > Models.': 'Completalo in Impostazioni > Modelli.',
+  '{model} broke off its answer.': '{model} ha interrotto la risposta.',
   '{model} broke off its answer: {reason}': '{model} ha interrotto la risposta: {reason}',
   "{model} can't be reached at {host}.": '{model} non è raggiungibile su {host}.',
   "{model} can't be reached at {host} ({reason}).":

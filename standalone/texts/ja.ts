@@ -158,6 +158,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model} のアドレスはウェブページのもので、プログラム向けのサービスではありません。',
   'Complete it in Settings > Models.': '「設定」>「モデル」で補ってください。',
+  '{model} broke off its answer.': '{model} の回答が途切れました。',
   '{model} broke off its answer: {reason}': '{model} の回答が途切れました：{reason}',
   "{model} can't be reached at {host}.": '{host} の {model} に接続できません。',
   "{model} can't be reached at {host} ({reason}).":

@@ -153,6 +153,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model}의 주소는 프로그램용 서비스가 아니라 웹페이지의 주소입니다.',
   'Complete it in Settings > Models.': '설정 > 모델에서 주소를 보완하세요.',
+  '{model} broke off its answer.': '{model}의 답변이 끊겼습니다.',
   '{model} broke off its answer: {reason}': '{model}의 답변이 끊겼습니다: {reason}',
   "{model} can't be reached at {host}.": '{host}의 {model}에 연결할 수 없습니다.',
   "{model} can't be reached at {host} ({reason}).":

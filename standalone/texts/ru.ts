@@ -158,6 +158,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     'По адресу {model} находится веб-страница, а не сервис для программ.',
   'Complete it in Settings > Models.': 'Дополните его в разделе «Настройки > Модели».',
+  '{model} broke off its answer.': 'Ответ {model} оборвался.',
   '{model} broke off its answer: {reason}': 'Ответ {model} оборвался: {reason}',
   "{model} can't be reached at {host}.": '{model}: нет связи с {host}.',
   "{model} can't be reached at {host} ({reason}).": '{model}: нет связи с {host} ({reason}).',

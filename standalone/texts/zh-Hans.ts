@@ -143,6 +143,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model} 的地址是网页地址，不是供程序使用的服务地址。',
   'Complete it in Settings > Models.': '请在“设置 > 模型”中补全。',
+  '{model} broke off its answer.': '{model} 的回答中断了。',
   '{model} broke off its answer: {reason}': '{model} 的回答中断了：{reason}',
   "{model} can't be reached at {host}.": '无法通过 {host} 连接 {model}。',
   "{model} can't be reached at {host} ({reason}).": '无法通过 {host} 连接 {model}（{reason}）。',

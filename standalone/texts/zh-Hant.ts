@@ -145,6 +145,7 @@ export const texts: Translation = {
   'The address of {model} is that of a web page, not of a service for programs.':
     '{model} 的位址是網頁位址，不是供程式使用的服務位址。',
   'Complete it in Settings > Models.': '請在「設定 > 模型」中補齊。',
+  '{model} broke off its answer.': '{model} 的回答中斷了。',
   '{model} broke off its answer: {reason}': '{model} 的回答中斷了：{reason}',
   "{model} can't be reached at {host}.": '無法透過 {host} 連線到 {model}。',
   "{model} can't be reached at {host} ({reason}).": '無法透過 {host} 連線到 {model}（{reason}）。',

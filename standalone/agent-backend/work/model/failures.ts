@@ -47,6 +47,8 @@ const TOO_LONG =
 
 /** Other reasons for a failed connection are codes that tell the user nothing. */
 const SAYS_MORE = /certificate|SSL|TLS/i;
+/** Why an answer broke off, where nobody said it. */
+const SAYS_NOTHING = /without a finish|terminated|other side closed|ECONNRESET/i;
 
 /** Turns whatever was thrown, or arrived within an answer, into words for the user. */
 export async function explainFailure(
@@ -99,7 +101,9 @@ export async function explainFailure(
       );
     case undefined:
       return failed(
-        '{model} broke off its answer: {reason}',
+        SAYS_NOTHING.test(reason)
+          ? '{model} broke off its answer.'
+          : '{model} broke off its answer: {reason}',
         isTooLong
           ? { refused }
           : // Without the service's own words, only the connection has failed.

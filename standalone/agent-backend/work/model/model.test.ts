@@ -88,12 +88,21 @@ test("an unknown model is reported, and a model without an address isn't connect
 const chunk = (delta: object, finish_reason: string | null = null) =>
   `data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`;
 const half = chunk({ content: 'The tea' });
+const read = { name: 'read_file', arguments: '{"path":"tea.txt"}' };
+const call = chunk({ tool_calls: [{ index: 0, id: '1', type: 'function', function: read }] });
 
 test.each([
   [`${half}data: {"error":{"message":"Out of memory"}}\n\n`, 'broke off its answer: Out of memory'],
   [`${half}data: {"error":"Out of memory"}\n\n`, 'broke off its answer: Out of memory'],
   [`data: {"error":{"code":429,"message":"Slow down"}}\n\n`, 'no more requests now (Slow down)'],
   [half + chunk({}, 'content_filter'), 'The tea\n\n(The service withheld the rest'],
+  [half + chunk({}, 'sensitive'), 'The tea\n\n(The service withheld the rest'],
+  [half + chunk({}, 'insufficient_system_resource'), 'broke off its answer: insufficient_system'],
+  [half + chunk({}, 'eos_token'), /^The tea$/],
+  [call, 'broke off its answer.'],
+  [call + chunk({}, 'network_error'), 'broke off its answer: network_error'],
+  [call + chunk({}, 'stop'), 'read_file'],
+  [call + chunk({}, 'whatever'), 'read_file'],
   [chunk({ refusal: 'I may not' }, 'stop'), /^I may not$/],
 ])('an answer with the stream %s is told in plain words', async (body, expected) => {
   answer = { status: 200, type: 'text/event-stream', body };
@@ -125,17 +134,20 @@ test.each([
     goOn = resolve;
   });
   answer = { status: 200, type: 'text/event-stream', body, rest: later };
-  const read: string[] = [];
+  const seen: string[] = [];
   const whole = await ask({ model_platform }, (soFar) => {
-    read.push(soFar());
+    seen.push(soFar());
     goOn(rest);
   });
   expect(whole).toBe('The tea is ready');
-  expect(read).toEqual(['The tea', whole]);
+  expect(seen).toEqual(['The tea', whole]);
+
+  // Half of it is no answer.
+  answer.rest = undefined;
+  expect(await ask({ model_platform })).toBe('tea-1 broke off its answer.');
 });
 
 test('a service that answers whole, although it was asked for a stream, is understood', async () => {
-  const read = { name: 'read_file', arguments: '{"path":"tea.txt"}' };
   const tool_calls = [{ id: '1', type: 'function', function: read }];
   const choices = [{ index: 0, message: { role: 'assistant', content: null, tool_calls } }];
   answer = { status: 200, body: JSON.stringify({ choices }) };

@@ -2,6 +2,7 @@ import type { AssistantModelMessage, FinishReason, LanguageModel, ModelMessage }
 import type { ModelConfig } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
+import { endOfAnswer } from './end-of-answer.ts';
 import { explainFailure, ModelFailed } from './failures.ts';
 import { inForm, learnFrom, type Manners, mannersOf } from './manners.ts';
 import { findOwnServer, type OwnServer } from './own-server.ts';
@@ -198,8 +199,12 @@ async function askProvider(
     .filter((part) => part.type !== 'text' || part.text.trim());
   const usage = await result.usage;
   const text = withoutThoughts(await result.text);
-  // Words with which the model itself refuses are an answer.
-  const end = (await result.rawFinishReason) === 'stop' ? 'stop' : await result.finishReason;
+  const calls = await result.toolCalls;
+  const end = endOfAnswer(
+    await result.finishReason,
+    await result.rawFinishReason,
+    calls.length > 0,
+  );
   const note = text && noteOn(end);
   return {
     message: { role: 'assistant', content: bindThoughts(parts, bound.question) },
@@ -207,7 +212,7 @@ async function askProvider(
     remark: remarkIn(parts),
     isCutOff: end === 'length',
     isFiltered: end === 'content-filter',
-    calls: (await result.toolCalls).map(({ toolCallId, toolName, input }) => ({
+    calls: calls.map(({ toolCallId, toolName, input }) => ({
       id: toolCallId,
       name: toolName,
       input,
