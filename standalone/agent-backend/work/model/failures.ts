@@ -1,6 +1,6 @@
-import { isRecord } from '#api/json.ts';
 import { say } from '../../../texts/index.ts';
 import { WebPageAnswered } from './providers.ts';
+import { messageIn, parsed, statusMeant, waitIn } from './refusal.ts';
 import { withoutKey } from './without-key.ts';
 
 interface FailureDetails {
@@ -43,7 +43,7 @@ export class ModelFailed extends Error {
 }
 
 const TOO_LONG =
-  /context.{0,20}(length|window|size)|too (long|large|many tokens)|maximum.{0,30}tokens/i;
+  /context.{0,20}(length|window|size)|(input|prompt) length|too (long|large|many tokens)|maximum.{0,30}tokens|token limit/i;
 
 /** Other reasons for a failed connection are codes that tell the user nothing. */
 const SAYS_MORE = /certificate|SSL|TLS/i;
@@ -59,8 +59,9 @@ export async function explainFailure(
   const call = APICallError.isInstance(error) ? error : null;
   const details = call ? parsed(call.responseBody) : detailsOf(error);
   // When an answer breaks off, its status is still 200.
-  const status = call && call.statusCode !== 200 ? call.statusCode : statusIn(details);
-  const reason = withoutKey(messageIn(details) || reasonOf(error) || `HTTP ${status}`, key);
+  const given = call && call.statusCode !== 200 ? call.statusCode : undefined;
+  const reason = withoutKey(messageIn(details) || reasonOf(error) || `HTTP ${given}`, key);
+  const status = statusMeant(given, details, reason);
   const host = call ? new URL(call.url).host : '';
   const failed = (text: Parameters<typeof say>[0], more: FailureDetails) =>
     new ModelFailed(say(text, { model, reason, host }), more);
@@ -79,7 +80,7 @@ export async function explainFailure(
       advice: say('Is it running? Its address is in Settings > Models.'),
     });
   }
-  const waitMs = waitIn(call?.responseHeaders);
+  const waitMs = waitIn(call?.responseHeaders, call?.responseBody);
   const isTooLong = (status === 429 ? /too large/i : TOO_LONG).test(reason);
   const refused = isTooLong ? 'length' : 'question';
   switch (status) {
@@ -89,6 +90,8 @@ export async function explainFailure(
         advice: say('Check it in Settings > Models.'),
         refusedKey: { status, reason },
       });
+    case 402:
+      return failed('{model} failed: {reason}', {});
     case 404:
       return failed("The service doesn't know {model} ({reason}).", {
         advice: say('Check its name and address in Settings > Models.'),
@@ -121,45 +124,14 @@ export async function explainFailure(
   }
 }
 
-function waitIn(headers: Record<string, string> = {}): number | undefined {
-  const seconds = Number.parseFloat(headers['retry-after'] ?? '');
-  return Number.isNaN(seconds) ? undefined : seconds * 1000;
-}
-
-function parsed(json = ''): unknown {
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
-}
-
 /** What the service sent within an answer. */
 function detailsOf(error: unknown): unknown {
   if (!(error instanceof Error)) return error;
   return 'value' in error ? error.value : null;
 }
 
-/** Services put their message in different places. */
-function messageIn(details: unknown): string {
-  if (typeof details === 'string') return details;
-  if (Array.isArray(details)) return messageIn(details[0]);
-  if (!isRecord(details)) return '';
-  const { error, message, detail } = details;
-  return [error, message, detail].map(messageIn).find(Boolean) ?? '';
-}
-
-/** The status of an error that arrived within an answer, if it has one. */
-function statusIn(details: unknown): number | undefined {
-  if (!isRecord(details)) return undefined;
-  const { code, status, type, error } = details;
-  const known = [code, status].map(Number).find((number) => number >= 400 && number < 600);
-  if (known) return known;
-  if (/rate.?limit/i.test(`${type} ${code}`)) return 429;
-  return statusIn(error);
-}
-
 function reasonOf(error: unknown): string {
-  if (!(error instanceof Error)) return JSON.stringify(error);
+  const sent = detailsOf(error);
+  if (sent || !(error instanceof Error)) return JSON.stringify(sent);
   return error.cause instanceof Error ? reasonOf(error.cause) : error.message;
 }

@@ -154,6 +154,8 @@ test('a service that answers whole, although it was asked for a stream, is under
   expect(JSON.parse(await ask({}))).toMatchObject([{ name: 'read_file' }]);
   answer.body = '{"error":{"message":"Out of memory"}}';
   expect(await ask({})).toContain('Out of memory');
+  answer.body = '{"base_resp":{"status_code":1008,"status_msg":"insufficient balance"}}';
+  expect(await ask({})).toBe('tea-1 failed: insufficient balance');
 });
 
 test.each([
