@@ -8,7 +8,7 @@ import type { ChatRunRequest, PermissionProfile } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
-import { type Conversation, textOf } from './model/conversation.ts';
+import { type Conversation, isSummaryDue, textOf } from './model/conversation.ts';
 import { type ModelServer, startModelServer } from './model/model-server.ts';
 import {
   call,
@@ -318,8 +318,6 @@ test.each([
   ]);
   expect(await chat.ask('Which tea?')).toMatchObject({ step: 'end', text: 'Green' });
 });
-
-const isSummaryDue = (sent: Conversation) => /^Sum up/.test(textOf(sent.messages.at(-1)));
 
 test('a long question that the service refuses is shortened, whatever the reason it gives', async () => {
   await writeFile(join(folder, 'tea.txt'), `Green\n${'filler '.repeat(3000)}`);

@@ -19,6 +19,7 @@ export interface CompletionRequest {
   model: string;
   stream?: boolean;
   stream_options?: { include_usage?: boolean };
+  reasoning_effort?: string;
   messages: Message[];
   tools?: { type: string; function: { name: string; parameters?: object } }[];
 }
@@ -65,6 +66,11 @@ export function textOf(message: Message | undefined): string {
   const content = message?.content ?? '';
   if (typeof content === 'string') return content;
   return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n');
+}
+
+/** Whether the agent wants a summary of its own work. */
+export function isSummaryDue({ messages }: Pick<Conversation, 'messages'>): boolean {
+  return /^Sum up/.test(textOf(messages.at(-1)));
 }
 
 /** Returns why a strict service would refuse these messages, or null if it would accept them. */

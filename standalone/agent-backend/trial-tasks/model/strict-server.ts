@@ -1,0 +1,108 @@
+import { createServer, type IncomingMessage } from 'node:http';
+import { json } from 'node:stream/consumers';
+import { listenOnLoopback } from '#loopback/listen.ts';
+import { type CompletionRequest, Conversation, findFault, isSummaryDue } from './conversation.ts';
+import type { Body, Said } from './protocols.ts';
+import type { Answer } from './recording.ts';
+import { countTokens, type Refusal, type StrictService } from './strict-services.ts';
+
+/** A question, as its model could read it. */
+export interface Asked {
+  path: string;
+  sent: Conversation;
+  isSummary: boolean;
+  effort?: string;
+  /** The rule that it broke. */
+  broke?: string;
+  /** Its model's thoughts behind earlier calls that didn't come back. */
+  lostThoughts: string[];
+}
+
+/** In tokens. */
+const USUAL_THOUGHTS = 100;
+const ANSWER = 50;
+
+/** A model service that refuses what the real one refuses. `answer` is its model. */
+export async function startStrictService(
+  service: StrictService,
+  answer: (sent: Conversation) => Answer,
+) {
+  const { rules, faults, size, tooLong, thoughtLength = USUAL_THOUGHTS, thinksRarely } = service;
+  const asked: Asked[] = [];
+  const marks: string[] = [];
+
+  function judge(
+    question: CompletionRequest,
+    body: Body,
+    request: IncomingMessage,
+  ): [broke: string, Refusal] | null {
+    const fault = findFault(question);
+    if (fault) return [fault, { status: 400, body: { error: { message: fault } } }];
+    for (const [name, rule] of Object.entries({ ...faults, ...rules })) {
+      const refusal = rule(body, request);
+      if (refusal) return [name, refusal];
+    }
+    const isTooLong = countTokens([question.messages, question.tools]) > size;
+    return isTooLong && tooLong ? ['size', tooLong] : null;
+  }
+
+  /** Returns the model's answer, or none if there is no room for it. */
+  function think(question: CompletionRequest): Said {
+    // Ids have nine letters or digits, because Mistral takes no others.
+    const mark = String(asked.length).padStart(8, '0');
+    const length = countTokens([question.messages, question.tools]);
+    const thoughts = thinksRarely && asked.length % 2 === 0 ? '' : `I look what is due (${mark}).`;
+    const tokens = { question: length, answer: thoughtLength + ANSWER };
+    if (length + thoughtLength + ANSWER > size) {
+      return { mark, thoughts, calls: [], end: length > size ? 'stop' : 'length', tokens };
+    }
+    const { text, calls = [] } = answer(new Conversation(question));
+    if (thoughts && calls.length > 0) marks.push(mark);
+    return {
+      ...{ mark, thoughts, text, tokens },
+      calls: calls.map((call, index) => ({ id: `${mark}${index}`, ...call })),
+      end: calls.length > 0 ? 'tool_calls' : 'stop',
+    };
+  }
+
+  const server = createServer(async (request, response) => {
+    const path = new URL(request.url ?? '', 'http://service').pathname;
+    const send = ({ status, body }: Refusal) =>
+      response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body));
+    const page = service.pages?.[path];
+    if (page) return send({ status: 200, body: page(asked.length > 0) });
+    const notFound = { status: 404, body: { error: { message: 'Not found' } } };
+    if (request.method !== 'POST') return send(notFound);
+
+    const body = (await json(request)) as Body;
+    const protocol = service.protocols[path];
+    const question: CompletionRequest = protocol?.read(body) ?? { model: '', messages: [] };
+    const read = service.cut?.(question, body) ?? question;
+    const text = JSON.stringify(body);
+    const one: Asked = {
+      ...{ path, sent: new Conversation(read), effort: question.reasoning_effort },
+      isSummary: isSummaryDue(question),
+      lostThoughts: marks.filter((mark) => !text.includes(`(${mark})`)),
+    };
+    asked.push(one);
+    const [broke, refusal] = protocol
+      ? (judge(question, body, request) ?? [])
+      : [`no ${path}`, notFound];
+    one.broke = broke;
+    if (refusal || !protocol) return send(refusal ?? notFound);
+    const said = think(read);
+    if (!said.text && said.calls.length === 0) one.broke = 'size';
+    response.writeHead(200, { 'Content-Type': protocol.type });
+    for (const part of protocol.write(said, body)) response.write(part);
+    response.end();
+  });
+  const port = await listenOnLoopback(server);
+  return {
+    address: `http://127.0.0.1:${port}`,
+    asked,
+    close() {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
