@@ -38,6 +38,7 @@ async function openChat(service: StrictService) {
   const { api_url = '', ...saved } = service.saved;
   const request = {
     ...{ api_url: address + api_url, model_type: 'strict', thinking_effort: 'high' },
+    model_config_dict: { max_tokens: 5000 },
     ...{ space_id: 'space', space_root_path: folder, ...saved },
   };
   const chat = new Chat(backend.address, request, { reply: () => '', allows: () => true });
@@ -55,7 +56,14 @@ const readIn = ({ sent: { messages, pictures } }: Asked) => [
 
 test.each(Object.entries(SERVICES))('%s', async (_, service) => {
   await writeLetters({ 'rent.txt': 700, 'water.txt': 80, 'tea.txt': 5, 'milk.txt': 2 }, 3);
-  await writeLetters({ 'may.txt': 10, 'june.txt': 20, 'july.txt': 30, 'gas.txt': 90 }, 400);
+  const long = {
+    'may.txt': 10,
+    'june.txt': 20,
+    'july.txt': 30,
+    'august.txt': 40,
+    'autumn.txt': 50,
+  };
+  await writeLetters(long, 210);
   const create = { width: 8, height: 8, channels: 3, background: 'red' } as const;
   await sharp({ create }).toFile(join(folder, 'photo.png'));
   const { chat, asked } = await openChat(service);
@@ -67,7 +75,7 @@ test.each(Object.entries(SERVICES))('%s', async (_, service) => {
   expect(await ask('Add up water.txt and tea.txt')).toBe('80 + 5 = 85 euros');
   const wholeUntil = asked.length;
   // Together, these letters are too long.
-  expect(await ask('Add up may.txt, june.txt and july.txt')).toBe('10 + 20 + 30 = 60 euros');
+  expect(await ask(`Add up ${Object.keys(long).join(', then ')}`)).toMatch('= 150 euros');
   const summedUpBy = asked.length;
 
   await chat.send('Add up rent.txt and june.txt after a nap');
@@ -102,7 +110,8 @@ test.each(Object.entries(SERVICES))('%s', async (_, service) => {
     for (const rule of broken)
       expect(['size', ...Object.keys(service.rules ?? {})]).toContain(rule);
   }
-  expect(asked.at(-1)?.effort).toBe(service.refusesEffort ? undefined : 'high');
+  const reasoning_effort = service.refusesEffort ? undefined : 'high';
+  expect(asked.at(-1)?.settings).toEqual({ reasoning_effort, max_tokens: 5000 });
   const shown = JSON.stringify(chat.steps);
   if (service.thinksAloud) expect(shown).toContain('I look what is due');
 });

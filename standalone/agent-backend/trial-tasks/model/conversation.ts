@@ -20,6 +20,7 @@ export interface CompletionRequest {
   stream?: boolean;
   stream_options?: { include_usage?: boolean };
   reasoning_effort?: string;
+  max_tokens?: number;
   messages: Message[];
   tools?: { type: string; function: { name: string; parameters?: object } }[];
 }

@@ -63,7 +63,7 @@ export const chatCompletions = (dress: Dress): Protocol => ({
 /** OpenAI's newer protocol: a conversation is a list of items. */
 export const responses: Protocol = {
   type: 'text/event-stream',
-  read({ input, model, tools = [], reasoning }) {
+  read({ input, model, tools = [], reasoning, max_output_tokens }) {
     const messages: Message[] = [];
     for (const item of input) {
       const { role, type, call_id, name, output } = item;
@@ -87,7 +87,7 @@ export const responses: Protocol = {
         });
     }
     return {
-      ...{ model, messages, reasoning_effort: reasoning?.effort },
+      ...{ model, messages, max_tokens: max_output_tokens, reasoning_effort: reasoning?.effort },
       tools: tools.map((tool: { name: string }) => ({ type: 'function', function: tool })),
     };
   },
@@ -183,7 +183,7 @@ export function hasForeignThoughts(body: Body): boolean {
 /** Anthropic's protocol. */
 export const messages: Protocol = {
   type: 'text/event-stream',
-  read({ model, system, tools = [], messages: sent, output_config }) {
+  read({ model, system, tools = [], messages: sent, output_config, max_tokens }) {
     const read = sent.flatMap(({ role, content }: Body): Message[] => {
       const blocks = blocksOf(content);
       const calls = blocks.filter(({ type }) => type === 'tool_use');
@@ -207,7 +207,7 @@ export const messages: Protocol = {
       model,
       messages: [{ role: 'system', content: partsOf(blocksOf(system ?? [])) }, ...read],
       tools: tools.map((tool: { name: string }) => ({ type: 'function', function: tool })),
-      reasoning_effort: output_config?.effort,
+      ...{ max_tokens, reasoning_effort: output_config?.effort },
     };
   },
   write({ thoughts, text, calls, end, tokens }, body) {
@@ -254,9 +254,9 @@ export const messages: Protocol = {
 /** Ollama's own protocol. */
 export const ollamaChat: Protocol = {
   type: 'application/x-ndjson',
-  read({ model, tools, messages: sent, think }) {
+  read({ model, tools, messages: sent, think, options }) {
     return {
-      ...{ model, tools, reasoning_effort: think },
+      ...{ model, tools, max_tokens: options?.num_predict, reasoning_effort: think },
       messages: sent.map(({ images = [], content, tool_calls, ...message }: Body) => ({
         ...message,
         content: [

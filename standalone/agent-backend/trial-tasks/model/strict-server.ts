@@ -11,7 +11,8 @@ export interface Asked {
   path: string;
   sent: Conversation;
   isSummary: boolean;
-  effort?: string;
+  /** As the user chose them. */
+  settings: Pick<CompletionRequest, 'reasoning_effort' | 'max_tokens'>;
   /** The rule that it broke. */
   broke?: string;
   /** Its model's thoughts behind earlier calls that didn't come back. */
@@ -79,8 +80,9 @@ export async function startStrictService(
     const question: CompletionRequest = protocol?.read(body) ?? { model: '', messages: [] };
     const read = service.cut?.(question, body) ?? question;
     const text = JSON.stringify(body);
+    const { reasoning_effort, max_tokens } = question;
     const one: Asked = {
-      ...{ path, sent: new Conversation(read), effort: question.reasoning_effort },
+      ...{ path, sent: new Conversation(read), settings: { reasoning_effort, max_tokens } },
       isSummary: isSummaryDue(question),
       lostThoughts: marks.filter((mark) => !text.includes(`(${mark})`)),
     };

@@ -49,7 +49,7 @@ export interface StrictService {
   refusesEffort?: boolean;
 }
 
-/** Two of the long letters fit, three don't. */
+/** Four of the long letters fit, five don't. */
 const SIZE = 20_000;
 
 const refusal = (status: number, message: string, more: object = {}): Refusal => ({
@@ -242,11 +242,7 @@ export const SERVICES: Record<string, StrictService> = {
   },
 
   'OpenAI: tools only at /v1/responses': {
-    saved: {
-      model_platform: 'openai',
-      api_url: '/v1',
-      model_config_dict: { max_tokens: 9000 },
-    },
+    saved: { model_platform: 'openai', api_url: '/v1' },
     protocols: { ...chat(inField('none')), '/v1/responses': responses },
     size: SIZE,
     tooLong: openaiTooLong,
@@ -293,7 +289,7 @@ export const SERVICES: Record<string, StrictService> = {
     ),
     size: SIZE,
     tooLong: refusal(400, 'Provider returned error', {
-      ...{ code: 400, metadata: { provider_name: 'Google AI Studio' } },
+      code: 400,
       metadata: {
         raw: '{"error":{"message":"The input token count (25000) exceeds the maximum number of tokens allowed (20000)."}}',
       },
@@ -423,6 +419,13 @@ export function ollama(size: number): StrictService {
         const unknown = unknownIn(options, OLLAMA_OPTIONS);
         return !!unknown && complain(`invalid option provided: ${unknown}`);
       },
+      'an unknown effort': ({ think = true }) =>
+        ![true, false, 'low', 'medium', 'high', 'max'].includes(think) &&
+        complain(`invalid think value: "${think}"`),
+      'a message in parts': ({ messages: sent }, { url }) =>
+        url === '/api/chat' &&
+        sent.some(({ content }: Message) => Array.isArray(content)) &&
+        complain('json: cannot unmarshal array into Go struct field of type string'),
     },
   };
 }
