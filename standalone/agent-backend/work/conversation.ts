@@ -12,8 +12,8 @@ export const IN_CIRCLES =
 /** In tokens. Longer conversations also cost more with each question. */
 const LONG_CONVERSATION = 100_000;
 const WORTH_A_SUMMARY = 20_000;
-/** Of the model's room. The rest is for its thoughts, its answer and the next results. */
-const SHARES = { long: 0.6, worthSummary: 0.125 };
+/** Of the model's room. The rest is for its thoughts and its answer. */
+const SHARES = { long: 0.7, worthSummary: 0.1, kept: 0.25 };
 const MOST_CHANGES = 200;
 const LEFT_OUT = "(Left out, because the model's service refuses it.)";
 
@@ -152,26 +152,32 @@ export class Conversation {
   }
 
   /**
-   * Returns the older half, or more if a single step is longer. Null if there is nothing to sum up.
+   * Returns the older half, or more if a single step is longer or the model has little room. Null if
+   * there is nothing to sum up.
    */
-  olderHalf(): Entry[] | null {
+  olderHalf(room: number | null): Entry[] | null {
     const first = this.entries.findIndex((entry) => 'said' in entry);
     if (first < 0) return null;
-    const half = lengthOf(this.entries) / 2;
+    const whole = lengthOf(this.entries);
+    const mostKept = (room ?? Number.POSITIVE_INFINITY) * SHARES.kept;
     let end: number | undefined;
+    let kept = whole;
     let length = 0;
     for (const [at, entry] of this.entries.entries()) {
       // Calls stay together with their results.
       const isEnd = at > first && ('said' in entry || 'told' in entry);
-      if (isEnd && (end === undefined || length <= half)) end = at;
+      if (isEnd && (end === undefined || length <= whole / 2 || kept > mostKept)) {
+        end = at;
+        kept = whole - length;
+      }
       length += lengthOf([entry]);
     }
-    return this.entries.slice(0, end);
+    return this.entries.slice(0, kept > mostKept ? undefined : end);
   }
 
   /** Returns the same, and all earlier tasks with it. */
-  olderHalfAndTasks(): Entry[] | null {
-    const half = this.olderHalf();
+  olderHalfAndTasks(room: number | null): Entry[] | null {
+    const half = this.olderHalf(room);
     return half && this.entries.slice(0, Math.max(half.length, this.taskStart));
   }
 }

@@ -43,7 +43,7 @@ async function sumUpWith(agent: Agent, answers: Answer[]): Promise<string[]> {
       return answers.shift() ?? answerOf(`Summary ${asked.length}`);
     },
   };
-  await sumUp(agent, model, new AbortController().signal);
+  await sumUp(agent, model, new AbortController().signal, agent.conversation.olderHalf(null));
   return asked;
 }
 

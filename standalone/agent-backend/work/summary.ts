@@ -1,6 +1,7 @@
 import type { ModelMessage } from 'ai';
 import { say } from '../../texts/index.ts';
 import type { Agent } from './agent.ts';
+import type { Entry } from './entry.ts';
 import { toText } from './messages.ts';
 import { readCallInText } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
@@ -22,7 +23,7 @@ export async function sumUp(
   { conversation, task, tools, appearance }: Agent,
   model: Model,
   signal: AbortSignal,
-  older = conversation.olderHalf(),
+  older: Entry[] | null,
 ): Promise<boolean> {
   if (!older) return false;
 

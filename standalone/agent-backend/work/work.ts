@@ -8,7 +8,7 @@ import { literalActions, literalAnswer, needsModel } from './literal-actions.ts'
 import { countPictures, INTERRUPTED } from './messages.ts';
 import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
-import { mannersOf, remember } from './model/manners.ts';
+import { limitIn, mannersOf, remember } from './model/manners.ts';
 import { type Answer, type Model, messageOf, type ToolCall } from './model/model.ts';
 import { patientModel } from './model/patient-model.ts';
 import { findFault } from './model/useless-answer.ts';
@@ -197,10 +197,13 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
   const { conversation, tools, instructions, appearance, onCall } = agent;
   const { signal } = run;
   const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
-  const room = (await model.ownServer?.findRoom(signal)) ?? null;
-  if (conversation.isLong(room)) await sumUp(agent, model, signal);
+  const findRoom = async () =>
+    (await model.ownServer?.findRoom(signal)) ?? mannersOf(model.id).room ?? null;
+  let room = await findRoom();
+  if (conversation.isLong(room)) await sumUp(agent, model, signal, conversation.olderHalf(room));
   const usual = mannersOf(model.id).mostPictures ?? MOST_PICTURES;
   let mostPictures = usual;
+  let limit: number | null = null;
   let isShortened = false;
   let isTaskAlone = false;
   for (;;) {
@@ -208,6 +211,7 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
     try {
       const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
       if (mostPictures < usual) remember(model.id, { mostPictures });
+      if (limit) remember(model.id, { room: limit });
       if (isTaskAlone) conversation.forgetEarlierTasks();
       return readCallInText(answer, tools);
     } catch (error) {
@@ -221,9 +225,11 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
       }
       // They weren't the reason.
       mostPictures = usual;
+      if (isLong) limit = limitIn(error.reason, conversation.tokens);
+      room = (await findRoom()) ?? limit;
       // Services say in many ways that a question is too long, or that they can't read what another
       // model has said. A summary is plain text.
-      const older = isLong ? conversation.olderHalf() : conversation.olderHalfAndTasks();
+      const older = isLong ? conversation.olderHalf(room) : conversation.olderHalfAndTasks(room);
       const mayHelp = isLong || !isShortened;
       isShortened = true;
       if (mayHelp && (await sumUp(agent, model, signal, older))) continue;

@@ -14,6 +14,8 @@ export interface Manners {
   /** How many pictures it takes at once, if that is fewer than usual. */
   mostPictures?: number;
   refusedEfforts?: string[];
+  /** How many tokens a question and its answer may have together. */
+  room?: number;
 }
 
 interface Refusal {
@@ -82,6 +84,17 @@ export function learnFrom(refusal: Refusal, model: string, asked: Manners): bool
     return true;
   }
   return false;
+}
+
+/**
+ * Returns the limit that a refusal names, if any. The refused question was longer than that: `tokens`
+ * is its estimated length.
+ */
+export function limitIn(reason: string, tokens: number): number {
+  const numbers = (reason.match(/\d[\d,]*/g) ?? []).map((text) => Number(text.replaceAll(',', '')));
+  // Others are a version, a date or an id.
+  const limits = numbers.filter((number) => number > tokens / 4 && number < tokens);
+  return Math.min(tokens, ...limits);
 }
 
 const BETWEEN: AssistantModelMessage = {

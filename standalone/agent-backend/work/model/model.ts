@@ -4,7 +4,7 @@ import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { endOfAnswer } from './end-of-answer.ts';
 import { explainFailure, ModelFailed } from './failures.ts';
-import { inForm, learnFrom, type Manners, mannersOf } from './manners.ts';
+import { inForm, learnFrom, type Manners, mannersOf, remember } from './manners.ts';
 import { findOwnServer, type OwnServer } from './own-server.ts';
 import { connectProvider } from './providers.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
@@ -113,6 +113,8 @@ export async function connectModel(
       const connected = await connect(manners.usesResponses);
       const answer = await askProvider(connected, { ...question, onText }, { manners, effort });
       if (await lacksRoom(answer, question.signal)) {
+        // Elsewhere, it may only be the limit of a single answer.
+        if (ownServer && answer.tokens) remember(id, { room: answer.tokens });
         throw new ModelFailed(say('{model} has no room left for its answer.', { model: name }), {
           refused: 'length',
         });
@@ -122,7 +124,8 @@ export async function connectModel(
       // Stopping the run can cause any kind of error here.
       question.signal.throwIfAborted();
       onText(() => '');
-      const failure = await explainFailure(error, { model: name, key });
+      const failure =
+        error instanceof ModelFailed ? error : await explainFailure(error, { model: name, key });
       const refusal = { reason: failure.reason, messages: question.messages, effort };
       if (failure.refused && learnFrom(refusal, id, manners)) return ask(question);
       throw failure;

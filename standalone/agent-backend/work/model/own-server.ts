@@ -10,51 +10,68 @@ const GOOD_ROOM = 32_000;
 
 interface Kind {
   /** Where it says how many tokens the loaded model takes at once. */
-  path: string;
-  read(answer: unknown, model: string): unknown;
+  pages: Page[];
   /** Loads the model, for servers that say nothing before. */
   load?: string;
   /** How the user gives the model more. */
   advice: Parameters<typeof say>[0];
 }
 
-const OLLAMA: Kind = {
-  path: '/api/ps',
-  read: (answer, model) =>
+type Page = [path: string, read: (answer: unknown, model: string) => unknown];
+
+const LOADED_BY_OLLAMA: Page = [
+  '/api/ps',
+  (answer, model) =>
     listIn(answer, 'models').find(({ name }) => name === model || name === `${model}:latest`)
       ?.context_length,
+];
+const LOADED_BY_LM_STUDIO: Page = [
+  '/api/v1/models',
+  (answer, model) => {
+    const found = listIn(answer, 'models').find(({ key }) => key === model);
+    const [loaded] = listIn(found, 'loaded_instances');
+    return isRecord(loaded?.config) ? loaded.config.context_length : null;
+  },
+];
+const LLAMA_PROPERTIES: Page = [
+  '/props',
+  (answer) => {
+    const settings = isRecord(answer) && answer.default_generation_settings;
+    return isRecord(settings) ? settings.n_ctx : null;
+  },
+];
+const MODEL_LIST: Page = [
+  '/v1/models',
+  (answer, model) => listIn(answer, 'data').find(({ id }) => id === model)?.max_model_len,
+];
+
+const STARTED_BY_HAND = 'Start its server with a context of {count} tokens or more.';
+const OLLAMA: Kind = {
+  pages: [LOADED_BY_OLLAMA],
   load: '/api/generate',
   advice: 'Set "Context length" to {count} or more in Ollama\'s settings.',
 };
-const STARTED_BY_HAND = 'Start its server with a context of {count} tokens or more.';
-const OPENAI_LIKE: Kind = {
-  path: '/v1/models',
-  read: (answer, model) => listIn(answer, 'data').find(({ id }) => id === model)?.max_model_len,
-  advice: STARTED_BY_HAND,
-};
-
 /** By the names of their platforms. */
 const KINDS: Record<string, Kind> = {
   lmstudio: {
-    path: '/api/v1/models',
-    read(answer, model) {
-      const found = listIn(answer, 'models').find(({ key }) => key === model);
-      const [loaded] = listIn(found, 'loaded_instances');
-      return isRecord(loaded?.config) ? loaded.config.context_length : null;
-    },
+    pages: [LOADED_BY_LM_STUDIO],
     advice: 'Load it in LM Studio with a "Context Length" of {count} or more.',
   },
-  'llama.cpp': {
-    path: '/props',
-    read(answer) {
-      const settings = isRecord(answer) && answer.default_generation_settings;
-      return isRecord(settings) ? settings.n_ctx : null;
-    },
-    advice: STARTED_BY_HAND,
-  },
-  vllm: OPENAI_LIKE,
-  sglang: OPENAI_LIKE,
+  'llama.cpp': { pages: [LLAMA_PROPERTIES], advice: STARTED_BY_HAND },
+  vllm: { pages: [MODEL_LIST], advice: STARTED_BY_HAND },
+  sglang: { pages: [MODEL_LIST], advice: STARTED_BY_HAND },
 };
+const ANY: Kind = {
+  pages: [LOADED_BY_OLLAMA, LOADED_BY_LM_STUDIO, LLAMA_PROPERTIES, MODEL_LIST],
+  advice: STARTED_BY_HAND,
+};
+
+function kindOf(config: ModelConfig): Kind | undefined {
+  const { model_platform, api_url = '' } = config;
+  if (isOllama(config)) return OLLAMA;
+  const isAny = model_platform === 'openai-compatible-model' && api_url.startsWith('http:');
+  return isAny ? ANY : KINDS[model_platform];
+}
 
 /** A server that the user has set up, and whose models may have little room. */
 export interface OwnServer {
@@ -68,34 +85,41 @@ export interface OwnServer {
 }
 
 export function findOwnServer(config: ModelConfig): OwnServer | null {
-  const kind = isOllama(config) ? OLLAMA : KINDS[config.model_platform];
+  const kind = kindOf(config);
   if (!kind) return null;
   const { api_url = '', api_key, model_type = '' } = config;
 
+  /** Returns null if the server doesn't know the address. */
   async function ask(path: string, options: RequestInit): Promise<unknown> {
     const fetch = await patientFetch();
     const headers = api_key ? { Authorization: `Bearer ${api_key}` } : undefined;
     const response = await fetch(new URL(api_url).origin + path, { headers, ...options });
     return response.ok ? response.json() : null;
   }
-  async function look(signal: AbortSignal): Promise<number | null> {
+
+  async function read(pages: Page[], signal: AbortSignal): Promise<number | null> {
     const limit = AbortSignal.any([signal, AbortSignal.timeout(PATIENCE_MS)]);
-    const room = kind?.read(await ask(kind.path, { signal: limit }), model_type);
-    return typeof room === 'number' && room > 0 ? room : null;
+    const rooms = await Promise.all(
+      pages.map(async ([path, find]) => find(await ask(path, { signal: limit }), model_type)),
+    );
+    return rooms.find((room): room is number => typeof room === 'number' && room > 0) ?? null;
   }
+
+  async function look({ pages, load }: Kind, signal: AbortSignal): Promise<number | null> {
+    const room = await read(pages, signal);
+    if (room || !load) return room;
+    const body = JSON.stringify({ model: model_type });
+    const isLoaded = await ask(load, { method: 'POST', body, signal });
+    return isLoaded ? read(pages, signal) : null;
+  }
+
+  let room: Promise<number | null> | undefined;
   return {
     advice: say(kind.advice, { count: GOOD_ROOM }),
-    async findRoom(signal) {
-      try {
-        const room = await look(signal);
-        if (room || !kind.load) return room;
-        const body = JSON.stringify({ model: model_type });
-        await ask(kind.load, { method: 'POST', body, signal });
-        return await look(signal);
-      } catch {
-        // If the server is down, the question itself will say so.
-        return null;
-      }
+    findRoom(signal) {
+      // If the server is down, the question itself will say so.
+      room ??= look(kind, signal).catch(() => null);
+      return room;
     },
   };
 }
