@@ -2,14 +2,20 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFailed, test, vi } from 'vitest';
 import { type BackendInProcess, startBackend } from './backend-in-process.ts';
+import { PAGE_HEADERS } from './backend-process.ts';
 import { Chat } from './chat.ts';
 import { addUp, bill } from './model/bookkeeper.ts';
+import { ollama } from './model/strict-ollama.ts';
 import { type Asked, startStrictService } from './model/strict-server.ts';
-import { SERVICES, type StrictService } from './model/strict-services.ts';
+import type { StrictService } from './model/strict-service.ts';
+import { SERVICES } from './model/strict-services.ts';
 
-const FILLER = 'We have been thinking about the garden, the weather and the children.\n';
+const LINE = 'We have been thinking about the garden, the weather and the children.\n';
+const WORDS_IN_LINE = 12;
+/** As Ollama names it in its settings, or for its command. */
+const WHAT_TO_RAISE = /context.length/i;
 const DAY_MS = 86_400_000;
 
 let folder: string;
@@ -29,24 +35,31 @@ afterEach(async () => {
 
 async function writeLetters(letters: Record<string, number>, lines: number): Promise<void> {
   for (const [name, euros] of Object.entries(letters)) {
-    await writeFile(join(folder, name), FILLER.repeat(lines) + bill(name, euros));
+    await writeFile(join(folder, name), LINE.repeat(lines) + bill(name, euros));
   }
 }
 
-async function openChat(service: StrictService) {
+/** Starts the service. `request` is how a user who has saved it sends messages. */
+async function start(service: StrictService) {
   const { address, asked, close } = await startStrictService(service, addUp);
-  const { api_url = '', ...saved } = service.saved;
+  endings.push(close);
+  onTestFailed(() => console.log(asked.map(describe).join('\n')));
+  const { api_url = '', model_platform, ...saved } = service.saved;
   const request = {
-    ...{ api_url: address + api_url, model_type: 'strict', thinking_effort: 'high' },
-    model_config_dict: { max_tokens: 5000 },
+    ...{ model_platform, model_type: model_platform, api_url: address + api_url },
+    ...{ thinking_effort: 'high', model_config_dict: { max_tokens: 5000 }, extra_params: {} },
     ...{ space_id: 'space', space_root_path: folder, ...saved },
   };
-  const chat = new Chat(backend.address, request, { reply: () => '', allows: () => true });
-  endings.push(close, () => chat.close());
-  return { chat, asked };
+  return { request, asked };
 }
 
-/** The results and pictures that a model could read. */
+function openChat(request: ConstructorParameters<typeof Chat>[1]): Chat {
+  const chat = new Chat(backend.address, request, { reply: () => '', allows: () => true });
+  endings.push(() => chat.close());
+  return chat;
+}
+
+/** The results and pictures that the model could read. */
 const readIn = ({ sent: { messages, pictures } }: Asked) => [
   ...messages.flatMap(({ role, tool_call_id, content }) =>
     role === 'tool' ? [`${tool_call_id} ${JSON.stringify(content)}`] : [],
@@ -54,29 +67,34 @@ const readIn = ({ sent: { messages, pictures } }: Asked) => [
   ...pictures,
 ];
 
-test.each(Object.entries(SERVICES))('%s', async (_, service) => {
+const describe = ({ path, isSummary, broke, sent }: Asked) =>
+  `${path}: ${sent.messages.length} messages${isSummary ? ', to sum up' : ''}${broke ? `. Broke: ${broke}` : ''}`;
+
+const rulesBrokenBy = (asked: Asked[]) => asked.flatMap(({ broke = [] }) => broke);
+
+const rows = Object.entries(SERVICES).map(
+  ([name, service]) => [`${name} wants ${service.wants}`, service] as const,
+);
+
+test.each(rows)('%s', async (_, service) => {
   await writeLetters({ 'rent.txt': 700, 'water.txt': 80, 'tea.txt': 5, 'milk.txt': 2 }, 3);
-  const long = {
-    'may.txt': 10,
-    'june.txt': 20,
-    'july.txt': 30,
-    'august.txt': 40,
-    'autumn.txt': 50,
-  };
+  const long = { 'may.txt': 10, 'june.txt': 20, 'july.txt': 30, 'fall.txt': 40, 'yule.txt': 50 };
   await writeLetters(long, 210);
   const create = { width: 8, height: 8, channels: 3, background: 'red' } as const;
   await sharp({ create }).toFile(join(folder, 'photo.png'));
-  const { chat, asked } = await openChat(service);
+  const { request, asked } = await start(service);
+  const chat = openChat(request);
   const ask = async (question: string) => (await chat.ask(question)).text;
 
   expect(await ask('Add up rent.txt, then water.txt')).toBe('700 + 80 = 780 euros');
   expect(await ask('Add up tea.txt and milk.txt at once')).toBe('5 + 2 = 7 euros');
   expect(await ask('Add up rent.txt and milk.txt, with photo.png')).toBe('700 + 2 = 702 euros');
   expect(await ask('Add up water.txt and tea.txt')).toBe('80 + 5 = 85 euros');
-  const wholeUntil = asked.length;
-  // Together, these letters are too long.
-  expect(await ask(`Add up ${Object.keys(long).join(', then ')}`)).toMatch('= 150 euros');
-  const summedUpBy = asked.length;
+  const whole = asked.length;
+  // Four of them fit, the fifth doesn't.
+  const sum = await ask(`Add up ${Object.keys(long).join(', then ')}`);
+  expect(sum).toBe('10 + 20 + 30 + 40 + 50 = 150 euros');
+  const summedUp = asked.length;
 
   await chat.send('Add up rent.txt and june.txt after a nap');
   await chat.until('activate_toolkit');
@@ -84,7 +102,7 @@ test.each(Object.entries(SERVICES))('%s', async (_, service) => {
   await chat.untilEnd();
   expect(await ask('Go on')).toBe('700 + 20 = 720 euros');
 
-  const restartAt = asked.length;
+  const restart = asked.length;
   backend.close();
   backend = await startBackend(join(folder, '.backend'));
   chat.moveTo(backend.address);
@@ -93,25 +111,90 @@ test.each(Object.entries(SERVICES))('%s', async (_, service) => {
   expect(await ask('Add up water.txt and july.txt')).toBe('80 + 30 = 110 euros');
 
   const summaries = [...asked.keys()].filter((at) => asked[at]?.isSummary);
-  const isPlanned = (at: number) => at >= wholeUntil && at < summedUpBy;
-  expect(summaries.filter((at) => !isPlanned(at))).toEqual([]);
+  expect(summaries.filter((at) => at < whole || at >= summedUp)).toEqual([]);
   expect(summaries.length > 0).toBe(Number.isFinite(service.size));
 
-  const answered = asked.slice(0, wholeUntil).filter(({ broke }) => !broke);
+  const answered = asked.slice(0, whole).filter(({ broke }) => !broke);
   for (const [at, question] of answered.entries()) {
     const before = answered[at - 1];
     if (before) expect(readIn(question)).toEqual(expect.arrayContaining(readIn(before)));
     if (!service.forgetsThoughts) expect(question.lostThoughts).toEqual([]);
   }
 
-  for (const life of [asked.slice(0, restartAt), asked.slice(restartAt)]) {
-    const broken = life.flatMap(({ broke = [] }) => broke);
+  const rules = ['size', ...Object.keys(service.rules ?? {})];
+  for (const life of [asked.slice(0, restart), asked.slice(restart)]) {
+    const broken = rulesBrokenBy(life);
+    expect(rules).toEqual(expect.arrayContaining(broken));
     expect(broken).toEqual([...new Set(broken)]);
-    for (const rule of broken)
-      expect(['size', ...Object.keys(service.rules ?? {})]).toContain(rule);
   }
   const reasoning_effort = service.refusesEffort ? undefined : 'high';
   expect(asked.at(-1)?.settings).toEqual({ reasoning_effort, max_tokens: 5000 });
-  const shown = JSON.stringify(chat.steps);
-  if (service.thinksAloud) expect(shown).toContain('I look what is due');
+  if (service.thinksAloud) expect(JSON.stringify(chat.steps)).toContain('I look what is due');
+});
+
+test('a new model gets no thoughts of the one before, which gets its own back later', async () => {
+  await writeLetters({ 'rent.txt': 700, 'water.txt': 80, 'tea.txt': 5 }, 3);
+  const { DeepSeek, Mistral } = SERVICES as Record<'DeepSeek' | 'Mistral', StrictService>;
+  const first = await start(DeepSeek);
+  const second = await start(Mistral);
+  const request = { ...first.request };
+  const chat = openChat(request);
+  await chat.ask('Add up rent.txt');
+  await chat.leave();
+  Object.assign(request, second.request);
+  expect(await chat.ask('Add up rent.txt and water.txt')).toMatchObject({ step: 'end' });
+  expect(rulesBrokenBy(second.asked)).toEqual([]);
+  await chat.leave();
+  Object.assign(request, first.request);
+  expect(await chat.ask('Add up water.txt and tea.txt')).toMatchObject({ step: 'end' });
+  expect(first.asked.at(-1)?.lostThoughts).toEqual([]);
+});
+
+test.each([
+  ['Mistral', 'Extra inputs are not permitted'],
+  ['OpenRouter', 'seed is not supported'],
+])('what %s refuses for good is told in its own words', async (name, reason) => {
+  const { request } = await start(SERVICES[name] as StrictService);
+  const chat = openChat({ ...request, model_config_dict: { seed: 7 } });
+  expect(await chat.ask('Add up nothing')).toEqual({
+    step: 'error',
+    text: expect.stringContaining(reason),
+  });
+});
+
+test.each([
+  [200, false],
+  [5000, true],
+])('a new Ollama adds up six letters of %i words', async (words, mayFail) => {
+  const bills = [310, 45, 120, 500, 80, 66];
+  const letters = bills.map((euros, at) => [`letter-${at + 1}.txt`, euros]);
+  await writeLetters(Object.fromEntries(letters), words / WORDS_IN_LINE);
+  const { request, asked } = await start({ ...ollama(4096), thoughtLength: 300 });
+  const { model_platform, model_type, api_url: url } = request;
+  const trial = await fetch(`${backend.address}/model/validate`, {
+    method: 'POST',
+    headers: PAGE_HEADERS,
+    body: JSON.stringify({ model_platform, model_type, url, api_key: null }),
+  });
+  expect(await trial.json()).toMatchObject({ is_valid: true, is_tool_calls: true });
+
+  const chat = openChat({ ...request, model_config_dict: {} });
+  const { step, text } = await chat.ask('Add up all letters');
+  if (mayFail && step === 'error') expect(text).toMatch(WHAT_TO_RAISE);
+  else expect({ step, text }).toEqual({ step: 'end', text: `${bills.join(' + ')} = 1121 euros` });
+  expect(new Set(asked.map(({ path }) => path))).toEqual(new Set(['/api/chat']));
+  const advice = chat.steps.filter(
+    ({ step, data }) => step === 'notice' && WHAT_TO_RAISE.test(JSON.stringify(data)),
+  );
+  expect(advice).toHaveLength(1);
+});
+
+test("a model that Ollama doesn't have is no missing address", async () => {
+  const { request, asked } = await start(ollama(4096));
+  const chat = openChat({ ...request, model_type: 'gone' });
+  expect(await chat.ask('Add up all letters')).toMatchObject({
+    step: 'error',
+    text: expect.stringContaining("model 'gone' not found"),
+  });
+  expect(asked.map(({ path }) => path)).toEqual(['/api/chat']);
 });

@@ -32,7 +32,7 @@ export type Dress = (said: Said) => { first?: object; firstCall?: object; end?: 
 
 export const chatCompletions = (dress: Dress): Protocol => ({
   type: 'text/event-stream',
-  read: (body) => body,
+  read: (body) => ({ reasoning_effort: body.reasoning?.effort, ...body }),
   write(said, { model }) {
     const { text, calls, tokens } = said;
     const { first, firstCall, end = said.end } = dress(said);

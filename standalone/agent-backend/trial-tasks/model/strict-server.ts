@@ -4,7 +4,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { type CompletionRequest, Conversation, findFault, isSummaryDue } from './conversation.ts';
 import type { Body, Said } from './protocols.ts';
 import type { Answer } from './recording.ts';
-import { countTokens, type Refusal, type StrictService } from './strict-services.ts';
+import { countTokens, type Refusal, type StrictService } from './strict-service.ts';
 
 /** A question, as its model could read it. */
 export interface Asked {
@@ -28,9 +28,11 @@ export async function startStrictService(
   service: StrictService,
   answer: (sent: Conversation) => Answer,
 ) {
-  const { rules, faults, size, tooLong, thoughtLength = USUAL_THOUGHTS, thinksRarely } = service;
+  const { rules, faults, size, tooLong, callId = 'call_' } = service;
+  const { thoughtLength = USUAL_THOUGHTS, roomForThoughts = 0, thinksRarely } = service;
   const asked: Asked[] = [];
   const marks: string[] = [];
+  let isLoaded = false;
 
   function judge(
     question: CompletionRequest,
@@ -43,25 +45,26 @@ export async function startStrictService(
       const refusal = rule(body, request);
       if (refusal) return [name, refusal];
     }
-    const isTooLong = countTokens([question.messages, question.tools]) > size;
-    return isTooLong && tooLong ? ['size', tooLong] : null;
+    return null;
   }
 
-  /** Returns the model's answer, or none if there is no room for it. */
+  /** Returns the model's answer, or only thoughts if there is no room for it. */
   function think(question: CompletionRequest): Said {
-    // Ids have nine letters or digits, because Mistral takes no others.
     const mark = String(asked.length).padStart(8, '0');
+    const isSilent = thinksRarely && asked.length % 2 === 0;
+    const words = `I look what is due (${mark}).`.padEnd(4 * thoughtLength, ' Let me see.');
+    const thoughts = isSilent ? '' : words;
     const length = countTokens([question.messages, question.tools]);
-    const thoughts = thinksRarely && asked.length % 2 === 0 ? '' : `I look what is due (${mark}).`;
     const tokens = { question: length, answer: thoughtLength + ANSWER };
-    if (length + thoughtLength + ANSWER > size) {
+    const room = size - length - thoughtLength - ANSWER;
+    if (room < roomForThoughts) {
       return { mark, thoughts, calls: [], end: length > size ? 'stop' : 'length', tokens };
     }
     const { text, calls = [] } = answer(new Conversation(question));
     if (thoughts && calls.length > 0) marks.push(mark);
     return {
       ...{ mark, thoughts, text, tokens },
-      calls: calls.map((call, index) => ({ id: `${mark}${index}`, ...call })),
+      calls: calls.map((call, index) => ({ id: `${callId}${mark}${index}`, ...call })),
       end: calls.length > 0 ? 'tool_calls' : 'stop',
     };
   }
@@ -70,8 +73,9 @@ export async function startStrictService(
     const path = new URL(request.url ?? '', 'http://service').pathname;
     const send = ({ status, body }: Refusal) =>
       response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(body));
+    isLoaded ||= /chat|generate/.test(path);
     const page = service.pages?.[path];
-    if (page) return send({ status: 200, body: page(asked.length > 0) });
+    if (page) return send({ status: 200, body: page(isLoaded) });
     const notFound = { status: 404, body: { error: { message: 'Not found' } } };
     if (request.method !== 'POST') return send(notFound);
 
@@ -94,6 +98,7 @@ export async function startStrictService(
     if (refusal || !protocol) return send(refusal ?? notFound);
     const said = think(read);
     if (!said.text && said.calls.length === 0) one.broke = 'size';
+    if (said.tokens.question > size && tooLong) return send(tooLong);
     response.writeHead(200, { 'Content-Type': protocol.type });
     for (const part of protocol.write(said, body)) response.write(part);
     response.end();

@@ -1,77 +1,21 @@
 import type { IncomingMessage } from 'node:http';
-import type { ChatRunRequest } from '#api/backend.ts';
-import { type CompletionRequest, type Message, textOf } from './conversation.ts';
+import type { Message } from './conversation.ts';
+import { type Body, hasForeignThoughts, messages, responses } from './protocols.ts';
+import { ollama } from './strict-ollama.ts';
 import {
-  type Body,
-  chatCompletions,
-  type Dress,
-  hasForeignThoughts,
-  messages,
-  ollamaChat,
-  type Protocol,
-  responses,
-} from './protocols.ts';
-
-export interface Refusal {
-  status: number;
-  body: unknown;
-}
-
-/** Returns what the service answers to a question that breaks the rule. */
-type Rule = (body: Body, request: IncomingMessage) => Refusal | false;
-
-export interface StrictService {
-  /** How the user saved it. The address is that below its host. */
-  saved: Partial<ChatRunRequest>;
-  /** Where it is asked, and how. */
-  protocols: Record<string, Protocol>;
-  /** What it tells about itself, by address. */
-  pages?: Record<string, (isLoaded: boolean) => object>;
-  /** Each of them may be broken once, because only the refusal tells of it. */
-  rules?: Record<string, Rule>;
-  /** Nobody should ever send these. */
-  faults?: Record<string, Rule>;
-  /** How many tokens it takes. */
-  size: number;
-  /** Its answer to longer questions. Without one, it says nothing. */
-  tooLong?: Refusal;
-  /** Returns what its model gets to read, if that isn't all. */
-  cut?(question: CompletionRequest, body: Body): CompletionRequest;
-  /** In tokens. */
-  thoughtLength?: number;
-  /** Its model doesn't think before each call. */
-  thinksRarely?: boolean;
-  /** It doesn't want its model's thoughts back. */
-  forgetsThoughts?: boolean;
-  /** The work log shows its model's thoughts, because that is all it says between calls. */
-  thinksAloud?: boolean;
-  /** It can't be told how hard to think. */
-  refusesEffort?: boolean;
-}
+  chat,
+  inField,
+  type Refusal,
+  refusal,
+  type StrictService,
+  unknownIn,
+} from './strict-service.ts';
 
 /** Four of the long letters fit, five don't. */
 const SIZE = 20_000;
 
-const refusal = (status: number, message: string, more: object = {}): Refusal => ({
-  status,
-  body: { error: { message, ...more } },
-});
-
 const madeCalls = (sent: Body): Body[] =>
   sent.filter(({ tool_calls }: Message) => tool_calls?.length);
-
-const unknownIn = (sent: object, known: string) =>
-  Object.keys(sent).find((field) => !known.split(' ').includes(field));
-
-/** The thoughts stand in a field of their own. */
-const inField =
-  (field: string): Dress =>
-  ({ thoughts }) =>
-    thoughts ? { first: { [field]: thoughts } } : {};
-
-const chat = (dress: Dress, address = '/v1') => ({
-  [`${address}/chat/completions`]: chatCompletions(dress),
-});
 
 const MISTRAL_FIELDS =
   'model messages tools tool_choice stream stream_options max_tokens reasoning_effort temperature top_p';
@@ -114,7 +58,7 @@ const openaiFaults = {
     const ids = input.map(({ id }: Body) => id);
     const call = input.find(
       ({ type, call_id }: Body) =>
-        type === 'function_call' && !ids.includes(`rs_${call_id.slice(0, -1)}`),
+        type === 'function_call' && !ids.includes(call_id.replace(/^call_(.*).$/, 'rs_$1')),
     );
     const message = `Item 'fc_${call?.call_id}' of type 'function_call' was provided without its required 'reasoning' item.`;
     return !!call && refusal(400, message);
@@ -127,7 +71,8 @@ const openaiTooLong = refusal(
 );
 
 export const SERVICES: Record<string, StrictService> = {
-  'DeepSeek: thoughts back, also empty ones': {
+  DeepSeek: {
+    wants: 'thoughts back, if need be empty ones',
     saved: { model_platform: 'deepseek' },
     protocols: chat(inField('reasoning_content')),
     thinksRarely: true,
@@ -143,7 +88,8 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
-  'Moonshot: thoughts back, none of them empty': {
+  Moonshot: {
+    wants: 'thoughts back, and none of them empty',
     saved: { model_platform: 'moonshot', api_url: '/v1' },
     protocols: chat(inField('reasoning_content')),
     thinksRarely: true,
@@ -159,7 +105,8 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
-  'Gemini: signatures back': {
+  Gemini: {
+    wants: 'signatures back',
     saved: { model_platform: 'gemini', api_url: '/v1beta/openai/' },
     protocols: chat(
       ({ thoughts }) => ({
@@ -198,12 +145,14 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
-  'Mistral: no unknown fields, and no message right after a result': {
+  Mistral: {
+    wants: 'no unknown fields, and no message right after a result',
     saved: { model_platform: 'mistral' },
     protocols: chat(({ thoughts }) => ({
       first: { content: [{ type: 'thinking', thinking: [{ type: 'text', text: thoughts }] }] },
     })),
     forgetsThoughts: true,
+    callId: '',
     size: SIZE,
     tooLong: refusal(
       400,
@@ -241,7 +190,8 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
-  'OpenAI: tools only at /v1/responses': {
+  OpenAI: {
+    wants: 'tools only at /v1/responses',
     saved: { model_platform: 'openai', api_url: '/v1' },
     protocols: { ...chat(inField('none')), '/v1/responses': responses },
     size: SIZE,
@@ -250,7 +200,8 @@ export const SERVICES: Record<string, StrictService> = {
     faults: openaiFaults,
   },
 
-  'Azure: the same, below another address': {
+  Azure: {
+    wants: 'the same, below another address',
     saved: {
       model_platform: 'azure',
       extra_params: { api_version: '2024-10-21', azure_deployment_name: 'mine' },
@@ -271,7 +222,8 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
-  'OpenRouter: details of thoughts back, and reasons from behind it': {
+  OpenRouter: {
+    wants: 'details of thoughts back',
     saved: { model_platform: 'openrouter', api_url: '/api/v1' },
     protocols: chat(
       ({ thoughts }) => ({
@@ -301,10 +253,17 @@ export const SERVICES: Record<string, StrictService> = {
           code: 400,
           metadata: { raw: 'Function call is missing a thought_signature.' },
         }),
+      'a parameter unknown behind it': ({ seed }) =>
+        seed !== undefined &&
+        refusal(400, 'Provider returned error', {
+          code: 400,
+          metadata: { raw: '{"error":{"message":"seed is not supported"}}' },
+        }),
     },
   },
 
-  'Anthropic: thoughts bound to what stood before them': {
+  Anthropic: {
+    wants: 'only thoughts that still belong to what stands before them',
     saved: { model_platform: 'anthropic' },
     protocols: { '/v1/messages': messages },
     thinksAloud: true,
@@ -328,7 +287,8 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
-  'Grok: no effort': {
+  Grok: {
+    wants: 'no effort',
     saved: { model_platform: 'grok', api_url: '/v1' },
     protocols: chat(inField('reasoning_content')),
     refusesEffort: true,
@@ -352,14 +312,16 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
-  'thoughts that fill the remaining room': {
+  'A long thinker': {
+    wants: 'room for its thoughts',
     saved: { model_platform: 'openai-compatible-model' },
     protocols: chat(inField('reasoning_content')),
-    thoughtLength: 3500,
-    size: SIZE,
+    roomForThoughts: 5000,
+    size: SIZE + 5000,
   },
 
-  'LM Studio: nothing, if the question is too long': {
+  'LM Studio': {
+    wants: 'short questions, and is silent otherwise',
     saved: { model_platform: 'lmstudio', api_url: '/v1' },
     protocols: chat(inField('reasoning_content')),
     pages: {
@@ -375,10 +337,11 @@ export const SERVICES: Record<string, StrictService> = {
     size: SIZE,
   },
 
-  'Ollama: a silent cut, but not at its own address': ollama(SIZE),
+  Ollama: ollama(SIZE),
 
-  'Ollama, too old for its own address': {
+  'An old Ollama': {
     ...ollama(Number.POSITIVE_INFINITY),
+    wants: 'to be asked like others',
     pages: {},
     rules: {
       'no own address': (_, { url }) =>
@@ -386,65 +349,3 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 };
-
-const OLLAMA_OPTIONS =
-  'num_predict temperature top_p top_k min_p seed stop presence_penalty frequency_penalty repeat_penalty';
-
-/** Ollama with a model that is loaded with a context of this size. */
-export function ollama(size: number): StrictService {
-  const complain = (error: string, status = 400): Refusal => ({ status, body: { error } });
-  return {
-    saved: { model_platform: 'ollama', api_url: '/v1' },
-    protocols: { ...chat(inField('reasoning')), '/api/chat': ollamaChat },
-    pages: {
-      '/api/version': () => ({ version: '0.33.0' }),
-      '/api/tags': () => ({ models: [{ name: 'strict', model: 'strict' }] }),
-      '/api/ps': (isLoaded) => ({
-        models: isLoaded ? [{ name: 'strict', model: 'strict', context_length: size }] : [],
-      }),
-      // What it was trained for says nothing about the size with which it is loaded.
-      '/api/show': () => ({
-        capabilities: ['completion', 'tools', 'thinking'],
-        model_info: { 'general.architecture': 'qwen3', 'qwen3.context_length': 40_960 },
-      }),
-    },
-    size,
-    tooLong: complain('the input length exceeds the context length'),
-    cut: (question, { truncate }) =>
-      truncate === false ? question : { ...question, ...cutFromFront(question, size) },
-    faults: {
-      'another size, which loads the model anew': ({ options }) =>
-        options?.num_ctx !== undefined && complain('out of memory', 500),
-      'an unknown option': ({ options = {} }) => {
-        const unknown = unknownIn(options, OLLAMA_OPTIONS);
-        return !!unknown && complain(`invalid option provided: ${unknown}`);
-      },
-      'an unknown effort': ({ think = true }) =>
-        ![true, false, 'low', 'medium', 'high', 'max'].includes(think) &&
-        complain(`invalid think value: "${think}"`),
-      'a message in parts': ({ messages: sent }, { url }) =>
-        url === '/api/chat' &&
-        sent.some(({ content }: Message) => Array.isArray(content)) &&
-        complain('json: cannot unmarshal array into Go struct field of type string'),
-    },
-  };
-}
-
-/** Instructions and the last message stay. If even they are too long, only the end of them does. */
-function cutFromFront(
-  { messages: sent, tools }: CompletionRequest,
-  size: number,
-): Pick<CompletionRequest, 'messages' | 'tools'> {
-  for (const start of sent.keys()) {
-    const kept = sent.filter(({ role }, at) => at >= start || role === 'system');
-    if (countTokens([kept, tools]) <= size) return { messages: kept, tools };
-  }
-  const end = textOf(sent.at(-1)).slice(-2 * size);
-  return { messages: [{ role: 'user', content: end }], tools: [] };
-}
-
-/** Roughly as models count them. Pictures are left out. */
-export function countTokens(sent: unknown): number {
-  const text = JSON.stringify(sent, (key, value) => (key === 'image_url' ? '' : value));
-  return Math.ceil(text.length / 4);
-}
