@@ -10,13 +10,22 @@ import { addUp, bill } from './model/bookkeeper.ts';
 import { ollama } from './model/strict-ollama.ts';
 import { type Asked, startStrictService } from './model/strict-server.ts';
 import type { StrictService } from './model/strict-service.ts';
-import { SERVICES } from './model/strict-services.ts';
+import { LOCAL_SERVERS, SERVICES } from './model/strict-services.ts';
 
 const LINE = 'We have been thinking about the garden, the weather and the children.\n';
 const WORDS_IN_LINE = 12;
 /** As Ollama names it in its settings, or for its command. */
 const WHAT_TO_RAISE = /context.length/i;
 const DAY_MS = 86_400_000;
+/** Four of them fit into a question, the fifth doesn't. */
+const LONG_LETTERS = {
+  'may.txt': 10,
+  'june.txt': 20,
+  'july.txt': 30,
+  'fall.txt': 40,
+  'yule.txt': 50,
+};
+const ADD_UP_LONG_LETTERS = `Add up ${Object.keys(LONG_LETTERS).join(', then ')}`;
 
 let folder: string;
 let backend: BackendInProcess;
@@ -78,8 +87,7 @@ const rows = Object.entries(SERVICES).map(
 
 test.each(rows)('%s', async (_, service) => {
   await writeLetters({ 'rent.txt': 700, 'water.txt': 80, 'tea.txt': 5, 'milk.txt': 2 }, 3);
-  const long = { 'may.txt': 10, 'june.txt': 20, 'july.txt': 30, 'fall.txt': 40, 'yule.txt': 50 };
-  await writeLetters(long, 210);
+  await writeLetters(LONG_LETTERS, 210);
   const create = { width: 8, height: 8, channels: 3, background: 'red' } as const;
   await sharp({ create }).toFile(join(folder, 'photo.png'));
   const { request, asked } = await start(service);
@@ -91,9 +99,7 @@ test.each(rows)('%s', async (_, service) => {
   expect(await ask('Add up rent.txt and milk.txt, with photo.png')).toBe('700 + 2 = 702 euros');
   expect(await ask('Add up water.txt and tea.txt')).toBe('80 + 5 = 85 euros');
   const whole = asked.length;
-  // Four of them fit, the fifth doesn't.
-  const sum = await ask(`Add up ${Object.keys(long).join(', then ')}`);
-  expect(sum).toBe('10 + 20 + 30 + 40 + 50 = 150 euros');
+  expect(await ask(ADD_UP_LONG_LETTERS)).toBe('10 + 20 + 30 + 40 + 50 = 150 euros');
   const summedUp = asked.length;
 
   await chat.send('Add up rent.txt and june.txt after a nap');
@@ -112,7 +118,7 @@ test.each(rows)('%s', async (_, service) => {
 
   const summaries = [...asked.keys()].filter((at) => asked[at]?.isSummary);
   expect(summaries.filter((at) => at < whole || at >= summedUp)).toEqual([]);
-  expect(summaries.length > 0).toBe(Number.isFinite(service.size));
+  expect(summaries.length > 0).toBe(service.size !== Number.POSITIVE_INFINITY);
 
   const answered = asked.slice(0, whole).filter(({ broke }) => !broke);
   for (const [at, question] of answered.entries()) {
@@ -162,6 +168,17 @@ test.each([
   });
 });
 
+test.each(LOCAL_SERVERS.map((server) => [server.saved.model_platform, server] as const))(
+  '%s is asked for its real size, and then never for more than fits',
+  async (_, server) => {
+    await writeLetters(LONG_LETTERS, 210);
+    const { request, asked } = await start(server);
+    const { text } = await openChat(request).ask(ADD_UP_LONG_LETTERS);
+    expect(text).toContain('= 150 euros');
+    expect(rulesBrokenBy(asked)).toEqual([]);
+  },
+);
+
 test.each([
   [200, false],
   [5000, true],
@@ -178,7 +195,7 @@ test.each([
   });
   expect(await trial.json()).toMatchObject({ is_valid: true, is_tool_calls: true });
 
-  const chat = openChat({ ...request, model_config_dict: {} });
+  const chat = openChat({ ...request, thinking_effort: 'xhigh', model_config_dict: {} });
   const { step, text } = await chat.ask('Add up all letters');
   if (mayFail && step === 'error') expect(text).toMatch(WHAT_TO_RAISE);
   else expect({ step, text }).toEqual({ step: 'end', text: `${bills.join(' + ')} = 1121 euros` });

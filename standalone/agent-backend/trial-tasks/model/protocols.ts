@@ -218,7 +218,7 @@ export const messages: Protocol = {
         content_block: { type: 'thinking', thinking: '', signature: '' },
         deltas: [
           // The text is only sent to those who ask for it.
-          ...(body.thinking?.display === 'summarized'
+          ...(/summarized|updates/.test(body.thinking?.display)
             ? [{ type: 'thinking_delta', thinking: thoughts }]
             : []),
           { type: 'signature_delta', signature },

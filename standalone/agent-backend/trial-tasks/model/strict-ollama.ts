@@ -6,6 +6,7 @@ import {
   inField,
   type Refusal,
   type StrictService,
+  USUAL_SIZE,
   unknownIn,
 } from './strict-service.ts';
 
@@ -14,7 +15,7 @@ const OLLAMA_OPTIONS =
   'num_predict temperature top_p top_k min_p seed stop presence_penalty frequency_penalty repeat_penalty';
 
 /** Ollama with a model that is loaded with a context of this size. */
-export function ollama(size: number): StrictService {
+export function ollama(size = USUAL_SIZE): StrictService {
   const complain = (error: string, status = 400): Refusal => ({ status, body: { error } });
   return {
     wants: 'its own address, as it cuts long questions elsewhere',
@@ -26,6 +27,7 @@ export function ollama(size: number): StrictService {
       '/api/ps': (isLoaded) => ({
         models: isLoaded ? [{ name: MODEL, model: MODEL, context_length: size }] : [],
       }),
+      '/api/generate': () => ({ done: true, done_reason: 'load' }),
       // What it was trained for says nothing about the size with which it is loaded.
       '/api/show': () => ({
         capabilities: ['completion', 'tools', 'thinking'],
@@ -36,6 +38,13 @@ export function ollama(size: number): StrictService {
     tooLong: complain('the input length exceeds the context length'),
     cut: (question, { truncate }) =>
       truncate === false ? question : { ...question, ...cutFromFront(question, size) },
+    rules: {
+      'an effort that it knows': ({ think = true }) =>
+        ![true, false, 'low', 'medium', 'high'].includes(think) &&
+        complain(
+          `invalid think value: "${think}" (must be "high", "medium", "low", true, or false)`,
+        ),
+    },
     faults: {
       'an unknown model': ({ model }) =>
         model !== MODEL && complain(`model '${model}' not found`, 404),
@@ -45,9 +54,6 @@ export function ollama(size: number): StrictService {
         const unknown = unknownIn(options, OLLAMA_OPTIONS);
         return !!unknown && complain(`invalid option provided: ${unknown}`);
       },
-      'an unknown effort': ({ think = true }) =>
-        ![true, false, 'low', 'medium', 'high', 'max'].includes(think) &&
-        complain(`invalid think value: "${think}"`),
       'a message in parts': ({ messages: sent }, { url }) =>
         url === '/api/chat' &&
         sent.some(({ content }: Message) => Array.isArray(content)) &&

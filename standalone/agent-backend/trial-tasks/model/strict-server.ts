@@ -4,7 +4,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { type CompletionRequest, Conversation, findFault, isSummaryDue } from './conversation.ts';
 import type { Body, Said } from './protocols.ts';
 import type { Answer } from './recording.ts';
-import { countTokens, type Refusal, type StrictService } from './strict-service.ts';
+import { countTokens, type Refusal, type StrictService, USUAL_SIZE } from './strict-service.ts';
 
 /** A question, as its model could read it. */
 export interface Asked {
@@ -28,7 +28,7 @@ export async function startStrictService(
   service: StrictService,
   answer: (sent: Conversation) => Answer,
 ) {
-  const { rules, faults, size, tooLong, callId = 'call_' } = service;
+  const { rules, faults, size = USUAL_SIZE, tooLong, callId = 'call_' } = service;
   const { thoughtLength = USUAL_THOUGHTS, roomForThoughts = 0, thinksRarely } = service;
   const asked: Asked[] = [];
   const marks: string[] = [];

@@ -11,6 +11,9 @@ export interface Refusal {
 /** Returns what the service answers to a question that breaks the rule. */
 type Rule = (body: Body, request: IncomingMessage) => Refusal | false;
 
+/** In tokens. */
+export const USUAL_SIZE = 20_000;
+
 export interface StrictService {
   wants: string;
   /** How the user saved it. The address is that below its host. */
@@ -23,8 +26,8 @@ export interface StrictService {
   rules?: Record<string, Rule>;
   /** Nobody should ever send these. */
   faults?: Record<string, Rule>;
-  /** How many tokens it takes. */
-  size: number;
+  /** How many tokens it takes, if that isn't `USUAL_SIZE`. */
+  size?: number;
   /** Its answer to longer questions. Without one, it says nothing. */
   tooLong?: Refusal;
   /** Returns what its model gets to read, if that isn't all. */

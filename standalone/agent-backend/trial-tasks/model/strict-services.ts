@@ -8,17 +8,15 @@ import {
   type Refusal,
   refusal,
   type StrictService,
+  USUAL_SIZE,
   unknownIn,
 } from './strict-service.ts';
-
-/** Four of the long letters fit, five don't. */
-const SIZE = 20_000;
 
 const madeCalls = (sent: Body): Body[] =>
   sent.filter(({ tool_calls }: Message) => tool_calls?.length);
 
 const MISTRAL_FIELDS =
-  'model messages tools tool_choice stream stream_options max_tokens reasoning_effort temperature top_p';
+  'model messages tools tool_choice stream stream_options max_tokens reasoning_effort temperature top_p stop parallel_tool_calls';
 
 /** Mistral gives its reasons only in details like these. */
 const mistralFault = (loc: (string | number)[], msg: string): Refusal => ({
@@ -41,10 +39,11 @@ const openaiRules = {
 };
 const openaiFaults = {
   'a parameter that thinking models refuse': (body: Body, { url }: IncomingMessage) => {
-    const known =
-      'model input tools tool_choice stream store include reasoning max_output_tokens text instructions parallel_tool_calls';
-    const unknown = url?.includes('/responses') && unknownIn(body, known);
-    return !!unknown && refusal(400, `Unsupported parameter: '${unknown}'`);
+    const refused = ['temperature', 'top_p', 'max_tokens', 'reasoning_effort'];
+    const one = refused.find((parameter) => parameter in body);
+    return (
+      !!url?.includes('/responses') && !!one && refusal(400, `Unsupported parameter: '${one}'`)
+    );
   },
   'something that would have to be stored': ({ input = [], store }: Body) => {
     const stored = input.find(
@@ -76,7 +75,6 @@ export const SERVICES: Record<string, StrictService> = {
     saved: { model_platform: 'deepseek' },
     protocols: chat(inField('reasoning_content')),
     thinksRarely: true,
-    size: SIZE,
     tooLong: refusal(400, "This model's maximum context length is 20000 tokens."),
     rules: {
       'thoughts back': ({ messages: sent }) =>
@@ -93,7 +91,6 @@ export const SERVICES: Record<string, StrictService> = {
     saved: { model_platform: 'moonshot', api_url: '/v1' },
     protocols: chat(inField('reasoning_content')),
     thinksRarely: true,
-    size: SIZE,
     tooLong: refusal(400, 'Invalid request: Your request exceeded model token limit: 20000'),
     rules: {
       'thoughts back': ({ messages: sent }) =>
@@ -115,7 +112,6 @@ export const SERVICES: Record<string, StrictService> = {
       }),
       '/v1beta/openai',
     ),
-    size: SIZE,
     tooLong: {
       status: 400,
       body: [
@@ -153,7 +149,6 @@ export const SERVICES: Record<string, StrictService> = {
     })),
     forgetsThoughts: true,
     callId: '',
-    size: SIZE,
     tooLong: refusal(
       400,
       'Prompt contains 25000 tokens, too large for model with 20000 maximum context length',
@@ -194,7 +189,6 @@ export const SERVICES: Record<string, StrictService> = {
     wants: 'tools only at /v1/responses',
     saved: { model_platform: 'openai', api_url: '/v1' },
     protocols: { ...chat(inField('none')), '/v1/responses': responses },
-    size: SIZE,
     tooLong: openaiTooLong,
     rules: openaiRules,
     faults: openaiFaults,
@@ -210,7 +204,6 @@ export const SERVICES: Record<string, StrictService> = {
       ...chat(inField('none'), '/openai/deployments/mine'),
       '/openai/v1/responses': responses,
     },
-    size: SIZE,
     tooLong: openaiTooLong,
     rules: openaiRules,
     faults: {
@@ -239,7 +232,6 @@ export const SERVICES: Record<string, StrictService> = {
       }),
       '/api/v1',
     ),
-    size: SIZE,
     tooLong: refusal(400, 'Provider returned error', {
       code: 400,
       metadata: {
@@ -267,7 +259,6 @@ export const SERVICES: Record<string, StrictService> = {
     saved: { model_platform: 'anthropic' },
     protocols: { '/v1/messages': messages },
     thinksAloud: true,
-    size: SIZE,
     tooLong: refusal(400, 'prompt is too long: 25000 tokens > 20000 maximum', {
       type: 'invalid_request_error',
     }),
@@ -292,7 +283,6 @@ export const SERVICES: Record<string, StrictService> = {
     saved: { model_platform: 'grok', api_url: '/v1' },
     protocols: chat(inField('reasoning_content')),
     refusesEffort: true,
-    size: SIZE,
     tooLong: {
       status: 400,
       body: {
@@ -317,27 +307,10 @@ export const SERVICES: Record<string, StrictService> = {
     saved: { model_platform: 'openai-compatible-model' },
     protocols: chat(inField('reasoning_content')),
     roomForThoughts: 5000,
-    size: SIZE + 5000,
+    size: USUAL_SIZE + 5000,
   },
 
-  'LM Studio': {
-    wants: 'short questions, and is silent otherwise',
-    saved: { model_platform: 'lmstudio', api_url: '/v1' },
-    protocols: chat(inField('reasoning_content')),
-    pages: {
-      '/api/v1/models': () => ({
-        models: [
-          {
-            ...{ type: 'llm', key: 'strict', max_context_length: 262_144 },
-            loaded_instances: [{ id: 'strict', config: { context_length: SIZE } }],
-          },
-        ],
-      }),
-    },
-    size: SIZE,
-  },
-
-  Ollama: ollama(SIZE),
+  Ollama: ollama(),
 
   'An old Ollama': {
     ...ollama(Number.POSITIVE_INFINITY),
@@ -349,3 +322,25 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 };
+
+const local = (model_platform: string, address: string, page: object): StrictService => ({
+  wants: 'to be asked for its size',
+  saved: { model_platform, api_url: '/v1' },
+  protocols: chat(inField('reasoning_content')),
+  pages: { [address]: () => page },
+});
+
+/** They tell their real size. What is longer, they don't answer. */
+export const LOCAL_SERVERS: StrictService[] = [
+  ollama(),
+  local('lmstudio', '/api/v1/models', {
+    models: [
+      {
+        ...{ type: 'llm', key: 'lmstudio', max_context_length: 262_144 },
+        loaded_instances: [{ id: 'lmstudio', config: { context_length: USUAL_SIZE } }],
+      },
+    ],
+  }),
+  local('llama.cpp', '/props', { default_generation_settings: { n_ctx: USUAL_SIZE } }),
+  local('vllm', '/v1/models', { data: [{ id: 'vllm', max_model_len: USUAL_SIZE }] }),
+];
