@@ -13,7 +13,7 @@ export const IN_CIRCLES =
 const LONG_CONVERSATION = 100_000;
 const WORTH_A_SUMMARY = 20_000;
 /** Of the model's room. The rest is for its thoughts and its answer. */
-const SHARES = { long: 0.7, worthSummary: 0.1, kept: 0.25 };
+const SHARES = { long: 0.75, worthSummary: 0.1, kept: 0.25 };
 const MOST_CHANGES = 200;
 const LEFT_OUT = "(Left out, because the model's service refuses it.)";
 
