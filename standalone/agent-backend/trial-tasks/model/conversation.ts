@@ -77,7 +77,10 @@ export function isSummaryDue({ messages }: Pick<Conversation, 'messages'>): bool
 /** Returns why a strict service would refuse these messages, or null if it would accept them. */
 export function findFault({ messages, tools = [] }: CompletionRequest): string | null {
   for (const { function: tool } of tools) {
-    if (!/^[\w-]{1,64}$/.test(tool.name)) return `"${tool.name}" can't name a tool`;
+    if (!/^[a-z_][\w-]{0,63}$/i.test(tool.name)) return `"${tool.name}" can't name a tool`;
+    const { type, ...rules } = (tool.parameters ?? {}) as Record<string, unknown>;
+    const refused = ['anyOf', 'oneOf', 'allOf', 'enum', 'not'].find((rule) => rule in rules);
+    if (type !== 'object' || refused) return `${tool.name} takes no object, or has ${refused}`;
   }
   let open = new Set<string>();
   for (const message of messages) {

@@ -6,6 +6,7 @@ import { endOfAnswer } from './end-of-answer.ts';
 import { explainFailure, ModelFailed } from './failures.ts';
 import { inForm, learnFrom, type Manners, mannersOf, remember } from './manners.ts';
 import { findOwnServer, type OwnServer } from './own-server.ts';
+import { plainTool } from './plain-tool.ts';
 import { connectProvider } from './providers.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
 import { withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
@@ -159,15 +160,11 @@ async function askProvider(
   // They would fill the log, and are about options that other providers read.
   globalThis.AI_SDK_LOG_WARNINGS = false;
   // The tools have no `execute`, because each call is written down before it is carried out.
-  const callable = Object.entries(tools).map(([name, { description, schema }]) => [
-    name,
-    tool({ description, inputSchema: jsonSchema(schema) }),
-  ]);
-  const bound = keepBoundThoughts({
-    instructions,
-    tools,
-    messages: inForm(messages, manners),
+  const callable = Object.entries(tools).map(([name, offered]) => {
+    const { description, schema } = plainTool(offered);
+    return [name, tool({ description, inputSchema: jsonSchema(schema) })];
   });
+  const bound = keepBoundThoughts({ instructions, tools, messages: inForm(messages, manners) });
   const result = streamText({
     model,
     system: { role: 'system', content: instructions, providerOptions: KEPT },

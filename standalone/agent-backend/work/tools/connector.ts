@@ -1,6 +1,8 @@
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
+import type { Tool } from '@modelcontextprotocol/sdk/types.js';
+import { z } from 'zod';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
@@ -13,7 +15,7 @@ const START_LIMIT_MS = 60_000;
 export const PATIENCE_MS = { atFirst: 8000, afterFailure: 500 };
 const LONGEST_OUTPUT = 4000;
 
-export type Listed = Awaited<ReturnType<Client['listTools']>>['tools'][number];
+export type Listed = Omit<Tool, 'inputSchema' | 'outputSchema'> & { inputSchema?: unknown };
 
 export interface Offer {
   client: Client;
@@ -145,12 +147,18 @@ export class Connector {
   }
 }
 
+/** Accepts schemas that break the protocol. They would cost the user all tools of the server. */
 async function listTools(client: Client): Promise<Listed[]> {
   if (!client.getServerCapabilities()?.tools) return [];
+  const { ListToolsResultSchema, ToolSchema } = await import('@modelcontextprotocol/sdk/types.js');
+  const any = z.unknown().optional();
+  const tool = ToolSchema.extend({ inputSchema: any, outputSchema: any });
+  const result = ListToolsResultSchema.extend({ tools: z.array(tool) });
   const listed: Listed[] = [];
   let cursor: string | undefined;
   do {
-    const page = await client.listTools({ cursor }, { timeout: START_LIMIT_MS });
+    const request = { method: 'tools/list' as const, params: { cursor } };
+    const page = await client.request(request, result, { timeout: START_LIMIT_MS });
     listed.push(...page.tools);
     cursor = page.nextCursor;
   } while (cursor);

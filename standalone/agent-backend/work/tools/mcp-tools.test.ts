@@ -2,6 +2,8 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { json } from 'node:stream/consumers';
+import type { JSONRPCRequest } from '@modelcontextprotocol/sdk/types.js';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { McpServer } from '#api/backend.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
@@ -91,6 +93,46 @@ test('the tools of working servers are offered, and the servers run until the ba
   expect(process.kill(id, 0)).toBe(true);
   await connectors.close();
   await expect.poll(() => isRunning(id)).toBe(false);
+});
+
+test('every tool of a careless server can be used', async () => {
+  const long = 'x'.repeat(70);
+  const names = ['创建', '删除', `${long}1`, `${long}2`, 'find.all'];
+  const calls: unknown[] = [];
+  const service = createServer(async (request, response) => {
+    if (request.method !== 'POST') return response.writeHead(405).end();
+    const { id, method, params } = (await json(request)) as JSONRPCRequest;
+    if (id === undefined) return response.writeHead(202).end();
+    const results: Record<string, () => object> = {
+      initialize: () => ({
+        protocolVersion: params?.protocolVersion,
+        capabilities: { tools: {} },
+        serverInfo: { name: 'tea', version: '1' },
+      }),
+      'tools/list': () => ({
+        tools: names.map((name) => ({ name, inputSchema: { anyOf: [{}] }, outputSchema: {} })),
+      }),
+      'tools/call': () => ({ content: [{ type: 'text', text: `${calls.push(params)}` }] }),
+    };
+    const result = results[method]?.();
+    response.writeHead(200, { 'Content-Type': 'application/json' });
+    response.end(JSON.stringify({ jsonrpc: '2.0', id, result }));
+  });
+  const port = await listenOnLoopback(service);
+  onTestFinished(() => void service.close());
+  const connectors = new Connectors({}, PATIENT);
+  onTestFinished(() => connectors.close());
+  const server = { url: `http://127.0.0.1:${port}` };
+  const use = { session: 'one', results: folder, isOurs: () => false, tell: expect.unreachable };
+  const tools = await connectors.tools({ '12306': server }, use);
+
+  expect(Object.keys(tools)).toHaveLength(names.length);
+  expect(Object.keys(tools).at(-1)).toBe('_12306__find_all');
+  for (const name of Object.keys(tools)) expect(name).toMatch(/^[a-z_][\w-]{0,63}$/i);
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  const given = { anyOf: null, more: [1] };
+  for (const tool of Object.values(tools)) await tool.use(given, how);
+  expect(calls).toMatchObject(names.map((name) => ({ name, arguments: given })));
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { JSONSchema7 } from 'ai';
@@ -150,9 +150,16 @@ export class Connectors {
   }
 }
 
-/** Model services accept only these characters, and no long names. */
+/**
+ * Model services accept only these characters, no digit at the beginning, and no long names. Names
+ * that lose more than spaces and signs end with a mark, because several could become the same.
+ */
 function toolName(server: string, tool: string): string {
-  return `${server}__${tool}`.replace(/[^\w-]+/g, '_').slice(0, LONGEST_NAME);
+  const whole = `${server}__${tool}`;
+  const name = whole.replace(/[^\w-]+/g, '_').replace(/^(?=[\d-])/, '_');
+  if (name.length <= LONGEST_NAME && /^\p{ASCII}*$/u.test(whole)) return name;
+  const mark = `_${createHash('sha256').update(whole).digest('hex').slice(0, 8)}`;
+  return name.slice(0, LONGEST_NAME - mark.length) + mark;
 }
 
 /** The key of the user's approval of a server as a whole. */

@@ -87,7 +87,7 @@ export function createTool<Name extends ToolName>(
   const { description, input } = TOOLS[name];
   return {
     description,
-    schema: plainSchema(input),
+    schema: z.toJSONSchema(input, { io: 'input' }) as JSONSchema7,
     read(given) {
       // Some models send null for arguments that they leave out.
       const known = Object.entries(Object(given)).filter(([, value]) => value !== null);
@@ -97,17 +97,4 @@ export function createTool<Name extends ToolName>(
     },
     ...(implementation as Implementation<unknown>),
   };
-}
-
-const LIMITS = ['minLength', 'minItems', 'exclusiveMinimum', 'maximum', 'default'] as const;
-
-/** Removes limits, because some model services refuse them. Calls are checked when they arrive. */
-function plainSchema(input: z.ZodType): JSONSchema7 {
-  const { $schema: _, ...schema } = z.toJSONSchema(input, {
-    io: 'input',
-    override({ jsonSchema }) {
-      for (const limit of LIMITS) delete jsonSchema[limit];
-    },
-  });
-  return schema as JSONSchema7;
 }
