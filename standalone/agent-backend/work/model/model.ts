@@ -135,8 +135,11 @@ export async function connectModel(
   return { name, service, id, ask, ...(ownServer && { ownServer }) };
 }
 
-/** Marks what the service should keep for the next question. Only Anthropic's needs to be told. */
-const KEPT = { anthropic: { cacheControl: { type: 'ephemeral' } } };
+/** Marks what the service should keep for the next question. Only these need to be told. */
+const KEPT = {
+  anthropic: { cacheControl: { type: 'ephemeral' } },
+  bedrock: { cachePoint: { type: 'default' } },
+};
 
 /** Each provider only reads its own options. */
 function optionsFor({ hidesThoughts }: Manners, effort: string | undefined) {

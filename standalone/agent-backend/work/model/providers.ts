@@ -1,5 +1,6 @@
 import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
+import { findRegion, sparesCache } from './bedrock.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';
 
 /** Slow models on the user's own computer need a long time to read the question. */
@@ -29,9 +30,10 @@ export async function connectProvider(
 
   if (model_platform === 'aws-bedrock-converse' && model_type) {
     const { createAmazonBedrock } = await import('@ai-sdk/amazon-bedrock');
+    const { region, baseURL } = findRegion(api_url, extra.region_name);
     const bedrock = createAmazonBedrock({
-      region: extra.region_name || 'us-east-1',
-      ...(api_url && { baseURL: api_url.replace(/\/+$/, '') }),
+      region,
+      baseURL,
       ...(api_key && { apiKey: api_key }),
       accessKeyId: extra.aws_access_key_id,
       secretAccessKey: extra.aws_secret_access_key,
@@ -42,7 +44,7 @@ export async function connectProvider(
     const { temperature, top_p: topP, max_tokens: maxOutputTokens, ...others } = parameters;
     const providerOptions = { bedrock: { additionalModelRequestFields: others } };
     const settings = { temperature, topP, maxOutputTokens, providerOptions };
-    const middleware = defaultSettingsMiddleware({ settings });
+    const middleware = [defaultSettingsMiddleware({ settings }), sparesCache(baseURL)];
     return wrapLanguageModel({ model: bedrock(model_type), middleware });
   }
 
