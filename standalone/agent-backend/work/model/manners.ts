@@ -11,6 +11,8 @@ export interface Manners {
   wantsAnswerBetween?: true;
   /** Whether the model can't be asked to sum up its thoughts for the user. */
   hidesThoughts?: true;
+  /** Whether it can't keep a question for the next one. */
+  keepsNothing?: true;
   /** How many pictures it takes at once, if that is fewer than usual. */
   mostPictures?: number;
   refusedEfforts?: string[];
@@ -44,6 +46,7 @@ const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | nu
   ],
   [/\buser\b.{0,9} after .{0,9}\btool\b/, () => ({ wantsAnswerBetween: true })],
   [/adaptive|thinking\.(type|display)|temperature.*thinking/, () => ({ hidesThoughts: true })],
+  [/cach/i, () => ({ keepsNothing: true })],
   [
     /effort|reasoning|thinking/i,
     ({ effort }, { refusedEfforts = [] }) =>

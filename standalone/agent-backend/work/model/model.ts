@@ -168,11 +168,12 @@ async function askProvider(
     return [name, tool({ description, inputSchema: jsonSchema(schema) })];
   });
   const bound = keepBoundThoughts({ instructions, tools, messages: inForm(messages, manners) });
+  const kept = manners.keepsNothing ? {} : { providerOptions: KEPT };
   const result = streamText({
     model,
-    system: { role: 'system', content: instructions, providerOptions: KEPT },
+    system: { role: 'system', content: instructions, ...kept },
     messages: bound.messages.map((message, index) =>
-      index === bound.messages.length - 1 ? { ...message, providerOptions: KEPT } : message,
+      index === bound.messages.length - 1 ? { ...message, ...kept } : message,
     ),
     tools: Object.fromEntries(callable),
     abortSignal: signal,

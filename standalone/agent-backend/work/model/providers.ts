@@ -1,6 +1,6 @@
 import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
-import { findRegion, sparesCache } from './bedrock.ts';
+import { findRegion } from './bedrock.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';
 
 /** Slow models on the user's own computer need a long time to read the question. */
@@ -44,7 +44,7 @@ export async function connectProvider(
     const { temperature, top_p: topP, max_tokens: maxOutputTokens, ...others } = parameters;
     const providerOptions = { bedrock: { additionalModelRequestFields: others } };
     const settings = { temperature, topP, maxOutputTokens, providerOptions };
-    const middleware = [defaultSettingsMiddleware({ settings }), sparesCache(baseURL)];
+    const middleware = defaultSettingsMiddleware({ settings });
     return wrapLanguageModel({ model: bedrock(model_type), middleware });
   }
 
