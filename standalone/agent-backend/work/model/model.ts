@@ -128,7 +128,8 @@ export async function connectModel(
       const failure =
         error instanceof ModelFailed ? error : await explainFailure(error, { model: name, key });
       const refusal = { reason: failure.reason, messages: question.messages, effort };
-      if (failure.refused && learnFrom(refusal, id, manners)) return ask(question);
+      const isOutage = failure.repeat && !failure.refused;
+      if (!isOutage && learnFrom(refusal, id, manners)) return ask(question);
       throw failure;
     }
   }

@@ -157,7 +157,7 @@ export const TOOLS = {
       title: z.string().min(1).describe('Names the whole in a few words'),
       tasks: z
         .array(
-          z.object({
+          z.strictObject({
             // Many models write numbers here.
             id: z.coerce.string().min(1),
             content: z.string().min(1).describe('What to do and what to hand back, complete'),

@@ -85,16 +85,34 @@ export function createTool<Name extends ToolName>(
   implementation: Implementation<ToolInput<Name>>,
 ): Tool {
   const { description, input } = TOOLS[name];
+  const schema = z.toJSONSchema(input, { io: 'input' }) as JSONSchema7;
+  // Without the argument that the model had in mind, the call might do something else.
+  const known = input.strict();
   return {
     description,
-    schema: z.toJSONSchema(input, { io: 'input' }) as JSONSchema7,
+    schema,
     read(given) {
       // Some models send null for arguments that they leave out.
-      const known = Object.entries(Object(given)).filter(([, value]) => value !== null);
-      const { data, error } = input.safeParse(Object.fromEntries(known));
+      const values = Object.entries(Object(given)).filter(([, value]) => value !== null);
+      const read = values.map(([key, value]) => [key, asNumber(value, schema.properties?.[key])]);
+      const { data, error } = known.safeParse(Object.fromEntries(read), { error: nameArguments });
       if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
       return data;
     },
     ...(implementation as Implementation<unknown>),
   };
+}
+
+/** Some models write numbers as text. */
+function asNumber(value: unknown, schema: unknown): unknown {
+  const { type } = Object(schema) as JSONSchema7;
+  const isNumber = type === 'number' || type === 'integer';
+  return isNumber && typeof value === 'string' && /^\d+$/.test(value) ? Number(value) : value;
+}
+
+/** Tells which arguments there are if a call has others. */
+function nameArguments(issue: z.core.$ZodRawIssue): string | undefined {
+  if (issue.code !== 'unrecognized_keys' || !(issue.inst instanceof z.ZodObject)) return;
+  const names = Object.keys(issue.inst.shape).join(', ') || 'none';
+  return `There is no ${issue.keys.join(', ')}. There are: ${names}`;
 }
