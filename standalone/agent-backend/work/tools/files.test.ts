@@ -100,9 +100,24 @@ test('an ambiguous edit is refused, and a changed file keeps its permissions', a
   await use('read_file', { path: 'run.sh' });
   const edit = { path: 'run.sh', old_text: 'a', new_text: 'b' };
   await expect(use('edit_file', edit)).rejects.toThrow('2 times');
-  await use('edit_file', { ...edit, replace_all: true });
+  const all = { ...edit, replace_all: true };
+  await expect(use('edit_file', { ...all, new_text: 'a' })).rejects.toThrow('are the same');
+  expect(await use('edit_file', all)).toBe('run.sh changed in 2 places.');
   expect(await get('run.sh')).toBe('b\nb\n');
   expect((await stat(join(folder, 'run.sh'))).mode & 0o777).toBe(0o755);
+});
+
+test.each([
+  ['2\t  if (milk) {', 'it has line numbers'],
+  ['if (milk)  {', 'line 2 is "  if (milk) {", not "if (milk)  {"'],
+  ['if (milk) {\n    pour();', 'line 3 is "\\tpour();", not "    pour();"'],
+  ['Stir(“hot”)', 'line 5 is "  stir(\\"hot\\");"'],
+  ['  }\n  stir("hot");\n}\n}', 'ends with line 6'],
+  ['drink();', "isn't in tea.js."],
+])('an edit of %j says why it fails: %s', async (old_text, reason) => {
+  await put('tea.js', 'function brew() {\n  if (milk) {\n\tpour();\n  }\n  stir("hot");\n}');
+  const edit = { path: 'tea.js', old_text, new_text: '' };
+  await expect(use('edit_file', edit)).rejects.toThrow(reason);
 });
 
 test('access outside the folder needs approval, even through a link', async () => {
@@ -125,17 +140,17 @@ test('access outside the folder needs approval, even through a link', async () =
 test('files and lines are found', async () => {
   await mkdir(join(folder, 'src/node_modules'), { recursive: true });
   await put('.gitignore', 'b.md');
-  await put('src/a.ts', 'const tea = 1;\nconst milk = 2;\n');
+  await put('src/a.ts', '  const tea = 1;\nconst milk = 2;\n');
   await put('src/node_modules/c.ts', 'tea');
   await put('src/.secret.ts', 'tea');
   await put('b.md', 'Tea (green)');
   await put('c.bin', Buffer.of(0, 1, 2));
-  expect(await use('list_files', { pattern: '*.{ts,md}' })).toBe('b.md  11\nsrc/a.ts  31');
-  expect(await use('list_files', { pattern: 'src/**/*.ts' })).toBe('src/a.ts  31');
+  expect(await use('list_files', { pattern: '*.{ts,md}' })).toBe('b.md  11\nsrc/a.ts  33');
+  expect(await use('list_files', { pattern: 'src/**/*.ts' })).toBe('src/a.ts  33');
   expect(await use('list_files', { path: 'src', pattern: '*.md' })).toBe('No files.');
   await expect(use('list_files', { path: 'lib' })).rejects.toThrow(/There is no .*lib/);
   expect(await use('search_files', { pattern: 'tea' })).toBe(
-    'b.md:1: Tea (green)\nsrc/a.ts:1: const tea = 1;',
+    'b.md:1:Tea (green)\nsrc/a.ts:1:  const tea = 1;',
   );
   expect(await use('search_files', { pattern: 'coffee' })).toBe('Nothing found.');
 });
@@ -150,15 +165,15 @@ test.each([
   // As Windows programs wrote it.
   await put('menu.csv', Buffer.from('Prix\nTHÉ glacé\n', 'latin1'));
   await put('long.json', `${'x'.repeat(100_000)}needle${'y'.repeat(100_000)}`);
-  expect(await use('search_files', { pattern })).toMatch(/^[\w.]+:\d: /);
+  expect(await use('search_files', { pattern })).toMatch(/^[\w.]+:\d:/);
   expect(await use('search_files', { pattern })).toContain(line);
   expect(String(await use('search_files', { pattern })).split('\n')).toHaveLength(1);
 });
 
 test('a match at the end of a large file is found', async () => {
   await put('shop.log', `${'GET / 200\n'.repeat(2_200_000)}POST /pay 500\n`);
-  expect(await use('search_files', { pattern: '500$' })).toBe('shop.log:2200001: POST /pay 500');
-  expect(await use('search_files', { pattern: 'get' })).toMatch(/:200: GET.*\n… There may be more/);
+  expect(await use('search_files', { pattern: '500$' })).toBe('shop.log:2200001:POST /pay 500');
+  expect(await use('search_files', { pattern: 'get' })).toMatch(/:200:GET.*\n… There may be more/);
 });
 
 test('plain text is not written under the name of a document', async () => {

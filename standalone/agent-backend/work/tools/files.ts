@@ -11,6 +11,7 @@ import type { ToolInput } from './definitions.ts';
 import { readDocument } from './documents.ts';
 import { type Found, findFiles, findText } from './find-files.ts';
 import { MadeFiles } from './made-files.ts';
+import { explainMissing } from './missing-passage.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
 const MOST_ASKED_LINES = 500;
@@ -189,19 +190,21 @@ export function fileTools(places: Places): Record<string, Tool> {
       async approval(input) {
         const path = find(input.path);
         const before = await readText(path);
-        return approvalToWrite(path, before, edited(before, input));
+        return approvalToWrite(path, before, edited(before, input).text);
       },
       async use(input, { wrote }) {
         const path = find(input.path);
+        let places = 0;
         await replace(path, async () => {
           const before = await readText(path);
           const after = edited(before, input);
+          places = after.places;
           // Otherwise the agent still doesn't know what others have changed.
-          if (seen.get(path) === before) seen.set(path, after);
-          return after;
+          if (seen.get(path) === before) seen.set(path, after.text);
+          return after.text;
         });
         wrote(path);
-        return `${show(path)} changed.`;
+        return `${show(path)} changed in ${places} ${places === 1 ? 'place' : 'places'}.`;
       },
     }),
   };
@@ -210,17 +213,20 @@ export function fileTools(places: Places): Record<string, Tool> {
 function edited(
   before: string | null,
   { path, old_text, new_text, replace_all }: ToolInput<'edit_file'>,
-): string {
+): { text: string; places: number } {
   if (before === null) throw new Error(`There is no file ${path}.`);
   // Models write plain line breaks, whatever the file uses.
   const asThere = (part: string) =>
     before.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part.replaceAll('\r\n', '\n');
-  const parts = before.split(asThere(old_text));
-  if (parts.length === 1) throw new Error(`old_text isn't in ${path}.`);
-  if (parts.length > 2 && !replace_all) {
-    throw new Error(`old_text is in ${path} ${parts.length - 1} times. Give more of it.`);
+  const [passage, replacement] = [asThere(old_text), asThere(new_text)];
+  if (passage === replacement) throw new Error('old_text and new_text are the same.');
+  const parts = before.split(passage);
+  const places = parts.length - 1;
+  if (places === 0) throw new Error(explainMissing(passage, before, path));
+  if (places > 1 && !replace_all) {
+    throw new Error(`old_text is in ${path} ${places} times. Give more of it.`);
   }
-  return parts.join(asThere(new_text));
+  return { text: parts.join(replacement), places };
 }
 
 /** Returns null if there is no such file. */

@@ -69,7 +69,7 @@ export async function findText(
         if (end < 0) return line.toString();
         const path = resolve(folder, line.toString('utf8', 0, end));
         const text = decodeText(line.subarray(end + 1));
-        return `${show(path)}:${text.replace(/:\s*/, ': ').trimEnd()}`;
+        return `${show(path)}:${text.trimEnd()}`;
       }),
       isCut: isCut || lines.length > MOST_MATCHES,
       problems,
