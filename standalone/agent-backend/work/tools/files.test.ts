@@ -183,9 +183,12 @@ test('plain text is not written under the name of a document', async () => {
 });
 
 test('long texts are read in parts, pictures as pictures, and office documents as text', async () => {
-  await put('long.txt', Array.from({ length: 3000 }, (_, index) => `line ${index + 1}`).join('\n'));
-  expect(await use('read_file', { path: 'long.txt' })).toMatch(/2000\tline 2000\n….*go on at 2001/);
+  await put('long.txt', Array.from({ length: 3000 }, (_, index) => `line ${index + 1}\n`).join(''));
+  expect(await use('read_file', { path: 'long.txt' })).toMatch(
+    /2000\tline 2000\n… 3000 lines in all; go on at 2001, .*search_files\.$/,
+  );
   expect(await use('read_file', { path: 'long.txt', offset: 3000 })).toBe('3000\tline 3000');
+  expect(await use('read_file', { path: 'long.txt', offset: 3001 })).toContain('are 3000 lines');
   await put('one-line.json', `1${'2'.repeat(60_000)}3`);
   expect(await use('read_file', { path: 'one-line.json' })).toMatch(/2\n….*go on at column 60001/);
   expect(await use('read_file', { path: 'one-line.json', column: 60_001 })).toBe('1\t23');

@@ -19,6 +19,8 @@ const MOST_LISTED = 500;
 const LINES_AT_ONCE = 2000;
 const CHARACTERS_AT_ONCE = 60_000;
 const LARGEST_TEXT = 20 * 1024 * 1024;
+/** Whoever reads on until they find it carries all of it through the task. */
+const SEARCH_ADVICE = ', or find what you need with search_files';
 /** No program could open these if they held plain text. */
 const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
 
@@ -141,14 +143,16 @@ export function fileTools(places: Places): Record<string, Tool> {
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
-        if (stats.size > LARGEST_TEXT) throw new Error('Too large to be read. Use a command.');
+        if (stats.size > LARGEST_TEXT) {
+          throw new Error('Too large to be read whole. Use search_files, or a command.');
+        }
         const bytes = await readFile(path);
         const document = await readDocument(path, bytes);
         const text = document ?? decode(bytes);
         if (text === null)
           throw new Error(`${show(path)} is no text. Use a command to look at it.`);
         if (document === null) seen.set(path, text);
-        return numbered(text, part);
+        return numbered(text, part, document === null ? SEARCH_ADVICE : '');
       },
     }),
 
@@ -260,8 +264,19 @@ function cutLines(lines: string[]): string {
 }
 
 /** Returns as many lines as fit, with their numbers, and says where to go on. */
-function numbered(text: string, { offset = 1, column = 1, limit = LINES_AT_ONCE }): string {
-  const lines = text.split(/\r?\n/);
+function numbered(
+  text: string,
+  { offset = 1, column = 1, limit = LINES_AT_ONCE },
+  advice: string,
+): string {
+  if (!text) return 'The file is empty.';
+  // The last line break ends a line, and begins none.
+  const lines = text.replace(/\r?\n$/, '').split(/\r?\n/);
+  const start = lines[offset - 1];
+  if (start === undefined) return `Past the end: there are ${countLines(lines)}.`;
+  if (column > 1 && column > start.length) {
+    return `Past the end: line ${offset} has ${start.length} characters.`;
+  }
   const shown: string[] = [];
   let room = CHARACTERS_AT_ONCE;
   for (const [index, line] of lines.slice(offset - 1, offset - 1 + limit).entries()) {
@@ -270,14 +285,20 @@ function numbered(text: string, { offset = 1, column = 1, limit = LINES_AT_ONCE 
     if (left.length > room) {
       if (index > 0) break;
       const end = column - 1 + room;
-      return `${number}\t${left.slice(0, room)}\n… ${line.length} characters in this line; go on at column ${end + 1}.`;
+      return `${number}\t${left.slice(0, room)}\n… ${line.length} characters in this line; go on at column ${end + 1}${advice}.`;
     }
     shown.push(`${number}\t${left}`);
     room -= left.length;
   }
   const next = offset + shown.length;
-  const rest = next <= lines.length ? [`… ${lines.length} lines in all; go on at ${next}.`] : [];
-  return [...shown, ...rest].join('\n');
+  if (next <= lines.length) {
+    shown.push(`… ${countLines(lines)} in all; go on at ${next}${advice}.`);
+  }
+  return shown.join('\n');
+}
+
+function countLines({ length }: string[]): string {
+  return length === 1 ? '1 line' : `${length} lines`;
 }
 
 function describeFound({ lines, isCut, problems }: Found): string {
