@@ -325,6 +325,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'رمز الخروج: {code}',
   'none, it was ended by a signal': 'لا يوجد، أُنهي بإشارة',
   'Ended after {count} seconds.': 'أُنهي بعد {count} ثانية.',
+  'More of the output is in {path}': 'تتمة المخرجات في {path}',
   '… The rest of the output is not shown.': '… لا يظهر باقي المخرجات.',
   'It needs task {id}, which failed.': 'تحتاج إلى المهمة {id} التي فشلت.',
   'The disk is full. Free some space and try again.':

@@ -348,6 +348,7 @@ export const texts = {
   'Exit code: {code}': 'Exit-Code: {code}',
   'none, it was ended by a signal': 'keiner, durch ein Signal beendet',
   'Ended after {count} seconds.': 'Nach {count} Sekunden beendet.',
+  'More of the output is in {path}': 'Mehr von der Ausgabe steht in {path}',
   '… The rest of the output is not shown.': '… Der Rest der Ausgabe wird nicht angezeigt.',
   'It needs task {id}, which failed.': 'Dafür wird Aufgabe {id} gebraucht, die gescheitert ist.',
   'The disk is full. Free some space and try again.':

@@ -343,6 +343,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Código de salida: {code}',
   'none, it was ended by a signal': 'ninguno, lo terminó una señal',
   'Ended after {count} seconds.': 'Terminado después de {count} segundos.',
+  'More of the output is in {path}': 'El resto de la salida está en {path}',
   '… The rest of the output is not shown.': '… El resto de la salida no se muestra.',
   'It needs task {id}, which failed.': 'Necesita la tarea {id}, que ha fallado.',
   'The disk is full. Free some space and try again.':

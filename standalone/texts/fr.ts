@@ -346,6 +346,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Code de sortie : {code}',
   'none, it was ended by a signal': 'aucun, arrêté par un signal',
   'Ended after {count} seconds.': 'Arrêté au bout de {count} secondes.',
+  'More of the output is in {path}': 'La suite de la sortie se trouve dans {path}',
   '… The rest of the output is not shown.': '… La suite de la sortie n’est pas affichée.',
   'It needs task {id}, which failed.': 'Elle a besoin de la tâche {id}, qui a échoué.',
   'The disk is full. Free some space and try again.':

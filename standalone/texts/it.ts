@@ -348,6 +348,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Codice di uscita: {code}',
   'none, it was ended by a signal': 'nessuno, terminato da un segnale',
   'Ended after {count} seconds.': 'Terminato dopo {count} secondi.',
+  'More of the output is in {path}': 'Il resto dell’output è in {path}',
   '… The rest of the output is not shown.': '… Il resto dell’output non viene mostrato.',
   'It needs task {id}, which failed.': 'Ha bisogno dell’attività {id}, che non è riuscita.',
   'The disk is full. Free some space and try again.': 'Il disco è pieno. Libera spazio e riprova.',

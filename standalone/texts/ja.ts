@@ -343,6 +343,7 @@ export const texts: Translation = {
   'Exit code: {code}': '終了コード：{code}',
   'none, it was ended by a signal': 'なし（シグナルにより終了）',
   'Ended after {count} seconds.': '{count} 秒後に終了しました。',
+  'More of the output is in {path}': '出力の続きは {path} にあります',
   '… The rest of the output is not shown.': '… 以降の出力は表示されません。',
   'It needs task {id}, which failed.': 'このタスクに必要なタスク {id} が失敗しました。',
   'The disk is full. Free some space and try again.':

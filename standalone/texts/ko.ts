@@ -331,6 +331,7 @@ export const texts: Translation = {
   'Exit code: {code}': '종료 코드: {code}',
   'none, it was ended by a signal': '없음(신호로 종료됨)',
   'Ended after {count} seconds.': '{count}초 후 종료되었습니다.',
+  'More of the output is in {path}': '나머지 출력은 {path}에 있습니다',
   '… The rest of the output is not shown.': '… 나머지 출력은 표시되지 않습니다.',
   'It needs task {id}, which failed.': '이 작업에 필요한 작업 {id}이(가) 실패했습니다.',
   'The disk is full. Free some space and try again.':

@@ -338,6 +338,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Код завершения: {code}',
   'none, it was ended by a signal': 'нет, процесс завершён сигналом',
   'Ended after {count} seconds.': 'Остановлено через {count} с.',
+  'More of the output is in {path}': 'Остальной вывод сохранён в {path}',
   '… The rest of the output is not shown.': '… Остальной вывод не показан.',
   'It needs task {id}, which failed.': 'Для этого нужна задача {id}, которая не удалась.',
   'The disk is full. Free some space and try again.':

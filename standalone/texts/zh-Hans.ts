@@ -306,6 +306,7 @@ export const texts: Translation = {
   'Exit code: {code}': '退出代码：{code}',
   'none, it was ended by a signal': '无，由信号终止',
   'Ended after {count} seconds.': '{count} 秒后终止。',
+  'More of the output is in {path}': '更多输出见 {path}',
   '… The rest of the output is not shown.': '… 其余输出不再显示。',
   'It needs task {id}, which failed.': '它需要任务 {id} 的结果，但该任务失败了。',
   'The disk is full. Free some space and try again.': '磁盘已满。请腾出一些空间，然后重试。',

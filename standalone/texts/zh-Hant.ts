@@ -309,6 +309,7 @@ export const texts: Translation = {
   'Exit code: {code}': '結束代碼：{code}',
   'none, it was ended by a signal': '無，由訊號終止',
   'Ended after {count} seconds.': '{count} 秒後終止。',
+  'More of the output is in {path}': '更多輸出請見 {path}',
   '… The rest of the output is not shown.': '… 其餘輸出不再顯示。',
   'It needs task {id}, which failed.': '它需要任務 {id} 的結果，但該任務失敗了。',
   'The disk is full. Free some space and try again.': '磁碟已滿。請騰出一些空間，然後再試一次。',

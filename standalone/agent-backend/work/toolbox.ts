@@ -10,7 +10,7 @@ import type { Asker, Run } from '../runs/run.ts';
 import type { Permissions } from './permissions.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
-import { hideSecrets } from './tools/hide-secrets.ts';
+import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
 import { MadeFiles } from './tools/made-files.ts';
 import { keyOfServer } from './tools/mcp-tools.ts';
@@ -134,6 +134,8 @@ export class Toolbox {
           folder,
           variables: { ...profile.variables, ...permissions.variables },
           programs: place.programsOf(run.request),
+          results,
+          hideSecrets: hiderOf(profile.secrets),
         })),
       ...fileTools({ folder, readable, madeFiles: this.madeFiles }),
       ...words.from(searchTools(search_config, place.services)),

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -22,11 +22,19 @@ test.skipIf(process.platform === 'win32')(
         folder,
         variables: {},
         programs: { variables: {}, add() {} },
+        results: folder,
+        hideSecrets: (text) => text.replaceAll('secret', '•••'),
       });
       await writeFile(join(folder, 'guest'), 'export GUEST=Ann');
       const command = 'source ./guest && [[ $GUEST == A* ]] && brew-tea';
       const how = { signal: new AbortController().signal, print() {}, wrote() {} };
       expect(await run_command?.use({ command }, how)).toBe('Tea for Ann\n\nExit code: 0');
+
+      const long = 'seq 9000; echo the secret recipe; seq 9000';
+      const result = String(await run_command?.use({ command: long }, how));
+      expect(result).not.toContain('recipe');
+      const [, path = ''] = /More of the output is in (.*)/.exec(result) ?? [];
+      expect(await readFile(path, 'utf8')).toMatch(/^1\n[\s\S]*\nthe ••• recipe\n1\n[\s\S]*\n9000\n$/);
     } finally {
       vi.unstubAllEnvs();
       await rm(folder, { recursive: true });

@@ -3,6 +3,7 @@ import { dirname, join, resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
+import { saveText } from './long-text.ts';
 import { runCommand } from './shell.ts';
 import { createTool, type Tool } from './tool.ts';
 import { userVariables } from './user-shell.ts';
@@ -14,9 +15,14 @@ interface Surroundings {
   /** Added to the user's environment. */
   variables: Record<string, string>;
   programs: ProgramsOfRun;
+  /** The folder for long outputs. */
+  results: string;
+  /** Null if there are none. */
+  hideSecrets: ((text: string) => string) | null;
 }
 
-export function commandTools({ folder, variables, programs }: Surroundings): Record<string, Tool> {
+export function commandTools(place: Surroundings): Record<string, Tool> {
+  const { folder, variables, programs, results, hideSecrets } = place;
   const surroundings = userVariables();
   return {
     run_command: createTool('run_command', {
@@ -41,11 +47,19 @@ export function commandTools({ folder, variables, programs }: Surroundings): Rec
           limitMs: timeout_seconds * 1000,
           onOutput: print,
         });
-        const output = end.output.trimEnd() || say('(no output)');
-        if (end.isOutOfTime)
-          return `${output}\n\n${say('Ended after {count} seconds.', { count: timeout_seconds })}`;
+        const parts = [end.output.trimEnd() || say('(no output)')];
+        if (end.longOutput !== null) {
+          const output = hideSecrets?.(end.longOutput) ?? end.longOutput;
+          const path = await saveText(output, results);
+          parts.push(say('More of the output is in {path}', { path }));
+        }
         const code = end.exitCode?.toString() ?? say('none, it was ended by a signal');
-        return `${output}\n\n${say('Exit code: {code}', { code })}`;
+        parts.push(
+          end.isOutOfTime
+            ? say('Ended after {count} seconds.', { count: timeout_seconds })
+            : say('Exit code: {code}', { code }),
+        );
+        return parts.join('\n\n');
       },
     }),
   };

@@ -4,19 +4,24 @@ const HIDDEN = '•••';
 /** Hiding shorter secrets would also hide ordinary text. */
 const SHORTEST = 4;
 
-/** Wraps tools so that neither the model nor the user sees secrets in their results. */
-export function hideSecrets(
-  tools: Record<string, Tool>,
-  secrets: readonly string[],
-): Record<string, Tool> {
+/** Returns a function that hides the secrets in a text. Null if there are none. */
+export function hiderOf(secrets: readonly string[]): ((text: string) => string) | null {
   // Output arrives line by line, so each line of a longer secret is hidden separately.
   const hidden = secrets
     .flatMap((secret) => [secret, ...secret.split(/\r?\n/)])
     .filter((text) => text.trim().length >= SHORTEST)
     .sort((a, b) => b.length - a.length);
-  if (hidden.length === 0) return tools;
-  const hide = (text: string) =>
-    hidden.reduce((rest, secret) => rest.replaceAll(secret, HIDDEN), text);
+  if (hidden.length === 0) return null;
+  return (text) => hidden.reduce((rest, secret) => rest.replaceAll(secret, HIDDEN), text);
+}
+
+/** Wraps tools so that neither the model nor the user sees secrets in their results. */
+export function hideSecrets(
+  tools: Record<string, Tool>,
+  secrets: readonly string[],
+): Record<string, Tool> {
+  const hide = hiderOf(secrets);
+  if (!hide) return tools;
 
   const wrapped = Object.entries(tools).map(([name, tool]): [string, Tool] => [
     name,

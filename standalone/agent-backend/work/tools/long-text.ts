@@ -10,10 +10,16 @@ const LONGEST = 40_000;
  */
 export async function beginningOf(text: string, folder: string): Promise<string> {
   if (text.length <= LONGEST) return text;
-  const path = join(folder, `${randomUUID()}.txt`);
-  await writeWholeFile(path, text);
+  const path = await saveText(text, folder);
   const shown = text.slice(0, LONGEST);
   const lines = shown.split('\n');
   const column = (lines.at(-1)?.length ?? 0) + 1;
   return `${shown}\n… ${text.length - LONGEST} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
+}
+
+/** Returns the path of a new file with the text. */
+export async function saveText(text: string, folder: string): Promise<string> {
+  const path = join(folder, `${randomUUID()}.txt`);
+  await writeWholeFile(path, text);
+  return path;
 }

@@ -9,6 +9,8 @@ import { SHELL } from './user-shell.ts';
  * went.
  */
 const KEPT_OUTPUT = 15_000;
+/** The agent can read this much in a file. */
+const SAVED_OUTPUT = 10_000_000;
 /** Some commands never stop printing, and everything that is shown is also written to disk. */
 const TOLD_OUTPUT = 1_000_000;
 /** Time for the last output if the command's children continue in the background. */
@@ -29,6 +31,8 @@ interface CommandEnd {
   exitCode: number | null;
   /** Without the middle part if it is very long. */
   output: string;
+  /** With the middle part; null if `output` has it, too. */
+  longOutput: string | null;
   isOutOfTime: boolean;
 }
 
@@ -79,7 +83,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       clearTimeout(timer);
       if (signal.aborted) reject(signal.reason);
       else if (failure) reject(failure);
-      else resolve({ exitCode, output: output.toString(), isOutOfTime });
+      else resolve({ exitCode, output: output.toString(), longOutput: output.long, isOutOfTime });
     }
     child.on('error', (error) => {
       clearTimeout(timer);
@@ -90,13 +94,24 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
   });
 }
 
-/** Keeps the start and the end of a text. */
+/** Shows the start and the end of a text. */
 class LongText {
   private start = '';
   private end = '';
   private left = 0;
+  private readonly parts: string[] = [];
+  private room = SAVED_OUTPUT;
+
+  /** Null if nothing is left out. */
+  get long(): string | null {
+    if (this.left === 0) return null;
+    const rest = this.room > 0 ? '' : `\n${say('… The rest of the output is not shown.')}`;
+    return this.parts.join('') + rest;
+  }
 
   add(text: string): void {
+    if (this.room > 0) this.parts.push(text.slice(0, this.room));
+    this.room -= text.length;
     const room = KEPT_OUTPUT - this.start.length;
     this.start += text.slice(0, room);
     const end = this.end + text.slice(room);
