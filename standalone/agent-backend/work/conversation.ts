@@ -7,7 +7,7 @@ import { Album } from './pictures.ts';
 
 /** The result of a call that only repeats what is known. */
 export const IN_CIRCLES =
-  'Error: You did the same again and again, with the same result. If you wait for something, run `sleep 30` and then look again. Otherwise do something else, or answer.';
+  'Not run: you did the same again and again, with the same result. If you wait for something, run `sleep 30` and then look again. Otherwise do something else, or answer.';
 
 /** In tokens. Longer conversations also cost more with each question. */
 const LONG_CONVERSATION = 100_000;

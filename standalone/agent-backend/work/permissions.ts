@@ -5,7 +5,7 @@ import { mayRun } from './tools/may-run.ts';
 import type { Approval } from './tools/tool.ts';
 
 const REFUSED =
-  "The user refused this. Don't try to reach the same in another way: go on without it, or say what is missing.";
+  "The user refused this. Don't try to reach the same in another way: ask them what they want instead.";
 
 /** The key of all files that the task brings into the folder. */
 const NEW_FILES = 'write new files';

@@ -7,11 +7,11 @@ import { SHELL } from './user-shell.ts';
 /**
  * What a model can call, with the names and arguments that it sees. The tools of MCP servers are
  * added as `{server}__{tool}`. A result is text or a picture. It starts with "Error: " if the call
- * failed.
+ * failed, and with "Not run: " if it wasn't even tried.
  */
 export const TOOLS = {
   run_command: {
-    description: `Run a command with ${basename(SHELL)}, in the task's folder. You get its output, errors included, and its exit code. It has no terminal and can't ask for input. Long output is cut in the middle.`,
+    description: `Run a command with ${basename(SHELL)}, in the task's folder. It may interrupt the user, who has to approve it, so look at files with the other tools. You get its output, errors included, and its exit code; of long output the start, the end, and a file with the rest. It has no terminal and can't ask for input.`,
     input: z.object({
       command: z.string().min(1),
       timeout_seconds: z
