@@ -229,7 +229,7 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
 }) => {
   const session = new Session(quelix.page);
   await session.begin();
-  await session.runCommand('echo hello');
+  await session.runCommand('date');
   await quelix.cloudIs('refusing');
   await quelix.page.reload();
   await session.expectToSee(/No model was used/);
@@ -242,7 +242,7 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
 test('whoever is about to begin another session still is after a reload', async ({ quelix }) => {
   const session = new Session(quelix.page);
   await session.begin();
-  await session.runCommand('echo hello');
+  await session.runCommand('date');
   await session.begin();
   await session.workWithTeam();
   await quelix.page.reload();

@@ -30,11 +30,16 @@ test.skipIf(process.platform === 'win32')(
       const how = { signal: new AbortController().signal, print() {}, wrote() {} };
       expect(await run_command?.use({ command }, how)).toBe('Tea for Ann\n\nExit code: 0');
 
+      expect(await run_command?.approval?.({ command: 'ls' })).toBeNull();
+      expect(await run_command?.approval?.({ command: 'ls > x' })).not.toBeNull();
+
       const long = 'seq 9000; echo the secret recipe; seq 9000';
       const result = String(await run_command?.use({ command: long }, how));
       expect(result).not.toContain('recipe');
       const [, path = ''] = /More of the output is in (.*)/.exec(result) ?? [];
-      expect(await readFile(path, 'utf8')).toMatch(/^1\n[\s\S]*\nthe ••• recipe\n1\n[\s\S]*\n9000\n$/);
+      expect(await readFile(path, 'utf8')).toMatch(
+        /^1\n[\s\S]*\nthe ••• recipe\n1\n[\s\S]*\n9000\n$/,
+      );
     } finally {
       vi.unstubAllEnvs();
       await rm(folder, { recursive: true });
@@ -103,5 +108,18 @@ test.each([
   ['diff notes shared', false],
   ['catch notes.txt', false],
 ])('%j only reads in the folder: %s', async (command, isHarmless) => {
-  expect(await onlyLooks(command, folder)).toBe(isHarmless);
+  expect(await onlyLooks(command, folder, ['/usr/bin'])).toBe(isHarmless);
+});
+
+test.each([
+  // As on Windows.
+  ['.', 'ls.bat'],
+  ['', 'ls'],
+  ['notes', 'LS.CMD'],
+])('a program that the shell finds in the folder may do anything: %j, %s', async (place, name) => {
+  const program = join(folder, place, name);
+  await writeFile(program, 'rm *');
+  expect(await onlyLooks('cat notes.txt | ls', folder, [place, '/usr/bin'])).toBe(false);
+  expect(await onlyLooks('cat notes.txt', folder, [place, '/usr/bin'])).toBe(true);
+  await rm(program);
 });

@@ -1,5 +1,5 @@
 import { readdir } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { delimiter, dirname, join, parse, resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
@@ -23,25 +23,28 @@ interface Surroundings {
 
 export function commandTools(place: Surroundings): Record<string, Tool> {
   const { folder, variables, programs, results, hideSecrets } = place;
-  const surroundings = userVariables();
+  const environment = userVariables().then((users) => ({ ...users, ...variables }));
   return {
     run_command: createTool('run_command', {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
-      approval: async ({ command }) => ({
-        title: say('Run a command'),
-        question: `${say('Run this command?')}\n\n${command}`,
-        target: folder,
-        key: `run ${command}`,
-        command,
-        changesSomething: true,
-        isRoutine: await onlyLooks(command, folder),
-        reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),
-      }),
+      async approval({ command }) {
+        if (await onlyLooks(command, folder, foldersOfPrograms(await environment))) return null;
+        return {
+          title: say('Run a command'),
+          question: `${say('Run this command?')}\n\n${command}`,
+          target: folder,
+          key: `run ${command}`,
+          command,
+          changesSomething: true,
+          isRoutine: false,
+          reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),
+        };
+      },
       async use({ command, timeout_seconds = TIME_LIMIT_S }, { signal, print }) {
         const end = await runCommand({
           command,
           folder,
-          variables: { ...(await surroundings), ...variables },
+          variables: await environment,
           programs,
           signal,
           limitMs: timeout_seconds * 1000,
@@ -63,6 +66,11 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       },
     }),
   };
+}
+
+/** Where the shell looks for programs. Relative paths start in the folder that it works in. */
+function foldersOfPrograms({ PATH = '' }: NodeJS.ProcessEnv): string[] {
+  return [...(process.platform === 'win32' ? ['.'] : []), ...PATH.split(delimiter)];
 }
 
 /**
@@ -95,22 +103,39 @@ const POWERFUL = /[<>`$&;\n\r\\~%^]/;
 const PLAIN = /^(?:[\p{L}\p{M}\d \t_.,:=+@/*?[\]-]|'[^']*'|"[^"]*")+$/u;
 const WORD = /(?:[^\s'"]|'[^']*'|"[^"]*")+/g;
 
-/** Returns whether a command only reads inside the folder. False if that isn't certain. */
-export async function onlyLooks(command: string, folder: string): Promise<boolean> {
+/**
+ * Returns whether a command only reads inside the folder. False if that isn't certain. The shell finds
+ * its programs in `programFolders`.
+ */
+export async function onlyLooks(
+  command: string,
+  folder: string,
+  programFolders: string[],
+): Promise<boolean> {
   if (POWERFUL.test(command)) return false;
   const root = await realPlace(folder);
+  const own = await programsInside(root, programFolders);
   const checks = command.split('|').map(async (part) => {
     if (!PLAIN.test(part)) return false;
     const [program = '', ...rest] = (part.match(WORD) ?? []).map((word) =>
       word.replace(/(['"])(.*?)\1/g, '$2'),
     );
     const options = LOOKING.get(program);
-    if (!options) return false;
+    if (!options || own.has(program)) return false;
     const isHarmless = (word: string) =>
       word.startsWith('-') ? options.test(word) : staysInside(root, word);
     return (await Promise.all(rest.map(isHarmless))).every(Boolean);
   });
   return (await Promise.all(checks)).every(Boolean);
+}
+
+/** Returns the names of what the shell may start from the folder, where agents can write it. */
+async function programsInside(root: string, programFolders: string[]): Promise<Set<string>> {
+  const places = await Promise.all(programFolders.map((one) => realPlace(resolve(root, one))));
+  const inside = places.filter((place) => isInside(root, place));
+  const files = await Promise.all(inside.map((place) => readdir(place).catch(() => [])));
+  // Windows starts "ls.bat" for "ls".
+  return new Set(files.flat().map((file) => parse(file).name.toLowerCase()));
 }
 
 const PATTERN = /[*?[]/;
