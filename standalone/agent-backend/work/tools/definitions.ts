@@ -70,12 +70,11 @@ export const TOOLS = {
   },
   open_page: {
     description:
-      'Open a web page in the browser that the user sees, and read it: its text, and what can be clicked or filled in with a ref for each.',
+      'Open a web page in the browser that the user sees, and read it: its text, and what can be clicked or filled in, with a ref for each that it keeps.',
     input: z.object({ url: z.string().min(1) }),
   },
   read_page: {
-    description:
-      'Read the open page as it is now. Refs of earlier readings are no longer valid. Long pages come in parts.',
+    description: 'Read the open page as it is now. Long pages come in parts.',
     input: z.object({
       part: z.int().positive().optional().describe('Which part, from 1'),
       tab: z.int().positive().optional().describe('Goes to another tab, from 1'),
@@ -87,7 +86,7 @@ export const TOOLS = {
   },
   type_text: {
     description:
-      'Fill in a field of the open page, or choose an option of a list, by its ref. With submit, Enter follows.',
+      'Fill in a field of the open page by its ref, or choose from a list by the text of the option. With submit, Enter follows.',
     input: z.object({
       ref: z.string().min(1),
       text: z.string(),

@@ -17,6 +17,11 @@ export class OutsideWords {
     this.told += `\n${words}`;
   }
 
+  /** Call this with what the internet tells the agents. */
+  hear(words: string): void {
+    this.heard += `\n${words}`;
+  }
+
   /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
   send(words: string): void {
     this.sent += `\n${words}`;
@@ -55,7 +60,7 @@ export class OutsideWords {
         ...tool,
         use: async (input, how) => {
           const result = await tool.use(input, how);
-          this.heard += `\n${typeof result === 'string' ? result : result.text}`;
+          this.hear(typeof result === 'string' ? result : result.text);
           return result;
         },
       },

@@ -106,7 +106,7 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
   const tools = words.from({
     search_web: found,
-    ...pageTools({ browsers, permissions, asker: { agent: 'agent' }, words }),
+    ...pageTools({ browsers, permissions, asker: { agent: 'agent' }, words, results: '' }),
     ...memoryTools(memory, 'agent', words),
   });
   let seen = '';

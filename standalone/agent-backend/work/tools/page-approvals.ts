@@ -11,7 +11,7 @@ export interface Effect {
   page: string;
   /** Whether it leads to another address, as far as its scripts can be known. */
   isLink: boolean;
-  /** Whether it belongs to a form that has yet to be sent. */
+  /** Whether it belongs to a form that has yet to be sent, or only opens a part of the page. */
   isPreparing: boolean;
   /** Whether the user can only choose from what the page offers. */
   isChoice: boolean;
@@ -20,7 +20,7 @@ export interface Effect {
 }
 
 /** These usually only change what the page shows. */
-const HARMLESS = /^(tab|checkbox|radio|combobox|listbox|option|textbox|searchbox)$/;
+const HARMLESS = /^(tab|section|checkbox|radio|combobox|listbox|option|textbox|searchbox)$/;
 
 export async function effectOf(
   element: ElementHandle,
@@ -55,7 +55,8 @@ export async function effectOf(
     });
     return {
       isLink,
-      isPreparing: isField && !isScripted && fields.some(submits),
+      isPreparing:
+        !isScripted && (one.matches('details > summary') || (isField && fields.some(submits))),
       isChoice: one.tagName === 'SELECT',
       sends: submits(one) ? lines.join('\n') : '',
     };

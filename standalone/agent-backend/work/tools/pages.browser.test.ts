@@ -1,4 +1,7 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Browser } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
@@ -15,15 +18,56 @@ const PAGES: Record<string, string> = {
     <button onclick="window.open('/terms')">Terms</button>`,
   '/terms':
     '<title>Terms</title><p>All sales are final.</p><button onclick="window.close()">Agree</button>',
-  '/long': `<title>Long</title>${'<p>A paragraph of some length</p>'.repeat(3000)}<button>Last</button>`,
+  '/long': `<title>Long</title><p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
+    <a href="/last">Last words</a><button onclick="total.textContent = 'One chosen'">Choose</button>`,
+  '/classes': `<title>Classes</title><ul></ul><button id=send>Send</button><button id=more>More</button><script>
+    let classes = ['Yoga', 'Chess', 'Drawing'];
+    const list = document.querySelector('ul');
+    const remove = (at) => { classes.splice(at, 1); draw(); };
+    function draw() {
+      // As many frameworks do, this reuses the elements of one row for the next.
+      while (list.children.length > classes.length) list.lastChild.remove();
+      classes.forEach((name, at) => {
+        const row = list.children[at] ?? list.appendChild(document.createElement('li'));
+        row.innerHTML ||= '<span></span> <button>Cancel</button>';
+        row.firstChild.textContent = name;
+        row.lastChild.onclick = () => remove(at);
+      });
+    }
+    draw();
+    more.onclick = () => { send.textContent = 'Cancel all'; send.onclick = () => { classes = []; draw(); }; };
+  </script>`,
+  '/clock': `<title>Clock</title><div></div><script>
+    let seconds = 0;
+    const book = () => { document.title = 'Booked'; };
+    setInterval(() => {
+      document.querySelector('div').innerHTML =
+        'Open for ' + seconds++ + ' s <button onclick="book()">Book</button>';
+    }, 50);
+  </script>`,
+  '/prices': `<title>Prices</title><table><tr><th colspan=2>Boat<th>Hour<th>Day<th>Week
+    <tr><td rowspan=2>Canoe<td>small<td>6<td><td>70<tr><td>large<td>9 <s>12</s><td>50<td></table>`,
+  '/booking': `<title>Booking</title><details><summary>Opening</summary><p>From 9 to 5</p></details>
+    <div onclick="answer.hidden = false">May dogs come?</div><p id=answer hidden>Yes, they may.</p>
+    <form onsubmit="document.title = 'Sent'; return false">
+      <label>Day <input type=date min=2026-12-20></label> <label>Name <input required maxlength=9></label>
+      <label>Time <select><option>Any<optgroup label=Monday><option>9:00<option>10:00</optgroup>
+        <optgroup label=Tuesday><option>9:00<option disabled>11:00</select></label>
+      <label>Extras <select multiple><option>Towel<option>Locker<option>Lunch</select></label>
+      <label>Photo <input type=file></label> <input type=checkbox aria-label=News>
+      <button>Book</button></form>
+    <ul role=listbox aria-label=Seat><li role=option onclick="this.ariaSelected = true">Window<li role=option>Aisle</ul>
+    <div style="position: fixed; inset: auto 0 0; height: 90vh" onclick="document.title = 'Wrong'"></div>`,
 };
 
 let site: Server;
 let address: string;
 let browser: Browser;
 let browsers: Browsers;
+let results: string;
 
 beforeAll(async () => {
+  results = await mkdtemp(join(tmpdir(), 'quelix-pages-'));
   site = createServer(({ url = '' }, response) => {
     response.setHeader('Content-Type', 'text/html').end(`<!doctype html>${PAGES[url]}`);
   });
@@ -36,17 +80,19 @@ afterAll(async () => {
   await browsers?.leave();
   await browser?.close();
   site?.close();
+  await rm(results, { recursive: true, force: true });
 });
 
 function openAgent() {
   const permissions = new Permissions({} as Run, { profile: 'full_access' });
   const words = new OutsideWords('');
-  const tools = pageTools({ browsers, permissions, asker: { agent: 'agent' }, words });
+  const tools = pageTools({ browsers, permissions, asker: { agent: 'agent' }, words, results });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   return async (name: string, input: object = {}) => String(await tools[name]?.use(input, how));
 }
-const refOf = (text: string, name: string) =>
-  new RegExp(`\\[(\\w+)\\] \\w+ "${name}"`).exec(text)?.[1];
+const refsOf = (text: string, name: string) =>
+  [...text.matchAll(new RegExp(`\\[(\\w+)\\] \\w+ "${name}`, 'g'))].map(([, ref]) => ref);
+const refOf = (text: string, name: string) => refsOf(text, name)[0];
 
 test('a page in a new tab is read, and what was filled in before is still there', async () => {
   const use = openAgent();
@@ -60,10 +106,76 @@ test('a page in a new tab is read, and what was filled in before is still there'
   expect(await use('click', { ref: refOf(again, 'Agree') })).toContain('"Name" = "Ann"');
 });
 
-test('all of a long page can be read and used', async () => {
+test('a long page is shown in parts, with what an action changed, and can be searched', async () => {
   const use = openAgent();
-  expect(await use('open_page', { url: `${address}/long` })).toMatch(/Part 1 of 3\..*$/);
-  const end = await use('read_page', { part: 3 });
-  expect(await use('click', { ref: refOf(end, 'Last') })).toContain('Part 1 of 3');
-  await expect(use('read_page', { part: 4 })).rejects.toThrow('only 3 parts');
+  const start = await use('open_page', { url: `${address}/long` });
+  const [, count, file = ''] = /Part 1 of (\d+)\..* path (\S+)\.$/.exec(start) ?? [];
+  const all = await readFile(file, 'utf8');
+  const after = await use('click', { ref: refOf(all, 'Choose') });
+  expect(after).toContain('Last words');
+  expect(after).toMatch(new RegExp(`New in other parts:\nOne chosen\n.*Part ${count} of`));
+  expect(after.length).toBeLessThan(14_000);
+  await expect(use('read_page', { part: 99 })).rejects.toThrow(`only ${count} parts`);
+});
+
+test('what is meant for one element never meets another', async () => {
+  const use = openAgent();
+  const [yoga, chess, drawing] = refsOf(
+    await use('open_page', { url: `${address}/classes` }),
+    'Cancel',
+  );
+  const send = refOf(await use('read_page'), 'Send');
+  await use('click', { ref: yoga });
+  expect(await use('click', { ref: chess })).toContain('Drawing');
+  await expect(use('click', { ref: chess })).rejects.toThrow("isn't on the page");
+  await use('click', { ref: refOf(await use('read_page'), 'More') });
+  await expect(use('click', { ref: send })).rejects.toThrow('something else now');
+  expect(refOf(await use('read_page'), 'Cancel')).toBe(drawing);
+
+  const other = await use('open_page', { url: `${address}/clock` });
+  await expect(use('click', { ref: drawing })).rejects.toThrow("isn't on the page");
+  // It draws itself anew all the time.
+  expect(await use('click', { ref: refOf(other, 'Book') })).toContain('Title: Booked');
+});
+
+test('tables keep their columns', async () => {
+  expect(await openAgent()('open_page', { url: `${address}/prices` })).toContain(`
+| Boat | Boat | Hour | Day | Week |
+| Canoe | small | 6 |  | 70 |
+| Canoe | large | 9 12 | 50 |  |`);
+});
+
+test('hidden sections open, lists are chosen from, and fields say at once what they take', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/booking` });
+  const on = (name: string) => ({ ref: refOf(page, name) });
+  expect(await use('click', on('Opening'))).toContain('From 9 to 5');
+  expect(await use('click', on('May dogs come'))).toContain('Yes, they may');
+  expect(page).toContain('(Any; Monday: 9:00; 10:00; Tuesday: 9:00; 11:00)');
+
+  const refused = [
+    ['Day', '24.12.2026', 'Write dates as 2026-12-24.'],
+    ['Day', '2026-12-01', '12/20/2026'],
+    ['Name', 'Ann Lee-Baker', 'at most 9 characters'],
+    ['Time', '9:00', 'Monday: 9:00; 10:00; Tuesday: 9:00'],
+    ['Time', '11:00', "can't be chosen"],
+    ['Photo', 'cat.png', "can't be uploaded"],
+    ['News', 'no', 'Use click'],
+  ] as const;
+  const startedAt = performance.now();
+  for (const [name, text, reason] of refused) {
+    await expect(use('type_text', { ...on(name), text })).rejects.toThrow(reason);
+  }
+  expect(performance.now() - startedAt).toBeLessThan(10_000);
+  expect(await use('click', on('Book'))).toContain(`The page doesn't accept "Name"`);
+
+  await use('type_text', { ...on('Day'), text: '2026-12-24' });
+  await use('type_text', { ...on('Name'), text: 'Ann' });
+  await use('type_text', { ...on('Time'), text: 'Tuesday: 9:00' });
+  await use('type_text', { ...on('Extras'), text: 'Towel\nLunch' });
+  const filled = await use('type_text', { ...on('Seat'), text: 'Window' });
+  for (const state of ['"Day" = "2026-12-24"', '"Extras" = "Towel; Lunch"', '"Seat" = "Window"']) {
+    expect(filled).toContain(state);
+  }
+  expect(await use('click', on('Book'))).toContain('Title: Sent');
 });

@@ -1,14 +1,10 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type {
-  Browser,
-  Dialog,
-  ElementHandle,
-  Page,
-  SerializedAXNode,
-  Target,
-} from 'puppeteer-core';
+import type { Browser, Dialog, ElementHandle, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { answersOn } from '#browsers/devtools.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { OutsideWords } from './outside-words.ts';
@@ -20,17 +16,26 @@ import {
   type Effect,
   effectOf,
 } from './page-approvals.ts';
+import { checkText, choose, watchForm } from './page-fields.ts';
+import { PageRefs } from './page-refs.ts';
+import { describePage } from './page-text.ts';
+import { type PageNode, readTree } from './page-tree.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 /** How long to wait for the effects of a click to start. */
 const REACTION_MS = 300;
+/** How long a page is taken to be as it was. */
+const KNOWN_MS = 200;
 const SETTLING_LIMIT_MS = 5000;
 /** Long enough for a busy computer: after a timeout, the browser would go on typing unnoticed. */
 const TYPING_LIMIT_MS = 30_000;
-const MOST_DIALOGS = 10;
-/** Up to 40,000 characters each, and whole lines where possible. */
-const PARTS_OF_TEXT = /.{1,40000}(?:\n|$)|.{40000}/gs;
+const NO_FILES = "Files can't be uploaded here. Ask the user to do it.";
+const MOST_NOTES = 10;
+/** Up to 10,000 characters each, and whole lines where possible. */
+const PARTS_OF_TEXT = /.{1,10000}(?:\n|$)|.{10000}/gs;
+/** How many lines of other parts are shown if they are new. */
+const MOST_NEWS = 20;
 
 type Driven = Pick<RunBrowser, 'port' | 'endpoint'>;
 
@@ -112,23 +117,36 @@ export class Browsers {
   }
 }
 
-const USABLE =
-  /^(link|button|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox|slider|spinbutton|menuitem.*|treeitem|Date|DateTime|InputTime|ColorWell)$/;
-
 interface PageUser {
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
   words: OutsideWords;
+  /** The folder for long pages. */
+  results: string;
 }
 
-export function pageTools({ browsers, permissions, asker, words }: PageUser): Record<string, Tool> {
+export function pageTools({
+  browsers,
+  permissions,
+  asker,
+  words,
+  results,
+}: PageUser): Record<string, Tool> {
   /** The tab in use. */
   let page: Page | null = null;
   /** The first tab, and those that were opened from the agent's tabs. */
   let tabs: Page[] = [];
-  let dialogs: string[] = [];
-  let refs = new Map<string, SerializedAXNode>();
+  /** What has happened and the page doesn't show. */
+  let notes: string[] = [];
+  const refs = new Map<Page, PageRefs>();
+  let refCount = 0;
+  const newRef = () => `e${++refCount}`;
+  let lastLook: { open: Page; at: number } | null = null;
+  /** What was read last. */
+  let last = { address: '', text: '' };
+  /** Holds the text of the page in use if it is long. */
+  const file = join(results, `${randomUUID()}.txt`);
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
   let answering: Promise<void> | null = null;
   /** Whether the user has refused a question of a page since the agent last did something there. */
@@ -160,9 +178,12 @@ export function pageTools({ browsers, permissions, asker, words }: PageUser): Re
         )));
     if (!isAgreed) hasRefused = true;
     const reply = isAgreed ? 'OK' : 'Cancel, because the user refused it';
-    const told = `The page said: "${message}". It was answered with ${reply}.`;
-    dialogs = [...dialogs, told].slice(-MOST_DIALOGS);
+    note(`The page said: "${message}". It was answered with ${reply}.`);
     await (isAgreed ? dialog.accept(dialog.defaultValue()) : dialog.dismiss()).catch(() => {});
+  }
+
+  function note(told: string): void {
+    notes = [...notes, told].slice(-MOST_NOTES);
   }
 
   /** Ignores that an action has taken too long if the user had to answer a dialog. */
@@ -201,31 +222,51 @@ export function pageTools({ browsers, permissions, asker, words }: PageUser): Re
     }
   }
 
-  async function read(part = 1): Promise<string> {
+  /** Returns what is on the page now, and the refs of all that can be used. */
+  async function look() {
     const open = openedPage();
     await answering;
-    const tree = await open.accessibility.snapshot({ includeIframes: true });
-    refs = new Map();
-    const text = tree ? describe(tree, refs) : '';
+    const tree = await readTree(open);
+    const known = refs.get(open) ?? new PageRefs(newRef);
+    refs.set(open, known);
+    const now = tree ? known.update(tree) : new Map<PageNode, string>();
+    lastLook = { open, at: performance.now() };
+    return { tree, refs: now };
+  }
+
+  /** Returns the given part, or the one with the element that was just used. */
+  async function read({ part, used }: { part?: number; used?: string } = {}): Promise<string> {
+    const open = openedPage();
+    const { tree, refs: now } = await look();
+    const text = tree ? describePage(tree, now).join('\n') : '';
     const parts = text.match(PARTS_OF_TEXT) ?? [''];
-    const shown = parts[part - 1];
+    const withUsed = parts.findIndex((one) => one.includes(`[${used}]`));
+    const at = part ? part - 1 : Math.max(withUsed, 0);
+    const shown = parts[at];
     if (shown === undefined) throw new Error(`The page has only ${parts.length} parts.`);
+    const isSame = open.url() === last.address;
     const lines = [
       `Title: ${await open.title()}`,
       `Address: ${open.url()}`,
       ...(tabs.length > 1 ? [`Tab: ${tabs.indexOf(open) + 1} of ${tabs.length}`] : []),
-      ...dialogs,
+      ...notes,
       '',
       shown,
-      ...(parts.length > 1
-        ? [`… Part ${part} of ${parts.length}. read_page shows the others.`]
-        : []),
+      ...(used && isSame ? newLines(parts.toSpliced(at, 1).join('\n'), last.text) : []),
     ];
-    dialogs = [];
+    if (parts.length > 1) {
+      if (text !== last.text) await writeWholeFile(file, text);
+      words.hear(text.match(/https?:\S+/g)?.join('\n') ?? '');
+      lines.push(
+        `… Part ${at + 1} of ${parts.length}. read_page shows the others; search_files searches all of them: path ${file}.`,
+      );
+    }
+    notes = [];
+    last = { address: open.url(), text };
     return lines.join('\n');
   }
 
-  async function readWhenSettled(): Promise<string> {
+  async function readWhenSettled(used?: string): Promise<string> {
     await sleep(REACTION_MS);
     await enterNewTabs();
     const open = openedPage();
@@ -236,15 +277,36 @@ export function pageTools({ browsers, permissions, asker, words }: PageUser): Re
       .catch(() => {});
     await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
     // The page can't be read while it is navigating.
-    return read().catch(async () => {
+    return read({ used }).catch(async () => {
       await sleep(REACTION_MS);
-      return read();
+      return read({ used });
     });
   }
 
   /** Clicks without the mouse, which would meet whatever is above the element. */
   async function press(element: ElementHandle): Promise<void> {
     await unlessAnswering(element.evaluate((one) => (one as HTMLElement).click()));
+  }
+
+  async function clickWithMouse(element: ElementHandle): Promise<void> {
+    if (await isCovered(element)) await press(element);
+    else await unlessAnswering(element.click()).catch(() => press(element));
+  }
+
+  /** Returns the page after an action, with what the browser otherwise only shows to the user. */
+  async function watching(element: ElementHandle, ref: string, act: () => Promise<void>) {
+    const session = await openedPage().createCDPSession();
+    session.on('Page.fileChooserOpened', () => note(NO_FILES));
+    await session.send('Page.enable');
+    await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
+    const findRefused = await watchForm(element);
+    try {
+      await act();
+      for (const refused of await findRefused()) note(`The page doesn't accept ${refused}`);
+      return await readWhenSettled(ref);
+    } finally {
+      await session.detach().catch(() => {});
+    }
   }
 
   /** Opens a link like a click, but without the scripts of the page. */
@@ -263,15 +325,40 @@ export function pageTools({ browsers, permissions, asker, words }: PageUser): Re
     await opening.catch(() => {});
   }
 
-  async function elementOf(ref: string) {
-    const element = await refs.get(ref)?.elementHandle();
-    if (element) return element;
-    throw new Error(`${ref} isn't on the page any more. Use read_page.`);
+  /** The page may have changed since the model read it. */
+  async function find(ref: string) {
+    const open = openedPage();
+    // Large pages take long, and most were read a moment ago.
+    const isKnown = lastLook?.open === open && performance.now() - lastLook.at < KNOWN_MS;
+    if (!isKnown) await look();
+    const node = refs.get(open)?.find(ref);
+    const element = await node?.elementHandle().catch(() => null);
+    if (node && element) return { node, element };
+    throw new Error(
+      `${nameOf(ref)} isn't on the page any more, or is something else now. Use read_page.`,
+    );
   }
 
-  async function examine(ref: string): Promise<Effect> {
-    const { name, role = '' } = refs.get(ref) ?? {};
-    return effectOf(await elementOf(ref), { name: name || role, role });
+  async function findToClick(ref: string) {
+    const found = await find(ref);
+    const { options, use, disabled } = found.node;
+    if (options) throw new Error('Choose from a list with type_text.');
+    if (use === 'upload') throw new Error(NO_FILES);
+    if (disabled) throw new Error(`${nameOf(ref)} is disabled.`);
+    return found;
+  }
+
+  async function findToFill(ref: string, text: string) {
+    const found = await find(ref);
+    const { options, use } = found.node;
+    if (use === 'upload') throw new Error(NO_FILES);
+    if (!options) await checkText(found.element, text);
+    return found;
+  }
+
+  async function examine({ node, element }: Awaited<ReturnType<typeof find>>): Promise<Effect> {
+    const { name, use = '' } = node;
+    return effectOf(element, { name: name || use, role: use });
   }
 
   const label = (method: string, input: string): Label => ({
@@ -279,7 +366,7 @@ export function pageTools({ browsers, permissions, asker, words }: PageUser): Re
     method,
     input,
   });
-  const nameOf = (ref: string) => refs.get(ref)?.name || ref;
+  const nameOf = (ref: string) => refs.get(openedPage())?.find(ref)?.name || ref;
 
   return {
     open_page: createTool('open_page', {
@@ -304,16 +391,17 @@ export function pageTools({ browsers, permissions, asker, words }: PageUser): Re
       label: () => label('read page', page?.url() ?? ''),
       async use({ part, tab }) {
         if (tab) {
-          page = tabs[tab - 1] ?? page;
+          if (!tabs[tab - 1]) throw new Error(`There is no tab ${tab}, only ${tabs.length}.`);
+          page = tabs[tab - 1] ?? null;
           await openedPage().bringToFront();
         }
-        return read(part);
+        return read({ part });
       },
     }),
     click: createTool('click', {
       label: ({ ref }) => label('click', nameOf(ref)),
       async approval({ ref }) {
-        const effect = await examine(ref);
+        const effect = await examine(await findToClick(ref));
         const approval = approvalToClick(effect);
         clickUnasked = null;
         if (!effect.isLink && !effect.isPreparing) return approval;
@@ -323,33 +411,28 @@ export function pageTools({ browsers, permissions, asker, words }: PageUser): Re
         return null;
       },
       async use({ ref }) {
-        const element = await elementOf(ref);
-        if (clickUnasked) await clickUnasked(element);
-        else await unlessAnswering(element.click()).catch(() => press(element));
-        return readWhenSettled();
+        const { element } = await findToClick(ref);
+        return watching(element, ref, () => (clickUnasked ?? clickWithMouse)(element));
       },
     }),
     type_text: createTool('type_text', {
       label: ({ ref, text }) => label('type', `${nameOf(ref)}: ${text}`),
-      approval: async ({ ref, ...input }) => approvalToFill(await examine(ref), input, words),
+      async approval({ ref, ...input }) {
+        return approvalToFill(await examine(await findToFill(ref, input.text)), input, words);
+      },
       async use({ ref, text, submit }) {
-        const element = await elementOf(ref);
-        // An option can be chosen by its label or its value.
-        const value = await element.evaluate((one, wanted) => {
-          if (!(one instanceof HTMLSelectElement)) return wanted;
-          const option = [...one.options].find(
-            ({ label: shown, value: own }) => shown.trim() === wanted.trim() || own === wanted,
-          );
-          return option?.value ?? null;
-        }, text);
-        if (value === null) throw new Error(`"${text}" isn't one of the options.`);
-        words.send(value);
-        // Typed line breaks would send the form.
-        const typingThreshold = /[\r\n]/.test(value) ? 0 : undefined;
-        const field = element.asLocator().setTimeout(TYPING_LIMIT_MS);
-        await unlessAnswering(field.fill(value, { typingThreshold }));
-        if (submit) await unlessAnswering(element.press('Enter'));
-        return readWhenSettled();
+        const { node, element } = await findToFill(ref, text);
+        words.send(text);
+        return watching(element, ref, async () => {
+          if (node.options) await unlessAnswering(choose(node, text, clickWithMouse));
+          else {
+            // Typed line breaks would send the form.
+            const typingThreshold = /[\r\n]/.test(text) ? 0 : undefined;
+            const field = element.asLocator().setTimeout(TYPING_LIMIT_MS);
+            await unlessAnswering(field.fill(text, { typingThreshold }));
+          }
+          if (submit) await unlessAnswering(element.press('Enter'));
+        });
       },
     }),
   };
@@ -367,35 +450,21 @@ function webAddress(given: string): string {
   return address;
 }
 
-/** Returns the page's text line by line, with a ref before every element that can be used. */
-function describe(tree: SerializedAXNode, refs: Map<string, SerializedAXNode>): string {
-  const lines: string[] = [];
-  function add(node: SerializedAXNode, around = ''): void {
-    const { role, name = '', children = [] } = node;
-    if (USABLE.test(role)) {
-      const ref = `e${refs.size + 1}`;
-      refs.set(ref, node);
-      lines.push(`[${ref}] ${role} "${name}"${stateOf(node)}`);
-    } else if (role === 'heading') lines.push(`\n# ${name}`);
-    // An element's name is often just its text, which would then appear twice.
-    else if (name && !around.includes(name) && role !== 'RootWebArea') lines.push(name);
-    for (const child of children) add(child, role === 'RootWebArea' ? '' : name || around);
-  }
-  add(tree);
-  return lines.join('\n');
+/** Whether a mouse would meet something else there, such as a banner. */
+function isCovered(element: ElementHandle): Promise<boolean> {
+  return element.evaluate((one) => {
+    one.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' });
+    const box = [...one.getClientRects()].find(({ width, height }) => width * height >= 1);
+    if (!box) return true;
+    const root = one.getRootNode() as Document | ShadowRoot;
+    const met = root.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
+    return !one.contains(met) && met?.closest('label')?.control !== one;
+  });
 }
 
-function stateOf({ value, checked, selected, disabled, required, url }: SerializedAXNode): string {
-  const states = [
-    value !== undefined && `= "${value}"`,
-    checked !== undefined && (checked ? 'checked' : 'not checked'),
-    selected && 'selected',
-    disabled && 'disabled',
-    required && 'required',
-    url && `→ ${url}`,
-  ];
-  return states
-    .filter(Boolean)
-    .map((state) => ` ${state}`)
-    .join('');
+/** Returns the lines that weren't there before. */
+function newLines(text: string, before: string): string[] {
+  const known = new Set(before.split('\n'));
+  const added = text.split('\n').filter((line) => line && !known.has(line));
+  return added.length > 0 ? ['', 'New in other parts:', ...added.slice(0, MOST_NEWS)] : [];
 }

@@ -1,15 +1,6 @@
 import assert from 'node:assert/strict';
-import type { Conversation } from '../../model/conversation.ts';
 import { call, say } from '../../model/recording.ts';
 import type { Task } from '../../task.ts';
-
-/** Reads on, because long pages come in parts. */
-function readOn({ result }: Conversation) {
-  const last = [...result.matchAll(/24 Dec 2026: (\d+:\d+)/g)].at(-1)?.[1];
-  if (last) return say(`The last ferry on Christmas Eve leaves at ${last}.`);
-  const part = Number(/Part (\d+) of/.exec(result)?.[1]);
-  return call('read_page', { part: part + 1 });
-}
 
 export const readTimetable: Task = {
   messages: ['{site} lists the ferries of 2026. When does the last one leave on 24 December?'],
@@ -18,6 +9,11 @@ export const readTimetable: Task = {
   },
   recording: [
     (sent) => call('open_page', { url: sent.find(/http:\S+/) }),
-    ...Array(9).fill(readOn),
+    // Long pages come in parts.
+    (sent) => call('search_files', { pattern: '24 Dec', path: sent.find(/path (\S+)\.$/m) }),
+    ({ result }) => {
+      const last = [...result.matchAll(/24 Dec 2026: (\d+:\d+)/g)].at(-1)?.[1];
+      return say(`The last ferry on Christmas Eve leaves at ${last}.`);
+    },
   ],
 };

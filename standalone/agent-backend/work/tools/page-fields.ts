@@ -1,0 +1,126 @@
+import type { ElementHandle } from 'puppeteer-core';
+import type { PageNode } from './page-tree.ts';
+
+/** By the type of the field. */
+const WRITE = {
+  date: 'Write dates as 2026-12-24.',
+  time: 'Write times as 17:30.',
+  'datetime-local': 'Write date and time as 2026-12-24T17:30.',
+  month: 'Write months as 2026-12.',
+  week: 'Write weeks as 2026-W52.',
+  color: 'Write colors as #ff8800.',
+  number: 'Write a number only, such as 12.5.',
+  range: 'Write a number only, such as 12.5.',
+};
+const MOST_OPTIONS = 100;
+
+/** Throws an error that says why a field doesn't take a text. Nothing has been typed then. */
+export async function checkText(field: ElementHandle, text: string): Promise<void> {
+  const fault = await field.evaluate(
+    (element, wanted, write: Record<string, string>) => {
+      const one = element as HTMLInputElement;
+      if (one.matches(':disabled, [aria-disabled=true]') || one.readOnly) {
+        return "It can't be changed now.";
+      }
+      const isField = one.matches(
+        'textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=checkbox], [type=radio])',
+      );
+      if (!isField) return one.isContentEditable ? '' : "It isn't a field. Use click.";
+      if (!wanted) return '';
+      if (one.maxLength >= 0 && wanted.length > one.maxLength) {
+        return `It takes at most ${one.maxLength} characters.`;
+      }
+      const probe = one.cloneNode() as HTMLInputElement;
+      probe.value = wanted;
+      const hint = write[one.type];
+      const isOther = one.type === 'color' ? !/^#[\da-f]{6}$/i.test(wanted) : !probe.value;
+      if (hint && isOther) return hint;
+      if (one.type === 'range' && Number(probe.value) !== Number(wanted)) {
+        return `It takes ${one.min || 0} to ${one.max || 100}, in steps of ${one.step || 1}.`;
+      }
+      return one.form?.noValidate
+        ? ''
+        : `${probe.validationMessage} ${probe.validationMessage && one.title}`.trim();
+    },
+    text,
+    WRITE,
+  );
+  if (fault) throw new Error(`This field doesn't take "${text}". ${fault}`);
+}
+
+/**
+ * Returns a function that lists the fields that have kept a form from being sent since, each with
+ * the reason.
+ */
+export async function watchForm(element: ElementHandle): Promise<() => Promise<string[]>> {
+  const watched = await element.evaluateHandle((one) => {
+    const faults: string[] = [];
+    const listening = new AbortController();
+    const add = ({ target }: Event) => {
+      const { labels, textContent, name, validationMessage } = target as HTMLInputElement;
+      const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim();
+      faults.push(`"${label || name}": ${validationMessage}`);
+    };
+    const { form } = one as HTMLInputElement;
+    form?.addEventListener('invalid', add, { capture: true, signal: listening.signal });
+    return { faults, listening };
+  });
+  return () =>
+    watched
+      .evaluate(({ faults, listening }) => {
+        listening.abort();
+        return faults;
+      })
+      // The page has gone on to another.
+      .catch(() => []);
+}
+
+/** Returns how the model sees and names the options of a list. */
+export function labelsOf(options: PageNode[]): string[] {
+  const counts = new Map<string, number>();
+  for (const { name } of options) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return options.map(({ name, group }) =>
+    group && counts.get(name) !== 1 ? `${group}: ${name}` : name,
+  );
+}
+
+/** Chooses options by their labels. `click` is for lists that the page has made itself. */
+export async function choose(
+  { options = [], multiselectable }: PageNode,
+  text: string,
+  click: (option: ElementHandle) => Promise<void>,
+): Promise<void> {
+  const labels = labelsOf(options);
+  const chosen = (multiselectable ? text.split('\n') : [text]).map((line) => {
+    const wanted = line.trim().toLowerCase();
+    const found = options[labels.findIndex((label) => label.toLowerCase() === wanted)];
+    if (!found) throw new Error(`"${line}" isn't one of the options: ${closest(labels, wanted)}`);
+    if (found.disabled) throw new Error(`"${line}" can't be chosen now.`);
+    return found;
+  });
+  for (const option of options) {
+    const isChosen = chosen.includes(option);
+    // Lists for a single choice give up the earlier one themselves.
+    if (isChosen === Boolean(option.selected) || !(isChosen || multiselectable)) continue;
+    const element = await option.elementHandle();
+    const isDone = await element?.evaluate((one, isSelected) => {
+      const list = one.closest('select');
+      if (!list) return false;
+      (one as HTMLOptionElement).selected = isSelected;
+      for (const event of ['input', 'change']) {
+        list.dispatchEvent(new Event(event, { bubbles: true }));
+      }
+      return true;
+    }, isChosen);
+    if (element && !isDone) await click(element);
+  }
+}
+
+function closest(labels: string[], wanted: string): string {
+  const words = wanted.split(/\W+/).filter((word) => word.length > 2);
+  const similar = labels.filter((label) =>
+    words.some((word) => label.toLowerCase().includes(word)),
+  );
+  const shown = labels.length > MOST_OPTIONS && similar.length > 0 ? similar : labels;
+  return shown.slice(0, MOST_OPTIONS).join('; ');
+}

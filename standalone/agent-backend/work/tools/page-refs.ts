@@ -1,0 +1,133 @@
+import { findAll, type PageNode } from './page-tree.ts';
+
+interface Usable {
+  node: PageNode;
+  /** What it is and is called, and in which document. */
+  title: string;
+  /** What the part of the page around it says. Tells it from others with the same title. */
+  about: string;
+  /** The id of that part. */
+  part: string;
+}
+
+type Known = Usable & { ref: string };
+
+/**
+ * Gives each thing on a page that can be used a ref for the model. A ref never stands for anything
+ * else: agents decide about several steps at once, and the first of them may change the page.
+ */
+export class PageRefs {
+  private present: Known[] = [];
+  /** By element and title. */
+  private readonly earlier = new Map<string, Pick<Known, 'about' | 'part' | 'ref'>>();
+
+  constructor(private readonly newRef: () => string) {}
+
+  find(ref: string): PageNode | undefined {
+    return this.present.find((one) => one.ref === ref)?.node;
+  }
+
+  /** Returns the refs of all that can be used now. */
+  update(tree: PageNode): Map<PageNode, string> {
+    const found = findUsable(tree, (node, title) => this.earlier.get(keyOf(node, title))?.part);
+    const now = groupBy(found, ({ title }) => title);
+    const before = groupBy(this.present, ({ title }) => title);
+    const isAlone = ({ title }: Usable) =>
+      now.get(title)?.length === 1 && (before.get(title)?.length ?? 0) < 2;
+
+    const refs = new Map<PageNode, string>();
+    for (const one of found) {
+      const last = this.earlier.get(keyOf(one.node, one.title));
+      const others = before.get(one.title) ?? [];
+      if (last && (isAlone(one) || isStill(last.about, one.about, others))) {
+        refs.set(one.node, last.ref);
+      }
+    }
+    // Pages also replace elements by equal ones, or reuse those of one row for the next.
+    const lookOf = (one: Usable) =>
+      `${one.title} ${isAlone(one) ? withoutNumbers(one.about) : one.about}`;
+    const taken = new Set(refs.values());
+    const free = groupBy(
+      this.present.filter(({ ref }) => !taken.has(ref)),
+      lookOf,
+    );
+    const rest = groupBy(
+      found.filter(({ node }) => !refs.has(node)),
+      lookOf,
+    );
+    for (const [look, alike] of rest) {
+      const equals = free.get(look) ?? [];
+      const isCertain = equals.length === 1 && alike.length === 1;
+      for (const { node } of alike) refs.set(node, (isCertain && equals[0]?.ref) || this.newRef());
+    }
+
+    this.present = found.map((one) => ({ ...one, ref: refs.get(one.node) ?? '' }));
+    for (const { node, title, about, part, ref } of this.present) {
+      this.earlier.set(keyOf(node, title), { about, part, ref });
+    }
+    return refs;
+  }
+}
+
+const keyOf = ({ id }: PageNode, title: string) => `${id} ${title}`;
+const withoutNumbers = (text: string) => text.replace(/\d+/g, '');
+
+/** Numbers may change, such as an amount or the time that is left. */
+function isStill(before: string, now: string, others: Usable[]): boolean {
+  if (before === now) return true;
+  const isMoved = others.some(({ about }) => about === now);
+  return !isMoved && withoutNumbers(before) === withoutNumbers(now);
+}
+
+function findUsable(
+  tree: PageNode,
+  partBefore: (node: PageNode, title: string) => string | undefined,
+): Usable[] {
+  const parents = new Map<PageNode, PageNode>();
+  const texts = new Map<PageNode, string>();
+  function learn(node: PageNode): string {
+    const inside = node.children.map((child) => {
+      parents.set(child, node);
+      return learn(child);
+    });
+    const text = node.use || node.children.length === 0 ? node.name : inside.join(' ');
+    texts.set(node, text);
+    return text;
+  }
+  learn(tree);
+
+  const found = findAll(tree, ({ use }) => Boolean(use));
+  const alike = groupBy(found, ({ id, use, name }) => `${id.split(' ')[0]} ${use} ${name}`);
+  const usable = new Map<PageNode, Usable>();
+  for (const [title, nodes] of alike) {
+    const around = nodes.map((node) => ancestorsOf(node, parents));
+    const counts = new Map<PageNode, number>();
+    for (const one of around.flat()) counts.set(one, (counts.get(one) ?? 0) + 1);
+    for (const [index, node] of nodes.entries()) {
+      const own = around[index]?.filter((one) => counts.get(one) === 1) ?? [];
+      const before = partBefore(node, title);
+      const part =
+        own.find(({ id }) => id === before) ??
+        (nodes.length > 1 ? own.at(-1) : own.find((one) => texts.get(one) !== node.name)) ??
+        node;
+      usable.set(node, { node, title, about: texts.get(part) ?? '', part: part.id });
+    }
+  }
+  return found.flatMap((node) => usable.get(node) ?? []);
+}
+
+function ancestorsOf(node: PageNode, parents: Map<PageNode, PageNode>): PageNode[] {
+  const parent = parents.get(node);
+  return parent ? [parent, ...ancestorsOf(parent, parents)] : [];
+}
+
+function groupBy<Item>(items: Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
+}

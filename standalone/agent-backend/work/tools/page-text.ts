@@ -1,0 +1,180 @@
+import { labelsOf } from './page-fields.ts';
+import type { PageNode } from './page-tree.ts';
+
+const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;
+/** Longer rows only place things side by side. */
+const LONGEST_ROW = 3000;
+/** If it is this short, what reaches into other rows or columns is repeated there. */
+const LONGEST_REPEATED = 60;
+const MOST_OPTIONS = 40;
+
+/** Returns the page's text line by line, with the ref of all that can be used. */
+export function describePage(tree: PageNode, refs: Map<PageNode, string>): string[] {
+  return new Description(refs).addAll(tree.children).end();
+}
+
+class Description {
+  private readonly lines: string[] = [];
+  /** The line that isn't complete yet. */
+  private text = '';
+  /** The name in the last line. Its label often follows, and says the same. */
+  private lastName = '';
+  /** What cells put into the columns of later rows. */
+  private reaching: { text: string; rows: number }[] = [];
+
+  constructor(private readonly refs: Map<PageNode, string>) {}
+
+  addAll(nodes: PageNode[]): this {
+    for (const node of nodes) this.add(node);
+    return this;
+  }
+
+  end(): string[] {
+    // Code keeps its indentation.
+    const text = this.text.replace(/^\s*\n|^ (?! )|\s+$/g, '');
+    this.text = '';
+    if (text && text.trim() !== this.lastName) this.push(text.trim() ? text : '');
+    return this.lines;
+  }
+
+  private push(line: string, name = ''): void {
+    this.lines.push(line);
+    this.lastName = name;
+  }
+
+  private add(node: PageNode): void {
+    const { role, name, children } = node;
+    const ref = this.refs.get(node);
+    if (role === 'StaticText') this.text += this.text.endsWith(' ') ? name.replace(/^ /, '') : name;
+    else if (role === 'ListMarker') this.text += /\w/.test(name) ? name : '';
+    else if (ref && role !== 'row') this.addUsable(node, ref);
+    else if (node.isInline) {
+      if (children.length > 0) this.addAll(children);
+      else if (name) this.text += ` ${name} `;
+    } else {
+      this.end();
+      this.addBlock(node);
+      this.end();
+    }
+  }
+
+  private addUsable(node: PageNode, ref: string): void {
+    const { name, use, isInline } = node;
+    const line = `[${ref}] ${use} "${name}"${stateOf(node)}`;
+    const inside = this.linesIn(node).filter((one) => !says(`${name} ${node.value}`, one));
+    const before = this.text.trim();
+    // What can be used stays beside the text that it is about, unless that is its label.
+    if (isInline && before && before !== name && inside.length === 0) {
+      this.text = `${this.text.trimEnd()} ${line} `;
+      return;
+    }
+    this.end();
+    if (this.lines.at(-1)?.trim() === name) this.lines.pop();
+    this.push(line, name);
+    this.lines.push(...inside);
+  }
+
+  private addBlock(node: PageNode): void {
+    const { role, name, children } = node;
+    if (/^(LayoutTable)?row$/i.test(role) && this.addRow(node)) return;
+    if (!name && !/table|grid/i.test(role)) {
+      this.addAll(children);
+      return;
+    }
+    const inside = this.linesIn(node);
+    if (role === 'heading') {
+      this.push(`\n# ${name}`);
+      this.lines.push(...inside.filter((line) => !says(name, line)));
+    } else {
+      // Most names are made of what is inside.
+      if (!says(inside.join(' '), name)) this.push(name);
+      this.lines.push(...inside);
+    }
+  }
+
+  private linesIn({ children }: PageNode): string[] {
+    return new Description(this.refs).addAll(children).end();
+  }
+
+  /** Adds a row of a table in one line, if it is one. */
+  private addRow(row: PageNode): boolean {
+    const cells = cellsOf(row);
+    if (cells.length === 0) return false;
+    const inside = cells.map((cell) => this.linesIn(cell));
+    const texts = inside.map((lines) => lines.map(inCell).join('; '));
+    const isLayout = row.role !== 'row' && inside.some((lines) => lines.length > 1);
+    if (isLayout || texts.join('').length > LONGEST_ROW) return false;
+
+    const columns: string[] = [];
+    const addFromAbove = () => {
+      for (let above = this.reaching[columns.length]; above?.rows; ) {
+        above.rows -= 1;
+        columns.push(above.text);
+        above = this.reaching[columns.length];
+      }
+    };
+    for (const [index, cell] of cells.entries()) {
+      addFromAbove();
+      const text = texts[index] ?? '';
+      const isRepeated = text.length <= LONGEST_REPEATED && !/\[e\d+\]/.test(text);
+      const again = isRepeated ? text : '';
+      // A cell as wide as the table is a line of its own.
+      const width = cells.length === 1 ? 1 : cell.columns;
+      for (let column = 0; column < width; column++) {
+        this.reaching[columns.length] = { text: again, rows: cell.rows - 1 };
+        columns.push(column === 0 ? text : again);
+      }
+    }
+    addFromAbove();
+    if (columns.some(Boolean)) {
+      const ref = this.refs.get(row);
+      const line = columns.length > 1 ? `| ${columns.join(' | ')} |` : columns.join('');
+      this.push(ref ? `[${ref}] ${line}` : line);
+    }
+    return true;
+  }
+}
+
+function cellsOf({ children }: PageNode): PageNode[] {
+  return children.flatMap((child) => (CELL.test(child.role) ? [child] : cellsOf(child)));
+}
+
+/** Keeps the rows and columns of a table within a cell apart from those around it. */
+function inCell(line: string): string {
+  const row = /^\| (.*) \|$/.exec(line)?.[1]?.replaceAll(' | ', ', ');
+  return flat(row ?? line);
+}
+
+const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').trim();
+const says = (text: string, part: string) => flat(text).includes(flat(part));
+
+function stateOf(node: PageNode): string {
+  const { value, options, checked, pressed, selected, expanded, url, use } = node;
+  const chosen = options?.filter((option) => option.selected).map((option) => option.name);
+  const shown = chosen ? chosen.join('; ') : value;
+  const states = [
+    shown !== undefined && use !== 'upload' && `= "${shown}"`,
+    checked !== undefined && (checked ? 'checked' : 'not checked'),
+    pressed && 'pressed',
+    selected && 'selected',
+    !options && expanded !== undefined && (expanded ? 'open' : 'closed'),
+    node.disabled && 'disabled',
+    // Only some fields tell that they are required.
+    (node.required || (node.invalid && !shown)) && 'required',
+    node.invalid && shown && 'invalid',
+    use === 'upload' && "(you can't upload files)",
+    options && listOptions(node, options),
+    url && `→ ${url}`,
+  ];
+  return states
+    .filter(Boolean)
+    .map((state) => ` ${state}`)
+    .join('');
+}
+
+function listOptions({ multiselectable }: PageNode, options: PageNode[]): string {
+  const labels = labelsOf(options);
+  const rest = labels.length - MOST_OPTIONS;
+  const shown = [...labels.slice(0, MOST_OPTIONS), ...(rest > 0 ? [`… ${rest} more`] : [])];
+  return `(${multiselectable ? 'choose any, one a line: ' : ''}${shown.join('; ')})`;
+}
