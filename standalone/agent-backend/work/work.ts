@@ -28,6 +28,7 @@ const MOST_FAULTS = 2;
 /** How often a call may have had the same result before it is refused, and before the task fails. */
 const REPETITIONS = { refused: 5, fatal: 10 };
 const LONGEST_CHANGE = 200;
+const LEFT_OUT = 'Error: Not done, because a call before it failed.';
 
 /**
  * Carries out tasks. Everything is written down before it happens, so an interrupted run starts
@@ -144,10 +145,16 @@ async function askToGoOn(run: Run, agent: Agent, steps: number): Promise<void> {
 
 /** Carries out the calls in the agent's last answer that have no result yet. */
 async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
-  const { conversation } = agent;
+  const { conversation, tools } = agent;
+  let hasFailed = false;
   for (const { call, hasBegun } of conversation.openCalls()) {
     await run.mayGoOn();
-    const result = hasBegun ? INTERRUPTED : await carryOut(run, agent, call);
+    const needsEarlier = tools[call.name]?.needsEarlier ?? false;
+    let result: ToolResult = INTERRUPTED;
+    if (!hasBegun) {
+      result = hasFailed && needsEarlier ? LEFT_OUT : await carryOut(run, agent, call);
+    }
+    hasFailed ||= needsEarlier && (hasBegun || String(result).startsWith('Error: '));
     if (typeof result === 'string') conversation.add({ result, call });
     else conversation.add({ result: result.text, call, picture: result.picture });
   }

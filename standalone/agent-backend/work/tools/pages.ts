@@ -370,6 +370,7 @@ export function pageTools({
 
   return {
     open_page: createTool('open_page', {
+      needsEarlier: true,
       // The window uses this address to find the view that opens it.
       label: ({ url }) => label('visit page', webAddress(url)),
       approval: async ({ url }) => approvalToOpen(webAddress(url), words),
@@ -399,6 +400,7 @@ export function pageTools({
       },
     }),
     click: createTool('click', {
+      needsEarlier: true,
       label: ({ ref }) => label('click', nameOf(ref)),
       async approval({ ref }) {
         const effect = await examine(await findToClick(ref));
@@ -416,6 +418,7 @@ export function pageTools({
       },
     }),
     type_text: createTool('type_text', {
+      needsEarlier: true,
       label: ({ ref, text }) => label('type', `${nameOf(ref)}: ${text}`),
       async approval({ ref, ...input }) {
         return approvalToFill(await examine(await findToFill(ref, input.text)), input, words);

@@ -70,6 +70,11 @@ export interface Tool {
    * user, or for agents with their own logs.
    */
   canBeginAgain?: boolean;
+  /**
+   * Whether it is left out after a failed call to such a tool in the same answer, because it may
+   * rely on it.
+   */
+  needsEarlier?: boolean;
 }
 
 interface Implementation<Input> {
@@ -77,6 +82,7 @@ interface Implementation<Input> {
   approval?(input: Input): Promise<Approval | null>;
   use(input: Input, how: ToolUse): Promise<ToolResult>;
   canBeginAgain?: boolean;
+  needsEarlier?: boolean;
 }
 
 /** Combines one of the defined tools with its implementation. */
