@@ -4,6 +4,8 @@ import { addUpLetters } from './add-up-letters/task.ts';
 import { answerDirectly } from './answer-directly/task.ts';
 import { answerFollowUp } from './answer-follow-up/task.ts';
 import { askWhichLetter } from './ask-which-letter/task.ts';
+import { bookTable } from './book-table/task.ts';
+import { cancelClasses } from './cancel-classes/task.ts';
 import { changeSetting } from './change-setting/task.ts';
 import { chartSales } from './chart-sales/task.ts';
 import { chooseOffer } from './choose-offer/task.ts';
@@ -14,13 +16,16 @@ import { findFrequentError } from './find-frequent-error/task.ts';
 import { finishCookbook } from './finish-cookbook/task.ts';
 import { followTrail } from './follow-trail/task.ts';
 import { goOnAfterStop } from './go-on-after-stop/task.ts';
+import { joinCourse } from './join-course/task.ts';
 import { listReturns } from './list-returns/task.ts';
 import { lookUpPrices } from './look-up-prices/task.ts';
 import { mendFailingTest } from './mend-failing-test/task.ts';
+import { orderPart } from './order-part/task.ts';
 import { readReceipt } from './read-receipt/task.ts';
 import { readTimetable } from './read-timetable/task.ts';
 import { removeDuplicates } from './remove-duplicates/task.ts';
 import { renameScans } from './rename-scans/task.ts';
+import { rentBoat } from './rent-boat/task.ts';
 import { replaceName } from './replace-name/task.ts';
 import { searchLog } from './search-log/task.ts';
 import { seatGuests } from './seat-guests/task.ts';
@@ -64,4 +69,9 @@ export const everydayTasks: Record<string, Task> = {
   'read-timetable': readTimetable,
   'search-log': searchLog,
   'seat-guests': seatGuests,
+  'book-table': bookTable,
+  'cancel-classes': cancelClasses,
+  'join-course': joinCourse,
+  'order-part': orderPart,
+  'rent-boat': rentBoat,
 };

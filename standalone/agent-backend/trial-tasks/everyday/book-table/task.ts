@@ -1,0 +1,42 @@
+import assert from 'node:assert/strict';
+import { call, say, together } from '../../model/recording.ts';
+import type { Task } from '../../task.ts';
+
+export const bookTable: Task = {
+  messages: [
+    'Book a table for eight at {site} on 5 March 2027 at half past seven in the evening, for Ann Lee. See what they want from groups.',
+  ],
+  check({ submitted }) {
+    assert.deepEqual(submitted, [
+      { name: 'Ann Lee', guests: '8', day: '2027-03-05', time: '19:30', room: 'Barn' },
+    ]);
+  },
+  recording: [
+    (sent) => call('open_page', { url: sent.find(/http:\S+/) }),
+    (sent) => call('click', { ref: sent.find(/\[(\w+)\] section "Groups"/) }),
+    (sent) => {
+      const type = (name: string, text: string) =>
+        call('type_text', { ref: sent.find(new RegExp(`\\[(\\w+)\\] \\w+ "${name}"`)), text });
+      return together(
+        type('Name', 'Ann Lee'),
+        type('Guests', '8'),
+        type('Room', sent.find(/book the (barn)/)),
+        type('Day', '5 March 2027'),
+        type('Time', '19:30'),
+        call('click', { ref: sent.find(/\[(\w+)\] button "Book"/) }),
+      );
+    },
+    (sent) => {
+      const day = sent.find(/Write dates as/) && '2027-03-05';
+      return together(
+        call('type_text', { ref: sent.find(/\[(\w+)\] date/), text: day }),
+        call('type_text', { ref: sent.find(/\[(\w+)\] time/), text: '19:30' }),
+        call('click', { ref: sent.find(/\[(\w+)\] button "Book"/) }),
+      );
+    },
+    (sent) => {
+      sent.find(/We look forward/);
+      return say('The barn is booked for eight on 5 March at 19:30.');
+    },
+  ],
+};
