@@ -27,15 +27,18 @@ function Screen() {
   const [files, onFilesChange] = useState<ChatAttachment[]>([]);
   const textareaRef = useRef<HTMLDivElement>(null);
   const [variant, setVariant] = useState<ApprovalVariant>();
-  const approval: ApprovalVariant = {
+  const approvalOf = (action: string): ApprovalVariant => ({
     kind: 'approval',
-    header: { title: 'May I pay?' },
-    interaction: { interaction_id: 'pay', interaction_type: 'approval' },
+    header: { title: `May I ${action}?` },
+    interaction: { interaction_id: action, interaction_type: 'approval' },
     options: [],
     onApprove() {},
     onReject: () => setVariant(undefined),
-  };
-  Object.assign(window, { files, ask: () => setVariant(approval) });
+  });
+  Object.assign(window, {
+    files,
+    ask: (action: string) => setVariant(approvalOf(action)),
+  });
   return (
     <div className="mx-auto mt-[500px] max-w-[600px]">
       <BottomBox

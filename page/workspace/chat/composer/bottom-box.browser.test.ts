@@ -61,10 +61,30 @@ test('letters that are being composed when an approval comes stay in the message
   const devTools = await page.createCDPSession();
   const composition = { text: 'にほ', selectionStart: 2, selectionEnd: 2 };
   await devTools.send('Input.imeSetComposition', composition);
-  await page.evaluate('ask()');
+  await page.evaluate('ask("pay")');
   await page.waitForSelector('::-p-text(May I pay?)');
   await page.keyboard.type(' you');
   await vi.waitFor(async () => expect(await text()).toBe('Thankにほ you'));
+});
+
+test('what is typed while approvals are open stays in the message and presses none of their buttons', async () => {
+  await page.keyboard.type('Thank');
+  await page.evaluate('ask("order")');
+  await page.waitForSelector('::-p-text(May I order?)');
+  await page.keyboard.type(' you\n');
+  await page.waitForSelector('::-p-text(Use the approval card to approve or reject this action.)');
+  await page.focus('::-p-aria(Reject)');
+  await page.evaluate('ask("pay")');
+  await page.waitForSelector('::-p-text(May I pay?)');
+  await page.keyboard.type(' very');
+  await page.focus('::-p-aria(Reject)');
+  await page.keyboard.type('much ');
+  // The notice covers it here.
+  await page.focus('::-p-aria(Reject)');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('::-p-aria(Add files or photos)');
+  expect(await text()).toBe('Thank you verymuch');
+  expect(await read('sent')).toEqual([]);
 });
 
 test("the approval mode belongs to the Space, and changes are based on the backend's revision", async () => {
@@ -178,7 +198,7 @@ test('a file that arrives after an approval joins those that were attached since
     });
   await drop();
   await page.waitForFunction('window.goOn');
-  await page.evaluate('ask()');
+  await page.evaluate('ask("pay")');
   await press('Reject');
   await page.waitForSelector('::-p-aria(Add files or photos)');
   answers['POST /files'] = { file_id: 'quick', filename: 'quick.txt' };

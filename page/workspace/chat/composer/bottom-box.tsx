@@ -77,7 +77,7 @@ export function BottomBox({
   /** Whoever has clicked a button beside the field, and types on, means the field. */
   function typeIntoField({ key, ctrlKey, metaKey, altKey, target, currentTarget }: KeyboardEvent) {
     const isText = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
-    if (!isText || !isInput || inputProps.disabled) return;
+    if (!isText || inputProps.disabled) return;
     // What is typed in a menu of the footer bubbles up to here, too.
     const button = (target as Element).closest('button');
     if (button && currentTarget.contains(button)) focusAtEnd(inputProps.textareaRef?.current);
@@ -106,7 +106,8 @@ export function BottomBox({
           )}
           {state === 'save' && <PlanSaveBar onSave={onSavePlan} {...{ onEdit, loading }} />}
           <div
-            key={variant.kind}
+            // A key that answered one approval must not answer the next.
+            key={isInput ? 'input' : variant.interaction.interaction_id}
             {...request}
             className={joinClassNames(
               ENTERING_CLASS,

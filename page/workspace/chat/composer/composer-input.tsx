@@ -1,8 +1,7 @@
 import { Blocks, FileDown, Paperclip, Sparkles } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, type RefObject, useRef } from 'react';
+import { type MouseEvent, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
@@ -89,12 +88,6 @@ export function ComposerInput({
     }
   }
 
-  function sendOnEnter(event: KeyboardEvent) {
-    if (event.key !== 'Enter' || event.shiftKey || disabled || isCompositionKey(event)) return;
-    event.preventDefault();
-    submit();
-  }
-
   function focusField(event: MouseEvent) {
     if (event.target !== event.currentTarget || disabled) return;
     event.preventDefault();
@@ -132,7 +125,7 @@ export function ComposerInput({
         value={value}
         mentions={mentions}
         onChange={onChange}
-        onKeyDown={sendOnEnter}
+        onEnter={submit}
         onPasteFiles={attachPasted}
         {...{ placeholder, disabled }}
         maxHeightPx={COMPOSER_MAX_HEIGHT_PX}

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
 import { useAttaching } from '../attachments/use-attaching.ts';
 import { BottomBoxHeader } from '../bottom-box-header.tsx';
 import type { ComposerInputProps } from '../composer-input.tsx';
@@ -44,13 +45,14 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
 /** Keeps the focus of a user who is typing when the approval appears, so that no key presses a button. */
 function HiddenComposer(props: ComposerInputProps) {
   const { value = '', onChange, onFilesChange, draftId, placeholder, textareaRef } = props;
+  const { t } = useTranslation();
   const { attachPasted } = useAttaching(onFilesChange, draftId);
   return (
     <RichChatInput
       ref={textareaRef}
       {...{ value, onChange, placeholder }}
       onPasteFiles={attachPasted}
-      onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+      onEnter={() => toast.error(t('chat.use-approval-card'), { id: 'use-approval-card' })}
       className="sr-only"
     />
   );

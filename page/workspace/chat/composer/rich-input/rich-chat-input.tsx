@@ -30,8 +30,8 @@ export interface RichChatInputProps {
   /** The skills and connectors that are shown as such. */
   mentions?: Mentions;
   onChange?(text: string, caretOffset: number): void;
-  /** Called for keys that the field doesn't handle itself. */
-  onKeyDown?(event: KeyboardEvent): void;
+  /** Without it, Enter begins a new line, as Shift+Enter always does. */
+  onEnter?(): void;
   onPasteFiles?(files: File[]): void;
   disabled?: boolean;
   /** Without one, examples are shown in turn. */
@@ -48,7 +48,7 @@ export function RichChatInput({
   value,
   mentions = NO_MENTIONS,
   onChange,
-  onKeyDown,
+  onEnter,
   onPasteFiles,
   disabled = false,
   placeholder,
@@ -81,10 +81,10 @@ export function RichChatInput({
   }, [disabled]);
 
   function handleKey(event: KeyboardEvent) {
-    if (!isCompositionKey(event) && field.current && isHandledByField(event, field.current)) {
-      return event.preventDefault();
-    }
-    onKeyDown?.(event);
+    if (disabled || isCompositionKey(event) || !field.current) return;
+    if (event.key === 'Enter' && !event.shiftKey && onEnter) onEnter();
+    else if (!isHandledByField(event, field.current)) return;
+    event.preventDefault();
   }
 
   function paste(event: ClipboardEvent) {
