@@ -1,5 +1,5 @@
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
@@ -8,8 +8,9 @@ import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { UnshowableNotice } from '../viewers/unshowable-notice.tsx';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { collectExternalOrigins } from './outside-origins.ts';
-import { hasForbiddenContent, prepareReport } from './prepare-report.ts';
+import { hasForbiddenContent } from './prepare-report.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
+import { usePreparedReport } from './use-prepared-report.ts';
 import { useZoom, ZoomControls } from './zoom.tsx';
 
 /** Runs an HTML file in a frame that reaches neither the application nor the network. */
@@ -23,22 +24,8 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
   const [consentedPath, setConsentedPath] = useState<string | null>(null);
   const hasConsent = consentedPath === path;
   const mustAsk = origins.length > 0 && !hasConsent;
-  const [prepared, setPrepared] = useState<{ of: LoadedFile; html: string } | null>(null);
+  const prepared = usePreparedReport(file, { hasConsent, isShown: !isForbidden && !mustAsk });
   const zoom = useZoom();
-
-  useEffect(() => {
-    if (isForbidden || mustAsk) return;
-    let isCurrent = true;
-    void prepareReport(file, { desktopApi, hasConsent })
-      .catch((error) => {
-        console.error('Failed to prepare an HTML preview:', error);
-        return file.content ?? '';
-      })
-      .then((html) => isCurrent && setPrepared({ of: file, html }));
-    return () => {
-      isCurrent = false;
-    };
-  }, [file, isForbidden, mustAsk, hasConsent, desktopApi]);
 
   if (isForbidden) return <UnshowableNotice />;
   if (mustAsk) {
@@ -80,7 +67,7 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
           }}
         >
           <iframe
-            key={fenced}
+            key={`${prepared.changes} ${fenced}`}
             title={file.name}
             sandbox={HTML_PREVIEW_SANDBOX}
             // Without the host, the browser itself prepares connections for the report.
@@ -100,6 +87,7 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
 /** Lets the keys scroll the report, unless the user is writing: it may have loaded by itself. */
 function focusFrame(frame: HTMLIFrameElement): void {
   const isWriting = document.activeElement?.matches('input, textarea, [contenteditable=true]');
-  // The report itself is in a second frame.
-  if (!isWriting) frame.contentWindow?.[0]?.focus();
+  const fence = frame.contentWindow;
+  // The report itself is in a second frame, which may not be there yet.
+  if (!isWriting && fence?.length) fence[0]?.focus();
 }

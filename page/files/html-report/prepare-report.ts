@@ -26,12 +26,14 @@ interface Options {
   desktopApi?: Pick<DesktopApi, 'readFileAsDataUrl'>;
   /** The user has allowed content from outside, and with it the report's own fonts. */
   hasConsent: boolean;
+  /** Told the path or address of each file that the report embeds. */
+  beforeReading?(place: string): Promise<void>;
 }
 
 /** Makes the HTML of a report work in a frame without an origin. */
 export async function prepareReport(
   file: LoadedFile,
-  { desktopApi, hasConsent }: Options,
+  { desktopApi, hasConsent, beforeReading }: Options,
 ): Promise<string> {
   const report = new DOMParser().parseFromString(file.content ?? '', 'text/html');
   for (const rule of report.querySelectorAll('meta[http-equiv]')) {
@@ -41,9 +43,10 @@ export async function prepareReport(
   }
   repairTemplateBraces(report);
   if (isRemoteFile(file)) {
-    const read = remoteAssetReader(file);
+    const read = remoteAssetReader(file, beforeReading);
     if (read) await embedAssets(report, read);
   } else if (desktopApi) {
+    if (beforeReading) await findAssets(report, file.path, desktopApi, beforeReading);
     await embedModules(report, localAssetReader(file.path, desktopApi));
     setBase(report, localFolderAddress(file.path));
   }
@@ -80,13 +83,27 @@ function localAssetReader(
   path: string,
   { readFileAsDataUrl }: Pick<DesktopApi, 'readFileAsDataUrl'>,
 ): ReadAsset {
-  return async (reference) => {
-    const { pathname } = new URL(
-      reference,
-      localFolderAddress(path).replace('localfile:', 'https:'),
-    );
-    return readFileAsDataUrl(decodeURIComponent(pathname).replace(/^\/(?=[a-z]:)/i, ''));
-  };
+  return async (reference) => readFileAsDataUrl(localAssetPath(path, reference));
+}
+
+/** The frame will ask the host for them. Only style sheets are read, because they name further ones. */
+async function findAssets(
+  report: Document,
+  path: string,
+  { readFileAsDataUrl }: Pick<DesktopApi, 'readFileAsDataUrl'>,
+  beforeReading: (path: string) => Promise<void>,
+): Promise<void> {
+  await embedAssets(report.cloneNode(true) as Document, async (reference) => {
+    const asset = localAssetPath(path, reference);
+    await beforeReading(asset);
+    return /\.css$/i.test(asset) ? readFileAsDataUrl(asset) : reference;
+  });
+}
+
+function localAssetPath(reportPath: string, reference: string): string {
+  const folder = localFolderAddress(reportPath).replace('localfile:', 'https:');
+  const { pathname } = new URL(reference, folder);
+  return decodeURIComponent(pathname).replace(/^\/(?=[a-z]:)/i, '');
 }
 
 function setBase(report: Document, address: string): void {

@@ -4,14 +4,21 @@ import { fetchAsDataUrl } from './remote-file.ts';
 /** Reads a file that a document names, as a data address. */
 export type ReadAsset = (reference: string) => Promise<string>;
 
-/** Reads other files of the same session from the backend. Undefined for files from elsewhere. */
-export function remoteAssetReader({ path }: Pick<PreviewFile, 'path'>): ReadAsset | undefined {
+/**
+ * Reads other files of the same session from the backend. Undefined for files from elsewhere.
+ * `beforeReading` is told their addresses.
+ */
+export function remoteAssetReader(
+  { path }: Pick<PreviewFile, 'path'>,
+  beforeReading?: (address: string) => Promise<void>,
+): ReadAsset | undefined {
   const address = new URL(path, location.href);
   const start = address.searchParams.get('path');
   if (!start) return undefined;
-  return (reference) => {
+  return async (reference) => {
     const asset = new URL(address);
     asset.searchParams.set('path', resolveReference(start, reference));
+    await beforeReading?.(asset.href);
     return fetchAsDataUrl(asset.href);
   };
 }

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import type { DesktopIpc } from '#bridge/contract.ts';
 import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { previewRootsDeclared } from '#page/foundation/preview-roots.ts';
@@ -7,15 +6,10 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { getFileType } from '../file-kinds.ts';
 import { resolveArtifactDownload } from './artifact-download.ts';
-import { isRemoteFile, loadFilePreview } from './load-preview.ts';
+import { keepLooking, versionOf } from './file-changes.ts';
+import { loadFilePreview } from './load-preview.ts';
 import type { LoadedFile } from './loaded-file.ts';
-import { isServedByBackend, probeFileMetadata } from './remote-file.ts';
 import { toServedFile } from './served-file.ts';
-
-/** Agents may write on and on. A viewer that shows every step would only flicker. */
-const LOOK_AGAIN_MS = 1000;
-/** A disk may be slow. Later than this, its answer is taken for lost. */
-const PATIENCE_MS = 10_000;
 
 interface ReadFile {
   file: PreviewFile;
@@ -82,46 +76,20 @@ export function useFilePreview() {
     const read = lastRead.current;
     if (loading || !selectedFile || !read) return;
     let isShown = true;
-    let askedAt = Number.NEGATIVE_INFINITY;
-    const showChange = async () => {
-      if (Date.now() < askedAt + PATIENCE_MS) return;
-      askedAt = Date.now();
+    const stopLooking = keepLooking(async () => {
       const version = await versionOf(read.source, desktopIpc);
-      askedAt = Number.NEGATIVE_INFINITY;
       // A file that is loading is checked again as soon as it is there.
       if (!isShown || inProgress.current || !version || version === read.version) return;
       void showFile({ ...read.file, size: undefined });
-    };
-    const timer = setInterval(showChange, LOOK_AGAIN_MS);
-    // In the background, timers may be rare.
-    window.addEventListener('focus', showChange);
+    });
     return () => {
       isShown = false;
-      clearInterval(timer);
-      window.removeEventListener('focus', showChange);
+      stopLooking();
     };
   }, [selectedFile, loading, desktopIpc, showFile]);
 
   const onToggleSourceCode = useCallback(() => setIsShowSourceCode((isShown) => !isShown), []);
   return { selectedFile, loading, isShowSourceCode, onToggleSourceCode, showFile };
-}
-
-/** Differs once the file has changed or is gone. Undefined when nobody can tell. */
-async function versionOf(
-  file: PreviewFile,
-  desktopIpc: DesktopIpc | undefined,
-): Promise<string | undefined> {
-  const { path } = file;
-  const isRemote = isRemoteFile(file);
-  if (isRemote && !isServedByBackend(path)) return undefined;
-  try {
-    const found = await (isRemote
-      ? probeFileMetadata(path)
-      : desktopIpc?.invoke('get-preview-metadata', path));
-    return found && found.size !== null ? `${found.size} ${found.modifiedAt}` : undefined;
-  } catch {
-    return 'gone';
-  }
 }
 
 /** Perhaps it is gone. An empty viewer would look like an empty file. */
