@@ -35,17 +35,20 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
   const session = new Session(page);
   await session.begin();
   const folder = await spaceFolder(page);
-  await scriptNextRun(backend, [
-    { step: 'confirmed', data: { question: 'Compare teas' } },
-    { step: 'end', data: { message: `It is in [the table](${join(folder, 'table.csv')}).` } },
-  ]);
-  await session.say('Compare teas');
   for (const [name, text] of Object.entries(FILES)) {
     await mkdir(dirname(join(folder, name)), { recursive: true });
     await writeFile(join(folder, name), text);
     // Browsers would keep old files longer than new ones.
     await utimes(join(folder, name), A_YEAR_AGO, A_YEAR_AGO);
   }
+  const table = `[the table](${join(folder, 'table.csv')})`;
+  await scriptNextRun(backend, [
+    { step: 'confirmed', data: { question: 'Compare teas' } },
+    { step: 'end', data: { message: `It is in ${table} and in \`index.html\`.` } },
+  ]);
+  await session.say('Compare teas');
+  await page.getByRole('link', { name: 'index.html' }).click();
+  await expect(page.locator('iframe[title="index.html"]')).toBeVisible();
   await page.getByRole('link', { name: 'the table' }).click();
   await expect(page.getByRole('cell', { name: 'green' })).toBeVisible();
 
@@ -63,6 +66,8 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
   if (!isInWindow) {
     await expect.poll(() => report.locator('p').evaluate(() => document.hasFocus())).toBe(true);
   }
+  await writeFile(join(folder, 'report/style.css'), 'p { color: rgb(0, 99, 0) }');
+  await expect(report.getByText('The report ran')).toHaveCSS('color', 'rgb(0, 99, 0)');
   await page.getByRole('button', { name: 'Source' }).click();
   await expect(page.getByText('Nothing ran')).toBeVisible();
   await file('broken.docx').click();

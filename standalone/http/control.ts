@@ -1,7 +1,7 @@
 import type { HttpBindings } from '@hono/node-server';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import type { Hono } from 'hono';
-import { literalPattern } from '../literal-pattern.ts';
+import { literalPattern } from '#api/literal-pattern.ts';
 
 /** Changes how the next matching requests are answered. */
 interface Fault {

@@ -7,6 +7,7 @@ import type { MarkdownProfile } from './code-block.ts';
 import { decorate } from './decorations.ts';
 import { ImageLightbox } from './image-lightbox.tsx';
 import './markdown.css';
+import { linkNamedFiles } from './named-files.ts';
 import { allowOutsideMedia } from './outside-media.ts';
 import {
   createMarkdownView,
@@ -47,7 +48,7 @@ export const MarkDown = memo(function MarkDown({
   const typed = useTypewriter(content, { speed, isEnabled: enableTypewriter, onTyped: onTyping });
   const isWhole = typed.length === content.length;
   const { t } = useTranslation();
-  const { folder, openFile, openAddress, readImage } = useContext(MarkdownContext);
+  const { folder, openFile, listFiles, openAddress, readImage } = useContext(MarkdownContext);
   const canOpenFiles = openFile !== undefined;
   const container = useRef<HTMLDivElement>(null);
   const view = useRef<MarkdownView>(null);
@@ -92,12 +93,13 @@ export const MarkDown = memo(function MarkDown({
     if (!isWhole || !content) return;
     const superseded = new AbortController();
     onComplete.current?.();
+    const finish = async (text: HTMLElement, { signal }: AbortController) => {
+      await decorate(text, t('markdown.copy-text'), signal);
+      const isLinked = profile === 'conversation' && canOpenFiles && folder && listFiles;
+      if (isLinked && !signal.aborted) await linkNamedFiles(text, folder, listFiles, signal);
+    };
     const rest = setTimeout(
-      () => {
-        if (container.current) {
-          void decorate(container.current, t('markdown.copy-text'), superseded.signal);
-        }
-      },
+      () => container.current && void finish(container.current, superseded),
       // A text that is there from the start is complete.
       lastContent.current ? REST_MS : 0,
     );
@@ -106,7 +108,7 @@ export const MarkDown = memo(function MarkDown({
       superseded.abort();
       clearTimeout(rest);
     };
-  }, [isWhole, content, options]);
+  }, [isWhole, content, options, listFiles]);
 
   useEffect(() => {
     if (!container.current) return;

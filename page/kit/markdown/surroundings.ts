@@ -6,6 +6,8 @@ export interface MarkdownSurroundings {
   folder?: string;
   /** Absent where no file can be opened: links to files are plain text there. */
   openFile?(path: string): void;
+  /** The paths of the files in `folder`, the newest first. Answers link those that they name. */
+  listFiles?(): Promise<string[]>;
   openAddress(address: string): void;
   /** Returns a data address. Absent where the page can't reach the computer. */
   readImage?(path: string): Promise<string>;

@@ -1,7 +1,9 @@
 import { type ReactNode, use, useMemo } from 'react';
-import { fetchAsDataUrl } from '#page/files/index.ts';
+import { fetchAsDataUrl, listFiles } from '#page/files/index.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext, type MarkdownSurroundings } from '#page/kit/markdown/surroundings.ts';
@@ -24,15 +26,15 @@ export function SessionLinks({ projectId, children }: Props) {
   const links = useMemo<MarkdownSurroundings>(() => {
     // A path in a shared task may lead to one of the user's own files.
     if (isPlayback) return { openAddress: surroundings.openAddress };
-    if (desktopApi) return { ...surroundings, folder };
+    const inFolder = { ...surroundings, folder, listFiles: () => listPaths(projectId) };
+    if (desktopApi) return inFolder;
     // An ordinary browser gets the files from the backend.
     const findServed = (path: string) => {
       const { name, type = '' } = previewFileAt(path);
       return findFile({ name, type, path });
     };
     return {
-      ...surroundings,
-      folder,
+      ...inFolder,
       openFile(path) {
         const file = findServed(path);
         if (file) getPageTabStore().openFilePreview(file);
@@ -44,7 +46,7 @@ export function SessionLinks({ projectId, children }: Props) {
         return fetchAsDataUrl(file.path);
       },
     };
-  }, [desktopApi, surroundings, folder, findFile, isPlayback]);
+  }, [desktopApi, surroundings, folder, findFile, isPlayback, projectId]);
   return <MarkdownContext value={links}>{children}</MarkdownContext>;
 }
 
@@ -53,4 +55,23 @@ function useSessionRoot(projectId: string | null): string | undefined {
   const project = useProjectStore((state) => state.getProjectById(projectId));
   const root = useSpaceStore(({ spaces }) => spaces[project?.spaceId ?? '']?.rootPath);
   return project?.workdirMode === 'artifact-only' ? undefined : (root ?? undefined);
+}
+
+/** Answers that ask at the same time share a listing. */
+function listPaths(projectId: string | null): Promise<string[]> {
+  const { email, user_id: userId } = getAuthStore();
+  if (!projectId || !email) return Promise.resolve([]);
+  return queryClient.fetchQuery({
+    queryKey: ['named-files', email, projectId],
+    async queryFn({ signal }) {
+      const spaceId = getSpaceStore().projectIdIndex[projectId];
+      const files = await listFiles({
+        targets: [{ id: projectId }],
+        ...{ email, userId, spaceId, signal },
+      }).catch(() => []);
+      return files
+        .sort((one, other) => (other.modifiedAt ?? 0) - (one.modifiedAt ?? 0))
+        .flatMap(({ relativePath }) => relativePath ?? []);
+    },
+  });
 }

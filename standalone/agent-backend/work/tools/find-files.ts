@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import { decodeText } from '#api/decode-text.ts';
-import { literalPattern } from '../../../literal-pattern.ts';
+import { literalPattern } from '#api/literal-pattern.ts';
 import { NOT_THE_USERS } from '../../list-files.ts';
 
 const LIMIT_MS = 60_000;

@@ -1,5 +1,5 @@
 import querystring from 'node:querystring';
-import { literalPattern } from '../../../literal-pattern.ts';
+import { literalPattern } from '#api/literal-pattern.ts';
 import type { Tool } from './tool.ts';
 
 /**
