@@ -20,6 +20,20 @@ test.each([
   });
 });
 
+test('values beyond the names of the columns get columns without a name', async () => {
+  expect(await whole('name\nAnn,7,,x,,\nBob,\n')).toMatchObject({
+    columns: ['name', '', '', ''],
+    rows: [
+      ['Ann', '7', '', 'x'],
+      ['Bob', '', '', ''],
+    ],
+  });
+  expect(await whole(`name\n${'1,'.repeat(60)}1`)).toMatchObject({
+    truncated: true,
+    columns: { length: 50 },
+  });
+});
+
 test('an empty file has neither columns nor rows', async () => {
   expect(await whole('')).toMatchObject({ columns: [], rows: [], truncated: false, bytesRead: 0 });
 });

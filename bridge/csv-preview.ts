@@ -27,7 +27,9 @@ export async function parseCsvPreview(
     },
   });
   const [names = [], ...rows] = lines;
-  const columns = names.slice(0, csvColumns);
+  // Rows may have more values than there are names.
+  const width = Math.max(names.length, ...rows.map((row) => row.findLastIndex(Boolean) + 1));
+  const columns = Array.from({ length: Math.min(width, csvColumns) }, (_, at) => names[at] ?? '');
   return {
     kind: 'csv',
     columns,
@@ -35,7 +37,7 @@ export async function parseCsvPreview(
     truncated:
       (totalBytes !== null && bytesRead < totalBytes) ||
       rows.length > csvRows ||
-      names.length > csvColumns,
+      width > csvColumns,
     rowLimit: csvRows,
     columnLimit: csvColumns,
     bytesRead,
