@@ -9,7 +9,7 @@ import { isDay } from './schedule.ts';
 import { readDate, writeDate } from './written-date.ts';
 
 interface DateInputProps
-  extends Pick<InputProps, 'title' | 'required' | 'optional' | 'state' | 'note'> {
+  extends Pick<InputProps, 'title' | 'placeholder' | 'required' | 'optional' | 'state' | 'note'> {
   /** "yyyy-MM-dd", like `min`; empty for none. What was typed, if it isn't a date. */
   value: string;
   min: string;
@@ -35,7 +35,6 @@ export function DateInput({ value, min, onChange, state, ...field }: DateInputPr
       {...field}
       state={isInvalid ? 'error' : state}
       autoComplete="off"
-      placeholder={writeDate(min)}
       value={draft ?? writeDate(value)}
       onChange={({ target }) => {
         setDraft(target.value);

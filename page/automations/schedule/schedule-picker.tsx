@@ -65,6 +65,7 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
       {frequency === 'one-time' && (
         <DateInput
           title={t('triggers.schedule-date')}
+          placeholder={t('triggers.select-date')}
           required
           min={dayOf(new Date())}
           value={schedule.date}
@@ -83,6 +84,7 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
       {frequency !== 'one-time' && (
         <DateInput
           title={t('triggers.expiration-date')}
+          placeholder={t('triggers.select-expiration')}
           optional
           min={dayOf(new Date())}
           value={schedule.expirationDate}
