@@ -32,14 +32,16 @@ export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[])
     const token = normalizeToolToken(agent);
     const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
     const [asking] = askingCalls.splice(Math.max(0, own), 1);
+    const block = asking?.block ?? blocks.find((one) => matchesAgent(one, token)) ?? blocks.at(-1);
     if (asking) {
       const { items } = asking.block;
       items[items.indexOf(asking.call)] = { ...asking.call, humanInput: item };
-      continue;
-    }
-    const block = blocks.find((one) => matchesAgent(one, token)) ?? blocks.at(-1);
-    if (block) block.items.push(item);
+    } else if (block) block.items.push(item);
     else blocks.push(newGroup(ask, agent, item));
+    if (!block || !findOpenCard(item)) continue;
+    // The agent waits for the user, even if others have gone on.
+    block.status = 'running';
+    block.openCardId = item.id;
   }
   return blocks;
 }

@@ -60,6 +60,8 @@ interface Block {
   agentName: string;
   items: WorkLogItem[];
   status: WorkStatus;
+  /** The question in it whose card waits for the user. */
+  openCardId?: string;
 }
 export interface PreparationBlock extends Block {
   kind: 'preparation';

@@ -290,6 +290,20 @@ test.each<[string, ChatMessage[], string[][]]>([
   expect(shown.map((block) => block.items.map(summarize))).toEqual(items);
 });
 
+test('a group counts as running while its question waits, even if other agents have gone on', () => {
+  const agents = [
+    agent('A', entry('activate_agent', {}, 1)),
+    agent('B', entry('activate_agent', {}, 2)),
+  ];
+  const asked = { ...ask, agent_name: 'A', interaction: interaction('i1', 'choice') };
+  const answer = message('answer', { role: 'user', content: 'Tea', interactionResponseTo: 'i1' });
+  const statuses = (...messages: ChatMessage[]) =>
+    buildAgentWorkLog({ ...work(agents), messages }).map(({ status }) => status);
+  expect(statuses(asked)).toEqual(['running', 'running']);
+  expect(statuses(asked, answer)).toEqual(['done', 'running']);
+  expect(statuses({ ...asked, isExpired: true })).toEqual(['done', 'running']);
+});
+
 test('shows a question that comes before any work', () => {
   const [group] = attachHumanInputs([], [ask]);
   expect(group).toMatchObject({ id: 'group-human-input:ask', agentName: 'B', status: 'running' });

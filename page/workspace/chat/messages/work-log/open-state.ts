@@ -3,16 +3,18 @@ import type { ShownBlock } from '../../../run-reader/index.ts';
 
 type Choices = ReadonlyMap<string, boolean>;
 
-const keyOf = ({ id, status }: ShownBlock) => `${status}:${id}`;
+const keyOf = ({ id, status, openCardId = '' }: ShownBlock) => `${status}:${openCardId}:${id}`;
 
 /**
- * Tracks which blocks are expanded. By default that is the running one. The user's choice lasts
- * until the block's status changes.
+ * Tracks which blocks are expanded. By default these are the running ones. The user's choice lasts
+ * until the block's status changes, or it asks the user something.
  */
 export function useWorkLogOpenState() {
   const [choices, setChoices] = useState<Choices>(new Map());
   const isOpen = (block: ShownBlock) =>
-    choices.get(keyOf(block)) ?? (block.kind === 'agent-group' && block.status === 'running');
+    choices.get(keyOf(block)) ??
+    (block.status === 'running' &&
+      (block.kind === 'agent-group' || block.openCardId !== undefined));
   const choose = useCallback(
     (block: ShownBlock, open: boolean) =>
       setChoices((last) => new Map([...last, [keyOf(block), open]])),
