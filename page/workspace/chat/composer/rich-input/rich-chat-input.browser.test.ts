@@ -177,6 +177,9 @@ test('a text set by the owner neither takes the focus nor moves the caret', asyn
 
 test('a link opens outside the page and leaves the caret where it was', async () => {
   await type('https://example.com/a ');
+  await page.click(`${FIELD} a`, { button: 'right' });
+  expect(await reported('opened')).toEqual([]);
+  await page.keyboard.press('End');
   await page.click(`${FIELD} a`);
   expect(await reported('opened')).toEqual(['https://example.com/a']);
   await type('b');

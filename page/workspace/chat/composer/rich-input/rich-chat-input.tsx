@@ -122,7 +122,9 @@ export function RichChatInput({
         onInput={() => field.current?.readInput()}
         onKeyDown={handleKey}
         onPaste={paste}
-        onMouseDown={openLink}
+        onMouseDown={(event) => linkAt(event) && event.preventDefault()}
+        onClick={openLink}
+        onAuxClick={openLink}
         onScroll={markScrolling}
         onCompositionStart={() => {
           field.current?.startComposition();
@@ -173,8 +175,13 @@ function useForeignEdits(
   }, [element, field]);
 }
 
+/** The link that is pressed. The right button has a menu of its own. */
+function linkAt({ target, button }: MouseEvent) {
+  return button !== 2 && target instanceof Element ? target.closest('[data-rich-url]') : null;
+}
+
 function openLink(event: MouseEvent) {
-  const link = event.target instanceof Element && event.target.closest('[data-rich-url]');
+  const link = linkAt(event);
   if (!link) return;
   event.preventDefault();
   const address = normalizeRichUrl(link.getAttribute('href') ?? '');
