@@ -26,7 +26,9 @@ export function ReviewMenu({ tab, identity, files }: Review) {
   const pending = reviewComments.filter(isPending);
   const outdated = reviewComments.filter((comment) => needsRebase(comment, identity));
 
-  function copy(): void {
+  function copy(event: Event): void {
+    // Only an open menu can say that it is done.
+    event.preventDefault();
     const text = formatReviewCommentsPrompt(reviewComments);
     void copyText(text).then((isDone) => isDone && showCopied());
   }
