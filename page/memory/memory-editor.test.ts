@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MemoryEntry } from '#api/memory.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
 import { heldAnswer, refusal, settle, startServices } from '#page/testing/services.ts';
 import { updateMemoryEntry } from './memory-api.ts';
 import { createMemoryEditor } from './memory-editor.ts';
@@ -45,6 +46,7 @@ test('two switches in quick succession are both saved', async () => {
 });
 
 test('only a refused switch is reset, and the next change can succeed', async () => {
+  const tell = vi.spyOn(toast, 'error');
   const { changeSetting, services, now } = await openEditor();
   services.answer(SETTINGS, ({ body }) =>
     body && 'use_enabled' in body ? refusal('Not now') : { ...settings, revision: 5 },
@@ -52,8 +54,8 @@ test('only a refused switch is reset, and the next change can succeed', async ()
   await Promise.all([changeSetting('capture_enabled', true), changeSetting('use_enabled', true)]);
   expect(now()).toMatchObject({
     scopeState: { revision: 5, capture_enabled: true, use_enabled: false },
-    error: 'Not now',
   });
+  expect(tell).toHaveBeenCalledExactlyOnceWith('Not now');
 });
 
 test('a switch that is turned on and off again stays off while both are being saved', async () => {

@@ -12,6 +12,7 @@ import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
 import {
   fetchMemoryEntries,
   fetchMemoryReconciliation,
@@ -28,10 +29,12 @@ interface EditorState {
   scopeState: MemoryScopeState | null;
   syncState: string;
   loading: boolean;
-  /** Why the user's last action failed. */
+  /** Why the notes couldn't be loaded or changed. */
   error: string;
   showsArchived: boolean;
 }
+
+type Tell = (reason: string) => void;
 
 export type MemoryEditor = ReturnType<typeof createMemoryEditor>;
 
@@ -89,12 +92,12 @@ export function createMemoryEditor(scope: MemoryScope) {
     }
   }
 
-  async function makeChange(change: () => Promise<unknown>): Promise<boolean> {
+  async function makeChange(change: () => Promise<unknown>, tell: Tell): Promise<boolean> {
     setState({ error: '' });
     try {
       await change();
     } catch (error) {
-      await showError(error);
+      await report(error, tell);
       return false;
     }
     await reload();
@@ -102,8 +105,8 @@ export function createMemoryEditor(scope: MemoryScope) {
   }
 
   /** After a conflict, shows the other window's version. */
-  async function showError(error: unknown): Promise<void> {
-    setState({ error: reasonOf(error, translate('setting.backend-unreachable')) });
+  async function report(error: unknown, tell: Tell): Promise<void> {
+    tell(reasonOf(error, translate('setting.backend-unreachable')));
     if ((error as { status?: number }).status === 409) await reload({ keepsError: true });
   }
 
@@ -122,10 +125,14 @@ export function createMemoryEditor(scope: MemoryScope) {
 
     /**
      * Makes a change and shows its result. Resolves to whether it was made. A second click on the same
-     * button doesn't repeat the change, which `key` identifies.
+     * button doesn't repeat the change, which `key` identifies. Why it failed is shown above the notes, unless
+     * the button is too far from there and has `tell` say it.
      */
-    act: (key: string, change: () => Promise<unknown>): Promise<boolean> =>
-      once(running, key, () => makeChange(change)),
+    act: (
+      key: string,
+      change: () => Promise<unknown>,
+      tell: Tell = (error) => setState({ error }),
+    ): Promise<boolean> => once(running, key, () => makeChange(change, tell)),
 
     showArchived(showsArchived: boolean): void {
       setState({ showsArchived });
@@ -155,7 +162,7 @@ export function createMemoryEditor(scope: MemoryScope) {
           }));
         } catch (error) {
           show(!value);
-          await showError(error);
+          await report(error, toast.error);
         }
       });
     },

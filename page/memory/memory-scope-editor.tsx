@@ -6,6 +6,7 @@ import { Badge } from '#page/kit/components/badge.tsx';
 import { Button } from '#page/kit/components/button.tsx';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
 import { resolveMemoryReconciliation } from './memory-api.ts';
 import { type MemoryEditor, openMemoryEditor } from './memory-editor.ts';
 import { MemoryNotes } from './memory-notes.tsx';
@@ -79,7 +80,11 @@ function ConflictReview({ editor, conflicts }: ConflictReviewProps) {
       />
       {conflicts.map(({ reconciliation_id: id, local_entry, cloud_entry }) => {
         const decide = (decision: 'local' | 'cloud') =>
-          void editor.act(`resolve ${id}`, () => resolveMemoryReconciliation(id, decision));
+          void editor.act(
+            `resolve ${id}`,
+            () => resolveMemoryReconciliation(id, decision),
+            toast.error,
+          );
         const archived = t('setting.memory-archived');
         return (
           <div key={id} className="grid gap-ds-12 p-ds-16 sm:grid-cols-2">

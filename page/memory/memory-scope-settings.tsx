@@ -8,6 +8,7 @@ import { Placeholder } from '#page/kit/components/placeholder.tsx';
 import { Progress } from '#page/kit/components/progress.tsx';
 import { SettingsRow, SettingsRowGroup } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
+import { toast } from '#page/kit/components/toaster.tsx';
 import { consolidateMemoryScope } from './memory-api.ts';
 import type { MemoryEditor } from './memory-editor.ts';
 import { capacityPercent, SCOPE_WORDS } from './scope-texts.ts';
@@ -107,7 +108,9 @@ export function MemoryScopeSettings({ editor, scope }: MemoryScopeSettingsProps)
               size="sm"
               disabled={savedCount < 2}
               isBusy={loading}
-              onClick={() => void editor.act('organize', () => consolidateMemoryScope(scope))}
+              onClick={() =>
+                void editor.act('organize', () => consolidateMemoryScope(scope), toast.error)
+              }
             >
               {t('setting.memory-organise-action')}
             </Button>
