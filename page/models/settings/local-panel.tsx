@@ -37,6 +37,11 @@ export function LocalPanel({ platform, record }: Props) {
   async function save() {
     if (await submit(() => saveLocal(id, form))) list.refresh();
   }
+  function refresh() {
+    // What was wrong when it was saved would hide why the list can't be loaded.
+    if (errors.model_type) change({ model_type });
+    list.refresh();
+  }
   function leaveEndpoint() {
     setIsTyping(false);
     if (completeEndpoint(id, form) === form) return;
@@ -69,7 +74,7 @@ export function LocalPanel({ platform, record }: Props) {
       />
       {platform.models ? (
         <InstalledModels
-          {...{ list, model: model_type, error: errors.model_type }}
+          {...{ list, refresh, model: model_type, error: errors.model_type }}
           onChange={(chosen) => change({ model_type: chosen })}
         />
       ) : (
@@ -95,12 +100,13 @@ export function LocalPanel({ platform, record }: Props) {
 
 interface InstalledModelsProps {
   list: ReturnType<typeof useLocalModels>;
+  refresh(): void;
   model: string;
   error: string | undefined;
   onChange(model: string): void;
 }
 
-function InstalledModels({ list, model, error, onChange }: InstalledModelsProps) {
+function InstalledModels({ list, refresh, model, error, onChange }: InstalledModelsProps) {
   const { t } = useTranslation();
   const { models, loading } = list;
   const shown = model && !models.includes(model) ? [model, ...models] : models;
@@ -126,7 +132,7 @@ function InstalledModels({ list, model, error, onChange }: InstalledModelsProps)
         size="lg"
         className="mt-[26px] shrink-0"
         disabled={loading}
-        onClick={list.refresh}
+        onClick={refresh}
       >
         {loading ? <LoaderCircle className="animate-spin" /> : <RefreshCw />}
       </IconButton>
