@@ -1,4 +1,5 @@
 import type { DesktopApi } from '#bridge/contract.ts';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
@@ -23,14 +24,15 @@ export async function selectFiles({ selectFile }: DesktopApi): Promise<ChatAttac
   return answer.success ? answer.files : [];
 }
 
-/** Tells the user which ones failed. */
+/** Tells the user which ones failed, unless they have left. */
 export async function uploadChosen(files: File[]): Promise<ChatAttachment[]> {
+  const hasLeft = noticeLeaving();
   const uploads = files.map(async (file): Promise<ChatAttachment[]> => {
     try {
       return [await uploadAttachment(file)];
     } catch (error) {
       console.error('Select File Upload Error:', error);
-      toast.error(translate('chat.file-upload-failed', { name: file.name }));
+      if (!hasLeft()) toast.error(translate('chat.file-upload-failed', { name: file.name }));
       return [];
     }
   });

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { useState } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { showComponents } from '#page/testing/components.ts';
 import { heldAnswer, startServices } from '#page/testing/services.ts';
@@ -48,4 +50,17 @@ test('a message waits for a file that was pasted before the composer was replace
   expect(sent).toEqual([]);
   await run(() => upload.give({ file_id: 'id', filename: 'tea.txt' }));
   expect(sent).toEqual([['tea.txt']]);
+});
+
+test('an upload that ends after its user has left is kept, but not told to the next one', async () => {
+  const upload = heldAnswer<{ file_id: string; filename: string }>();
+  startServices({ 'POST /files': () => upload.promise });
+  const tell = vi.spyOn(toast, 'success');
+  const { render, press, run } = showComponents();
+  await render(<Screens />);
+  await press('Paste');
+  getAuthStore().logout();
+  await run(() => upload.give({ file_id: 'late', filename: 'late.txt' }));
+  expect(files.at(-1)).toMatchObject({ fileName: 'late.txt' });
+  expect(tell).not.toHaveBeenCalled();
 });

@@ -51,19 +51,22 @@ export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
   }
 
   async function attach(given: File[], { how, log, failure }: typeof DROPPED | typeof PASTED) {
+    // The next user mustn't hear of it.
+    const hasLeft = noticeLeaving();
     try {
       const result = await how(given, host);
+      if (result.success) add(result.attached);
+      if (hasLeft()) return;
       if (!result.success) {
         toast.error(result.error);
         return;
       }
-      const { attached } = result;
-      add(attached);
-      toast.success(t('chat.files-added', { count: attached.length }));
-      if (attached.length < given.length) toast.error(t(failure));
+      const { length: count } = result.attached;
+      toast.success(t('chat.files-added', { count }));
+      if (count < given.length) toast.error(t(failure));
     } catch (error) {
       console.error(`[${log}] Error:`, error);
-      toast.error(t(failure));
+      if (!hasLeft()) toast.error(t(failure));
     }
   }
 
