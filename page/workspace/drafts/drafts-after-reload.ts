@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { loadTaskRecords } from '#page/run-engine/chat/index.ts';
@@ -22,6 +23,8 @@ import {
   getStartDraft,
   onStartDraftsChange,
   restoreStartDrafts,
+  startDraftsOf,
+  startPlace,
 } from './start-draft.ts';
 
 const KEY = 'quelix:unsent-drafts';
@@ -89,7 +92,7 @@ function restore(): void {
     if (!text) return;
     const { start, sessions } = JSON.parse(text);
     restoreStartDrafts(start);
-    void openStartedSession();
+    for (const [place] of startDraftsOf(getAuthStore().user_id)) void openStartedSession(place);
     for (const [projectId, draft] of Object.entries<object>(sessions)) {
       changeDraft(projectId, draft);
       void clearSentDraft(projectId);
@@ -100,15 +103,15 @@ function restore(): void {
 }
 
 /** Opens the session that was being started when the page closed, if it already has the message. */
-async function openStartedSession(): Promise<void> {
-  const sent = getStartDraft();
+async function openStartedSession(place: string): Promise<void> {
+  const sent = getStartDraft(place);
   const { projectId } = sent;
   if (!projectId) return;
   const records = await loadTaskRecords(projectId);
-  changeStartDraft({ projectId: undefined });
-  if (records.length === 0 || getStartDraft().text !== sent.text) return;
-  clearSentStartDraft(sent);
-  await openSession(projectId);
+  changeStartDraft({ projectId: undefined }, place);
+  if (records.length === 0 || getStartDraft(place).text !== sent.text) return;
+  clearSentStartDraft(sent, place);
+  if (place === startPlace()) await openSession(projectId);
 }
 
 /** Empties the composer if its message was sent just before the page closed. */

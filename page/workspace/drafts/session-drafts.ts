@@ -34,7 +34,9 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
   drafts.setState({ [projectId]: { ...getDraft(projectId), ...change } });
 }
 
-export function isWritten({ text, files }: Pick<ComposerDraft, 'text' | 'files'>): boolean {
+type Written = Pick<ComposerDraft, 'text' | 'files'>;
+
+export function isWritten({ text, files }: Written): boolean {
   return text.trim() !== '' || files.length > 0;
 }
 
@@ -97,11 +99,15 @@ export function putDraftBack(projectId: string, draft: ComposerDraft): void {
   changeDraft(projectId, joinDrafts(draft, getDraft(projectId)));
 }
 
-function joinDrafts({ text, files, reviewHandoffIds }: ComposerDraft, since: ComposerDraft) {
+function joinDrafts(draft: ComposerDraft, since: ComposerDraft): ComposerDraft {
+  const reviewHandoffIds = distinctIds([...draft.reviewHandoffIds, ...since.reviewHandoffIds]);
+  return { ...joinWritten(draft, since), reviewHandoffIds };
+}
+
+export function joinWritten({ text, files }: Written, since: Written): Written {
   return {
     text: [text, since.text].filter((one) => one.trim()).join('\n\n'),
     files: mergeAttachments(files, since.files),
-    reviewHandoffIds: distinctIds([...reviewHandoffIds, ...since.reviewHandoffIds]),
   };
 }
 

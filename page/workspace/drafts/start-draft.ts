@@ -1,54 +1,73 @@
+import { useLayoutEffect } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { SessionMode } from '#api/backend.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
-import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/index.ts';
+import { isWritten, joinWritten } from './session-drafts.ts';
 
 /** What the user is about to start a session with. */
 interface StartDraft {
   text: string;
   files: ChatAttachment[];
-  mode: SessionMode;
+  /** Kept without a Space, because it holds for all of them. */
+  mode?: SessionMode;
   /** It is being sent and must not be sent twice. */
   isStarting: boolean;
   /** The session that is to begin with it. */
   projectId?: string;
 }
 
-const EMPTY: StartDraft = { text: '', files: [], mode: 'single-agent', isStarting: false };
+const EMPTY: StartDraft = { text: '', files: [], isStarting: false };
 
-/** Keyed by user. Kept outside the component, so that switching screens loses nothing. */
+/**
+ * Keyed by user and Space, so that no task is sent from a Space for which it wasn't written. Kept outside
+ * the component, so that switching screens loses nothing.
+ */
 const drafts = createStore<Record<string, StartDraft>>()(() => ({}));
 
-export function getStartDraft(): StartDraft {
-  return drafts.getState()[String(getAuthStore().user_id)] ?? EMPTY;
+/** Where the user writes now: in no Space as long as these are loading. */
+export function startPlace(): string {
+  return placeOf(getAuthStore().user_id, getSpaceStore().activeSpaceId);
 }
 
-export function useStartDraft(): StartDraft {
+function placeOf(userId: number | null, spaceId?: string | null): string {
+  return spaceId ? `${userId} ${spaceId}` : String(userId);
+}
+
+export function getStartDraft(place = startPlace()): StartDraft {
+  return drafts.getState()[place] ?? EMPTY;
+}
+
+export function useStartDraft(): StartDraft & { place: string } {
   const userId = useAuthStore((state) => state.user_id);
-  return useStore(drafts, (all) => all[String(userId)] ?? EMPTY);
+  const place = placeOf(
+    userId,
+    useSpaceStore((state) => state.activeSpaceId),
+  );
+  const early = useStore(drafts, (all) => all[placeOf(userId)] ?? EMPTY);
+  const own = useStore(drafts, (all) => all[place] ?? EMPTY);
+  const isEarly = isWritten(early);
+  // What was written before the Spaces had loaded belongs to the first that is shown.
+  useLayoutEffect(() => {
+    if (place === placeOf(userId) || !isEarly || early.isStarting) return;
+    changeStartDraft(joinWritten(early, getStartDraft(place)), place);
+    changeStartDraft({ text: '', files: [] }, placeOf(userId));
+  }, [place, userId, early, isEarly]);
+  return { ...(isEarly ? early : own), place };
 }
 
-export function changeStartDraft(change: Partial<StartDraft>): void {
-  drafts.setState({ [String(getAuthStore().user_id)]: { ...getStartDraft(), ...change } });
-}
-
-/** An upload may end after the user who began it has left. */
-export function changeStartFiles(
-  userId: number | null,
-  change: (files: ChatAttachment[]) => ChatAttachment[],
-): void {
-  const draft = drafts.getState()[String(userId)] ?? EMPTY;
-  drafts.setState({ [String(userId)]: { ...draft, files: change(draft.files) } });
+export function changeStartDraft(change: Partial<StartDraft>, place = startPlace()): void {
+  drafts.setState({ [place]: { ...getStartDraft(place), ...change } });
 }
 
 /** Empties the composer, except for files that were added after `sent`. */
-export function clearSentStartDraft(sent: StartDraft): void {
-  const files = getStartDraft().files.filter((file) => !sent.files.includes(file));
-  changeStartDraft({ text: '', files, projectId: undefined });
+export function clearSentStartDraft(sent: StartDraft, place: string): void {
+  const files = getStartDraft(place).files.filter((file) => !sent.files.includes(file));
+  changeStartDraft({ text: '', files, projectId: undefined }, place);
 }
 
 /** Everything that would be lost with the page. */
@@ -56,28 +75,37 @@ export function allStartDrafts(): Record<string, StartDraft> {
   return drafts.getState();
 }
 
+/** What the user has written in all Spaces, by place. */
+export function startDraftsOf(userId: number | null): [string, StartDraft][] {
+  return Object.entries(drafts.getState()).filter(
+    ([place]) => place.split(' ')[0] === String(userId),
+  );
+}
+
 export const onStartDraftsChange = (listener: () => void) => drafts.subscribe(listener);
 
 export function restoreStartDrafts(kept: Record<string, StartDraft>): void {
-  for (const [userId, draft] of Object.entries(kept)) {
-    drafts.setState({ [userId]: { ...EMPTY, ...draft, isStarting: false } });
+  for (const [place, draft] of Object.entries(kept)) {
+    drafts.setState({ [place]: { ...EMPTY, ...draft, isStarting: false } });
   }
 }
 
 // A message that wasn't sent before its user left can be sent when they return.
 registerUserCache((userId) => {
-  const draft = drafts.getState()[userId];
-  if (draft) restoreStartDrafts({ [userId]: { ...draft, projectId: undefined } });
+  for (const [place, draft] of startDraftsOf(userId)) {
+    restoreStartDrafts({ [place]: { ...draft, projectId: undefined } });
+  }
 });
 
 /** Who will work on the next task. An empty session that has been opened keeps its own choice. */
 export function useStartMode(projectId: string | null): [SessionMode, (mode: SessionMode) => void] {
-  const { mode } = useStartDraft();
+  const userId = useAuthStore((state) => state.user_id);
+  const mode = useStore(drafts, (all) => all[placeOf(userId)]?.mode ?? 'single-agent');
   const recorded = useProjectStore((state) => state.getProjectById(projectId)?.mode);
   return [
     recorded ?? mode,
     (chosen) => {
-      changeStartDraft({ mode: chosen });
+      changeStartDraft({ mode: chosen }, placeOf(userId));
       if (projectId) getSpaceStore().updateProjectMeta(projectId, { mode: chosen });
     },
   ];

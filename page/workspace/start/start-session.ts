@@ -14,18 +14,25 @@ import { onTaskKept } from '#page/run-engine/chat/index.ts';
 import { deleteSession, mergeAttachments } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
-import { changeStartDraft, clearSentStartDraft, getStartDraft } from '../drafts/start-draft.ts';
+import {
+  changeStartDraft,
+  clearSentStartDraft,
+  getStartDraft,
+  startPlace,
+} from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 
 /** Starts a session with what the user has written. */
 export async function startSession(mode: SessionMode): Promise<void> {
-  const { text, files, isStarting } = getStartDraft();
+  // The user may go to another Space meanwhile.
+  const place = startPlace();
+  const { text, files, isStarting } = getStartDraft(place);
   const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
   if (!question) return;
   if (!requireModel() || isStarting) return;
   // The next user must neither send this message nor hear of it.
   const hasLeft = noticeLeaving();
-  changeStartDraft({ isStarting: true });
+  changeStartDraft({ isStarting: true }, place);
   try {
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
     const projectId = await createSession({
@@ -39,14 +46,14 @@ export async function startSession(mode: SessionMode): Promise<void> {
     if (!projectId) return;
     // This also remembers it as the last visited session.
     getProjectStore().setActiveProject(projectId);
-    await handOverDraft(projectId, question, mode);
+    await handOverDraft(projectId, question, mode, place);
   } catch (error) {
     console.error('Failed to start task:', error);
     if (hasLeft()) return;
     getPageTabStore().setActiveWorkspaceTab('workforce');
     showError(error, translate('chat.task-admission-failed'));
   } finally {
-    if (!hasLeft()) changeStartDraft({ isStarting: false });
+    if (!hasLeft()) changeStartDraft({ isStarting: false }, place);
   }
 }
 
@@ -84,13 +91,18 @@ async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
 }
 
 /** Starts the session's first task. The draft stays until the session itself keeps the message. */
-async function handOverDraft(projectId: string, question: string, mode: SessionMode) {
+async function handOverDraft(
+  projectId: string,
+  question: string,
+  mode: SessionMode,
+  place: string,
+) {
   const hasLeft = noticeLeaving();
-  changeStartDraft({ projectId });
-  const draft = getStartDraft();
+  changeStartDraft({ projectId }, place);
+  const draft = getStartDraft(place);
   const showSession = () => {
-    if (hasLeft() || !getStartDraft().projectId) return;
-    clearSentStartDraft(draft);
+    if (hasLeft() || !getStartDraft(place).projectId) return;
+    clearSentStartDraft(draft, place);
     getPageTabStore().setActiveWorkspaceTab('project');
   };
   try {
@@ -106,8 +118,8 @@ async function handOverDraft(projectId: string, question: string, mode: SessionM
     await chat.startTask(chat.activeTaskId, { ...start, attaches }).finally(stop);
   } catch (error) {
     if (hasLeft()) return;
-    const files = mergeAttachments(draft.files, getStartDraft().files);
-    changeStartDraft({ text: draft.text, files, projectId: undefined });
+    const files = mergeAttachments(draft.files, getStartDraft(place).files);
+    changeStartDraft({ text: draft.text, files, projectId: undefined }, place);
     // Nothing has run in it, and the next try creates another. If it stays, it shows what happened.
     await deleteSession(projectId).catch(() => {});
     throw error;

@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -14,7 +13,7 @@ import { useModelReadiness } from '../chat/composer/models/model-readiness.ts';
 import { useSkillPrompt } from '../chat/link-parameters.ts';
 import {
   changeStartDraft,
-  changeStartFiles,
+  getStartDraft,
   useStartDraft,
   useStartMode,
 } from '../drafts/start-draft.ts';
@@ -32,8 +31,7 @@ interface Props {
 export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = false }: Props) {
   const { t } = useTranslation();
   const field = useRef<HTMLDivElement>(null);
-  const userId = useAuthStore((state) => state.user_id);
-  const { text, files, isStarting } = useStartDraft();
+  const { text, files, isStarting, place } = useStartDraft();
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const [mode, setMode] = useStartMode(variant === 'new-project' ? activeProjectId : null);
   const { hasModel, isConfigLoaded } = useModelReadiness();
@@ -75,6 +73,8 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
           )}
         </div>
         <BottomBox
+          // Nothing of one Space can be brought back by undoing in another.
+          key={place}
           state="input"
           noModelOverlay={isConfigLoaded && !hasModel}
           onSelectModel={() => openSettingsSection('models')}
@@ -86,8 +86,10 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
             onChange: (changed) => changeStartDraft({ text: changed }),
             onSend: () => void startSession(mode),
             files,
-            onFilesChange: (change) => changeStartFiles(userId, change),
-            draftId: `start-of-${userId}`,
+            // An upload may end after the user who began it has left, or has gone to another Space.
+            onFilesChange: (change) =>
+              changeStartDraft({ files: change(getStartDraft(place).files) }, place),
+            draftId: `start-of-${place}`,
             disabled: !hasModel || isStarting || isReadOnly,
             textareaRef: field,
             placeholder: t(
