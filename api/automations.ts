@@ -24,7 +24,9 @@ export interface NewTrigger {
   trigger_type: 'schedule' | 'webhook' | 'slack_trigger';
   space_id?: string;
   project_id: string;
+  /** In UTC, for clouds that don't know `local_schedule`. */
   custom_cron_expression?: string | null;
+  local_schedule?: LocalSchedule | null;
   listener_type?: string;
   webhook_method?: string | null;
   agent_model?: string | null;
@@ -32,6 +34,17 @@ export interface NewTrigger {
   max_executions_per_hour?: number | null;
   max_executions_per_day?: number | null;
   config?: Record<string, unknown> | null;
+}
+
+/** When an automation runs, by the clocks of a time zone. */
+export interface LocalSchedule {
+  /** For example "Europe/Berlin". */
+  time_zone: string;
+  cron_expression: string;
+  /** Of a single run: "yyyy-MM-dd", like `expirationDate`. */
+  date?: string;
+  /** The last day on which it runs. */
+  expirationDate?: string;
 }
 
 export interface CloudTrigger extends NewTrigger {

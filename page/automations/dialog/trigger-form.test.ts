@@ -49,17 +49,29 @@ test('a new automation runs daily at its creation time, and is checked before it
     ...{ name: 'News', description: '', space_id: 'garden', trigger_type: 'schedule' },
     ...{ custom_cron_expression: '37 6 * * *', listener_type: 'workforce' },
     ...{ webhook_method: 'POST', agent_model: '', task_prompt: 'Read', project_id: 'tea' },
+    local_schedule: { time_zone: 'Asia/Singapore', cron_expression: '37 14 * * *' },
     config: { max_failure_count: 5 },
   });
 });
 
-test.each([
-  { custom_cron_expression: '0 0 * * *' },
-  { custom_cron_expression: '*/5 * * * *' },
-  { custom_cron_expression: '0 9 1 * 1' },
-  { custom_cron_expression: '30 16 31 * *', config: { expirationDate: '2027-01-31' } },
-  { custom_cron_expression: '0 1 5 1 *', config: { date: '2027-01-05' } },
-])('a new name leaves the times of %o unchanged', (times) => {
+const inSingapore = (cron_expression: string) => ({
+  time_zone: 'Asia/Singapore',
+  cron_expression,
+});
+
+test.each<[Partial<CloudTrigger>, CloudTrigger['local_schedule']]>([
+  // From before local times were kept.
+  [{ custom_cron_expression: '0 0 * * *' }, inSingapore('0 8 * * *')],
+  [
+    { custom_cron_expression: '0 1 5 1 *', config: { date: '2027-01-05' } },
+    { ...inSingapore('0 9 5 1 *'), date: '2027-01-05' },
+  ],
+  // The dialog can't show these.
+  [{ custom_cron_expression: '*/5 * * * *' }, null],
+  [{ custom_cron_expression: '0 9 1 * 1' }, null],
+  [{ custom_cron_expression: '0 9 1,15 3 *' }, null],
+  [{ custom_cron_expression: '30 16 31 * *', config: { expirationDate: '2027-01-31' } }, null],
+])('a new name leaves the times of %o unchanged', (times, local_schedule) => {
   const trigger = stored(times);
   const form = { ...toTriggerFormData(trigger), name: 'Headlines' };
   vi.advanceTimersByTime(24 * 3_600_000);
@@ -67,6 +79,22 @@ test.each([
     name: 'Headlines',
     description: 'Kept',
     ...times,
+    local_schedule,
+  });
+});
+
+test('an automation keeps its time zone until another time is chosen', () => {
+  const local_schedule = { time_zone: 'Europe/Berlin', cron_expression: '0 7 * * *' };
+  const trigger = stored({ custom_cron_expression: '0 5 * * *', local_schedule });
+  const form = toTriggerFormData(trigger);
+  expect(form.schedule).toMatchObject({ hour: '07', minute: '00', timeZone: 'Europe/Berlin' });
+  expect(buildTriggerUpdateRequest(form, undefined, trigger)).toMatchObject({ local_schedule });
+  const weekly = { ...form.schedule, frequency: 'weekly' as const };
+  expect(
+    buildTriggerUpdateRequest({ ...form, schedule: weekly }, undefined, trigger),
+  ).toMatchObject({
+    custom_cron_expression: '0 6 * * 1',
+    local_schedule: { ...local_schedule, cron_expression: '0 7 * * 1' },
   });
 });
 

@@ -79,13 +79,13 @@ export function buildTriggerCreateRequest(
   place: { spaceId: string | null; projectId: string },
 ): NewTrigger {
   const { name, type, prompt, webhookMethod, maxPerHour, maxPerDay } = form;
-  const { expression, config } = timesAndSettings(form, schema);
+  const { config, ...times } = timesAndSettings(form, schema);
   return {
     name,
     description: '',
     ...(place.spaceId && { space_id: place.spaceId }),
     trigger_type: type,
-    custom_cron_expression: expression,
+    ...times,
     listener_type: TriggerListenerType.Workforce,
     webhook_method: webhookMethod,
     agent_model: '',
@@ -103,14 +103,14 @@ export function buildTriggerUpdateRequest(
   schema: TriggerConfigSchema | undefined,
   trigger: CloudTrigger,
 ): Partial<NewTrigger> {
-  const { expression, config } =
+  const { config, ...times } =
     form.type === TriggerType.Schedule && hasInitialSchedule(form)
-      ? { expression: trigger.custom_cron_expression, config: trigger.config ?? {} }
+      ? withLocalTimes(trigger)
       : timesAndSettings(form, schema);
   return {
     name: form.name,
     description: trigger.description,
-    custom_cron_expression: expression,
+    ...times,
     listener_type: trigger.listener_type || TriggerListenerType.Workforce,
     webhook_method: form.webhookMethod,
     agent_model: trigger.agent_model ?? '',
@@ -118,6 +118,18 @@ export function buildTriggerUpdateRequest(
     ...limit('max_executions_per_hour', form.maxPerHour, trigger),
     ...limit('max_executions_per_day', form.maxPerDay, trigger),
     ...(Object.keys({ ...trigger.config, ...config }).length > 0 && { config }),
+  };
+}
+
+/** Adds them to an automation from before they were kept, unless it runs at times that the dialog can't show. */
+function withLocalTimes(trigger: CloudTrigger) {
+  const { custom_cron_expression, config, local_schedule } = trigger;
+  const written = writeSchedule(readSchedule(trigger));
+  const isShown = written.custom_cron_expression === custom_cron_expression;
+  return {
+    custom_cron_expression,
+    config: config ?? {},
+    local_schedule: local_schedule ?? (isShown ? written.local_schedule : null),
   };
 }
 
@@ -134,10 +146,10 @@ const NO_SCHEDULE = '0 0 * * *';
 
 function timesAndSettings(form: TriggerFormData, schema: TriggerConfigSchema | undefined) {
   if (form.type === TriggerType.Schedule) {
-    const { custom_cron_expression: expression, config } = writeSchedule(form.schedule);
-    return { expression, config: config ?? {} };
+    const { config, ...times } = writeSchedule(form.schedule);
+    return { ...times, config: config ?? {} };
   }
-  return { expression: NO_SCHEDULE, config: withoutExcluded(form.config, schema) };
+  return { custom_cron_expression: NO_SCHEDULE, config: withoutExcluded(form.config, schema) };
 }
 
 function withoutExcluded(config: Config, schema: TriggerConfigSchema | undefined): Config {

@@ -1,6 +1,7 @@
 import { Clock } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { dayIn } from '#api/run-times.ts';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
 import { Tabs, TabsList, TabsTrigger } from '#page/kit/components/tabs.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
@@ -9,11 +10,11 @@ import { NumberInput } from '../number-input.tsx';
 import { DateInput } from './date-input.tsx';
 import { InputSelect } from './input-select.tsx';
 import {
-  dayOf,
   FREQUENCIES,
   isComplete,
   isDay,
   nextScheduledRuns,
+  ownTimeZone,
   type Schedule,
   type ScheduleFrequency,
   twoDigits,
@@ -40,10 +41,11 @@ type FieldProps = Omit<SchedulePickerProps, 'onChange'> & {
   change: (change: Partial<Schedule>) => void;
 };
 
-/** Chooses when an automation runs, in the time of this computer. */
+/** Chooses when an automation runs. */
 export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePickerProps) {
   const { t } = useTranslation();
-  const { frequency, maxFailures } = schedule;
+  const { frequency, timeZone, maxFailures } = schedule;
+  const today = dayIn(timeZone, new Date());
   const change = (changed: Partial<Schedule>) => onChange({ ...schedule, ...changed });
   const fields = { schedule, change, showErrors };
   const isOver = showErrors && isComplete(schedule) && nextScheduledRuns(schedule).length === 0;
@@ -67,7 +69,7 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
           title={t('triggers.schedule-date')}
           placeholder={t('triggers.select-date')}
           required
-          min={dayOf(new Date())}
+          min={today}
           value={schedule.date}
           state={isDateWrong ? 'error' : undefined}
           note={
@@ -86,7 +88,7 @@ export function SchedulePicker({ schedule, onChange, showErrors }: SchedulePicke
           title={t('triggers.expiration-date')}
           placeholder={t('triggers.select-expiration')}
           optional
-          min={dayOf(new Date())}
+          min={today}
           value={schedule.expirationDate}
           state={isOver ? 'error' : undefined}
           note={isOver ? t('triggers.date-passed') : undefined}
@@ -124,6 +126,8 @@ function readNumber(text: string, options: { value: string }[]): string | null {
 
 function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
   const { t } = useTranslation();
+  const { timeZone } = schedule;
+  const ownZone = ownTimeZone();
   const look = (value: string) => ({
     placeholder: '00',
     leadingIcon: <Clock aria-hidden className="size-icon-md" />,
@@ -136,7 +140,9 @@ function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
         value={schedule.hour}
         options={HOURS}
         readText={(text) => readNumber(text, HOURS)}
-        onChange={(hour) => change({ hour })}
+        note={timeZone === ownZone ? undefined : nameOf(timeZone)}
+        // A time is chosen by the clock that the user sees.
+        onChange={(hour) => change({ hour, timeZone: ownZone })}
         {...look(schedule.hour)}
       />
       <InputSelect
@@ -144,11 +150,20 @@ function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
         value={schedule.minute}
         options={MINUTES}
         readText={(text) => readNumber(text, MINUTES)}
-        onChange={(minute) => change({ minute })}
+        onChange={(minute) => change({ minute, timeZone: ownZone })}
         {...look(schedule.minute)}
       />
     </div>
   );
+}
+
+/** For example "Central European Time". */
+function nameOf(timeZone: string): string | undefined {
+  const format = new Intl.DateTimeFormat(languageOfTexts(), {
+    timeZone,
+    timeZoneName: 'longGeneric',
+  });
+  return format.formatToParts().find(({ type }) => type === 'timeZoneName')?.value;
 }
 
 const ORDINALS = new Intl.PluralRules('en-US', { type: 'ordinal' });
@@ -218,6 +233,7 @@ const RUN_FORMAT: Intl.DateTimeFormatOptions = {
 
 function NextRuns({ schedule }: { schedule: Schedule }) {
   const { t } = useTranslation();
+  const { timeZone } = schedule;
   const runs = useMemo(() => nextScheduledRuns(schedule), [schedule]);
   return (
     <FoldedSection title={t('triggers.preview-scheduled-times')}>
@@ -227,7 +243,7 @@ function NextRuns({ schedule }: { schedule: Schedule }) {
             <span aria-hidden className="text-ds-ink-muted-default tabular-nums">
               {twoDigits(index + 1)}
             </span>
-            <bdi>{run.toLocaleString(languageOfTexts(), RUN_FORMAT)}</bdi>
+            <bdi>{run.toLocaleString(languageOfTexts(), { ...RUN_FORMAT, timeZone })}</bdi>
           </li>
         ))}
       </ol>

@@ -1,11 +1,15 @@
-import type { NewTrigger } from '#api/automations.ts';
+import { Cron } from 'croner';
+import type { LocalSchedule, NewTrigger } from '#api/automations.ts';
+import { dayIn, localScheduleOf, nextRun } from '#api/run-times.ts';
 
 export const FREQUENCIES = ['one-time', 'daily', 'weekly', 'monthly'] as const;
 export type ScheduleFrequency = (typeof FREQUENCIES)[number];
 
-/** When an automation runs, in the user's time zone. A text is empty until the user chooses a value. */
+/** When an automation runs, by the clocks of its time zone. A text is empty until the user chooses a value. */
 export interface Schedule {
   frequency: ScheduleFrequency;
+  /** For example "Europe/Berlin". */
+  timeZone: string;
   hour: string;
   minute: string;
   /** "0" is Sunday. In the order in which they were chosen. */
@@ -18,28 +22,30 @@ export interface Schedule {
   maxFailures: number | null;
 }
 
-type Stored = Pick<NewTrigger, 'custom_cron_expression' | 'config'>;
-
-type ScheduleConfig = {
-  date?: string;
-  expirationDate?: string;
-  max_failure_count?: number;
-};
+type Stored = Pick<NewTrigger, 'custom_cron_expression' | 'config' | 'local_schedule'>;
 
 const DAY_MS = 86_400_000;
 const DEFAULT_FAILURES = 5;
 const LONGEST_MONTH = 31;
 
-export function newSchedule(now = new Date()): Schedule {
+export function newSchedule(now = new Date(), timeZone = ownTimeZone()): Schedule {
   return {
     frequency: 'daily',
-    ...timeOf(now),
+    timeZone,
+    ...timeIn(timeZone, now),
     weekdays: ['1'],
     dayOfMonth: '1',
-    date: dayOf(now),
+    date: dayIn(timeZone, now),
     expirationDate: '',
     maxFailures: DEFAULT_FAILURES,
   };
+}
+
+/** The time zone of this computer. */
+export function ownTimeZone(): string {
+  const { timeZone } = new Intl.DateTimeFormat().resolvedOptions();
+  // Browsers that can't tell use UTC.
+  return timeZone === 'Etc/Unknown' ? 'UTC' : timeZone;
 }
 
 export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth }: Schedule) {
@@ -48,78 +54,79 @@ export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth
   return Boolean(asked[frequency]);
 }
 
-/**
- * Returns the schedule as the cloud stores it, in UTC. A repeating one is converted with the UTC offset of
- * its next run, so its local hour shifts when summer time begins or ends.
- */
+/** Returns the schedule as the cloud stores it: as it was chosen, and converted to UTC. */
 export function writeSchedule(schedule: Schedule, now = new Date()): Required<Stored> {
-  const { frequency, date, expirationDate, maxFailures } = schedule;
-  const next = frequency === 'one-time' ? atTime(schedule, readDay(date)) : nextTime(schedule, now);
-  const shift = dayShift(next);
-  const time = `${next.getUTCMinutes()} ${next.getUTCHours()}`;
-  const config: ScheduleConfig = {
-    ...(frequency === 'one-time' && { date: utcDayOf(next) }),
-    ...(isDay(expirationDate) && {
-      expirationDate: utcDayOf(atTime(schedule, readDay(expirationDate))),
-    }),
-    ...(maxFailures !== null && { max_failure_count: maxFailures }),
+  const local = toLocalSchedule(schedule);
+  const {
+    cron_expression,
+    time_zone: _,
+    ...dates
+  } = toLocalSchedule(inTimeZone('UTC', schedule, now));
+  const { maxFailures } = schedule;
+  return {
+    custom_cron_expression: cron_expression,
+    config: { ...dates, ...(maxFailures !== null && { max_failure_count: maxFailures }) },
+    local_schedule: local,
   };
-  return { custom_cron_expression: `${time} ${daysOf(schedule, next, shift)}`, config };
 }
 
-function daysOf(schedule: Schedule, next: Date, shift: number): string {
-  const { frequency, weekdays, dayOfMonth } = schedule;
+function toLocalSchedule(schedule: Schedule): LocalSchedule {
+  const { frequency, timeZone, hour, minute, date, expirationDate } = schedule;
+  const isOnce = frequency === 'one-time';
+  return {
+    time_zone: timeZone,
+    cron_expression: `${Number(minute)} ${Number(hour)} ${daysOf(schedule)}`,
+    ...(isOnce && { date }),
+    ...(!isOnce && isDay(expirationDate) && { expirationDate }),
+  };
+}
+
+function daysOf({ frequency, date, weekdays, dayOfMonth }: Schedule): string {
   switch (frequency) {
-    case 'one-time':
-      return `${next.getUTCDate()} ${next.getUTCMonth() + 1} *`;
+    case 'one-time': {
+      const [, month, day] = date.split('-').map(Number);
+      return `${day} ${month} *`;
+    }
     case 'daily':
       return '* * *';
     case 'weekly':
-      return `* * ${weekdays.map((day) => shiftWeekday(day, shift)).join(',')}`;
+      return `* * ${weekdays.join(',')}`;
     case 'monthly':
-      return `${shiftDayOfMonth(dayOfMonth, shift)} * *`;
+      return `${dayOfMonth} * *`;
   }
 }
 
 /** An expression that the user couldn't have chosen here is shown as daily, at the current time. */
 export function readSchedule(stored: Stored, now = new Date()): Schedule {
-  const start = newSchedule(now);
-  const config = (stored.config ?? {}) as ScheduleConfig;
-  const parts = stored.custom_cron_expression?.split(' ') ?? [];
-  const [minute = '', hour = '', dayOfMonth = '*', month = '*', weekdays = '*'] = parts;
-  const next = new Date(now);
-  next.setUTCHours(toNumber(hour), toNumber(minute), 0, 0);
-  if (next <= now) next.setUTCDate(next.getUTCDate() + 1);
-  const shift = -dayShift(next);
-
+  const { time_zone, cron_expression, date, expirationDate = '' } = localScheduleOf(stored);
+  const { max_failure_count = null } = (stored.config ?? {}) as { max_failure_count?: number };
   const schedule: Schedule = {
-    ...start,
-    ...timeOf(next),
-    expirationDate: config.expirationDate ? dayOf(atUtcTimeOf(next, config.expirationDate)) : '',
-    maxFailures: stored.config ? (config.max_failure_count ?? null) : DEFAULT_FAILURES,
+    ...newSchedule(now, time_zone),
+    ...readExpression(cron_expression, date?.slice(0, 4) ?? String(now.getUTCFullYear())),
+    expirationDate,
+    maxFailures: stored.config ? max_failure_count : DEFAULT_FAILURES,
   };
+  return stored.local_schedule ? schedule : inTimeZone(ownTimeZone(), schedule, now);
+}
+
+function readExpression(expression: string, year: string): Partial<Schedule> {
+  const parts = expression.split(' ');
+  const [minute = '', hour = '', dayOfMonth = '', month = '', weekdays = ''] = parts;
+  const time = { hour: twoDigits(toNumber(hour)), minute: twoDigits(toNumber(minute)) };
   const isSet = [dayOfMonth, month, weekdays].map(kindOf).join('');
   switch (parts.length === 5 ? isSet : '') {
     case '---':
-      return schedule;
+      return time;
     case 'xx-': {
-      const year = config.date?.slice(0, 4) ?? String(now.getUTCFullYear());
-      const day = [year, twoDigits(toNumber(month)), twoDigits(toNumber(dayOfMonth))].join('-');
-      const only = atUtcTimeOf(next, day);
-      return { ...schedule, ...timeOf(only), frequency: 'one-time', date: dayOf(only) };
+      const date = [year, twoDigits(toNumber(month)), twoDigits(toNumber(dayOfMonth))].join('-');
+      return isDay(date) ? { ...time, frequency: 'one-time', date } : {};
     }
-    case '--x': {
-      const days = weekdays.split(',').map((day) => shiftWeekday(day, shift));
-      return { ...schedule, frequency: 'weekly', weekdays: days };
-    }
+    case '--x':
+      return { ...time, frequency: 'weekly', weekdays: weekdays.split(',') };
     case 'x--':
-      return {
-        ...schedule,
-        frequency: 'monthly',
-        dayOfMonth: shiftDayOfMonth(dayOfMonth, shift),
-      };
+      return { ...time, frequency: 'monthly', dayOfMonth };
     default:
-      return { ...schedule, hour: start.hour, minute: start.minute };
+      return {};
   }
 }
 
@@ -129,84 +136,58 @@ function kindOf(part: string): string {
   return /^\d+(,\d+)*$/.test(part) ? 'x' : '?';
 }
 
+/**
+ * Returns the same schedule by the clocks of another time zone. A repeating one is converted with the UTC
+ * offsets of its next run, so it may be off by an hour once summer time begins or ends.
+ */
+function inTimeZone(timeZone: string, schedule: Schedule, now: Date): Schedule {
+  const { frequency, weekdays, dayOfMonth, date, expirationDate } = schedule;
+  const isOnce = frequency === 'one-time';
+  const next = isOnce ? atTime(schedule, date) : nextTime(schedule, now);
+  const dayThere = dayIn(timeZone, next);
+  const shift = (Date.parse(dayThere) - Date.parse(dayIn(schedule.timeZone, next))) / DAY_MS;
+  return {
+    ...schedule,
+    timeZone,
+    ...timeIn(timeZone, next),
+    weekdays: weekdays.map((day) => String((toNumber(day) + shift + 7) % 7)),
+    dayOfMonth: String(Math.min(LONGEST_MONTH, Math.max(1, (toNumber(dayOfMonth) || 1) + shift))),
+    date: isOnce ? dayThere : date,
+    expirationDate: isDay(expirationDate)
+      ? dayIn(timeZone, atTime(schedule, expirationDate))
+      : expirationDate,
+  };
+}
+
 const MOST_PREVIEWED = 5;
 
-/** The next runs, in local time. None when the schedule is over. */
+/** None when the schedule is over. */
 export function nextScheduledRuns(schedule: Schedule, now = new Date()): Date[] {
   if (!isComplete(schedule)) return [];
-  const { frequency, date, weekdays, dayOfMonth, expirationDate } = schedule;
-  if (frequency === 'one-time') {
-    const only = atTime(schedule, readDay(date));
-    return only > now ? [only] : [];
-  }
-  const isRunDay = (day: Date) =>
-    frequency === 'daily' ||
-    (frequency === 'weekly'
-      ? weekdays.includes(String(day.getDay()))
-      : day.getDate() === Number(dayOfMonth));
-  const next = nextTime(schedule, now);
+  const stored = { local_schedule: toLocalSchedule(schedule) };
   const runs: Date[] = [];
-  // Only seven months have a 31st.
-  for (let offset = 0; runs.length < MOST_PREVIEWED && offset < 400; offset += 1) {
-    const day = new Date(next.getFullYear(), next.getMonth(), next.getDate() + offset);
-    if (isDay(expirationDate) && dayOf(day) > expirationDate) break;
-    if (isRunDay(day)) runs.push(offset === 0 ? next : atTime(schedule, day));
+  let at = nextRun(stored, now.getTime());
+  while (at !== null && runs.length < MOST_PREVIEWED) {
+    runs.push(new Date(at));
+    at = nextRun(stored, at);
   }
   return runs;
 }
 
-/** Returns the next moment at which local clocks show the schedule's time. */
-function nextTime(schedule: Schedule, now: Date): Date {
-  const { hour, minute } = schedule;
-  const minutes = (Number(hour) - now.getHours()) * 60 + Number(minute) - now.getMinutes();
-  if (minutes <= 0) {
-    return atTime(schedule, new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1));
-  }
-  const today = atTime(schedule, now);
-  if (today > now) return today;
-  // Summer time has just ended, so clocks show this hour a second time.
-  const again = new Date(now);
-  again.setUTCMinutes(now.getUTCMinutes() + minutes, 0, 0);
-  return again;
+/** Returns the next moment at which clocks show the schedule's time. */
+function nextTime({ timeZone, hour, minute }: Schedule, now: Date): Date {
+  const daily = `${Number(minute)} ${Number(hour)} * * *`;
+  return new Cron(daily, { timezone: timeZone }).nextRun(now) as Date;
 }
 
-function atTime({ hour, minute }: Schedule, day: Date): Date {
-  const moment = new Date(day);
-  moment.setHours(Number(hour), Number(minute), 0, 0);
-  return moment;
+function atTime({ timeZone, hour, minute }: Schedule, day: string): Date {
+  const time = [hour, minute].map((part) => twoDigits(Number(part))).join(':');
+  return new Cron(`${day}T${time}:00`, { timezone: timeZone }).getOnce() as Date;
 }
 
-/** By how many days the date in UTC is ahead of the local one. */
-function dayShift(moment: Date): number {
-  const local = Date.UTC(moment.getFullYear(), moment.getMonth(), moment.getDate());
-  return Math.floor(moment.getTime() / DAY_MS) - local / DAY_MS;
-}
-
-function shiftWeekday(day: string, shift: number): string {
-  return String((toNumber(day) + shift + 7) % 7);
-}
-
-function shiftDayOfMonth(day: string, shift: number): string {
-  return String(Math.min(LONGEST_MONTH, Math.max(1, (toNumber(day) || 1) + shift)));
-}
-
-function atUtcTimeOf(time: Date, day: string): Date {
-  const moment = new Date(`${day}T00:00:00Z`);
-  moment.setUTCHours(time.getUTCHours(), time.getUTCMinutes());
-  return moment;
-}
-
-function readDay(day: string): Date {
-  return new Date(`${day}T00:00:00`);
-}
-
-function timeOf(moment: Date): Pick<Schedule, 'hour' | 'minute'> {
-  return { hour: twoDigits(moment.getHours()), minute: twoDigits(moment.getMinutes()) };
-}
-
-export function dayOf(moment: Date): string {
-  const parts = [moment.getMonth() + 1, moment.getDate()].map(twoDigits);
-  return [moment.getFullYear(), ...parts].join('-');
+function timeIn(timeZone: string, moment: Date): Pick<Schedule, 'hour' | 'minute'> {
+  const [hour = '', minute = ''] = moment.toLocaleTimeString('sv', { timeZone }).split(':');
+  return { hour, minute };
 }
 
 /** Whether the text is "yyyy-MM-dd", for a day that exists. */

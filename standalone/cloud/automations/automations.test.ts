@@ -5,11 +5,11 @@ import { CronExpressionParser } from 'cron-parser';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CloudTrigger, NewTrigger, TriggerExecution } from '#api/automations.ts';
+import { nextRun } from '#api/run-times.ts';
 import { Records } from '#disk/records.ts';
 import type { Account } from '../accounts.ts';
 import type { PageSocket } from '../sockets.ts';
 import { createAutomations } from './automations.ts';
-import { nextRun } from './run-times.ts';
 
 const MINUTE = 60_000;
 const caller = { id: 1 } as Account;
@@ -194,6 +194,20 @@ test('a run for a single day takes place in the right year, and then never again
   await vi.advanceTimersByTimeAsync(3 * 24 * 60 * MINUTE);
   expect(await statuses(short)).toHaveLength(2);
   expect(await find(short)).toMatchObject({ status: 'inactive' });
+});
+
+test('a run takes place at the local time that was chosen, until the time in UTC is changed alone', async () => {
+  openPage();
+  const local_schedule = { time_zone: 'Europe/Berlin', cron_expression: '0 7 * * *' };
+  const daily = await create({ custom_cron_expression: '0 6 * * *', local_schedule });
+  const lastRun = async () => (await find(daily)).last_executed_at;
+  vi.setSystemTime('2026-03-30T04:59:00Z');
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(await lastRun()).toMatch('2026-03-30T05:00');
+  const times = { custom_cron_expression: '0 6 * * *' };
+  await ask('PUT /api/v1/trigger/{triggerId}', { triggerId: daily.id }, times);
+  await vi.advanceTimersByTimeAsync(60 * MINUTE);
+  expect(await lastRun()).toMatch('2026-03-30T06:00');
 });
 
 test('a session can have at most five active automations, and an invalid schedule is refused', async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { CloudTrigger, NewTrigger } from '#api/automations.ts';
 import type { CloudRequests } from '#api/cloud.ts';
+import { nextRun } from '#api/run-times.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
@@ -8,7 +9,6 @@ import type { ownTable } from '../settings.ts';
 import { CONFIG_SCHEMAS, noSlack } from './config-schemas.ts';
 import type { Executions } from './executions.ts';
 import { findActivationLimit, hasFailedTooOften } from './limits.ts';
-import { findFault } from './run-times.ts';
 import type { Scheduler } from './scheduler.ts';
 import { readHeaderMatch } from './webhook-filter.ts';
 
@@ -59,8 +59,10 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
     'GET /api/v1/trigger/{triggerId}': ({ caller, parameters }) =>
       triggers.find(caller, parameters.triggerId),
     'PUT /api/v1/trigger/{triggerId}': ({ caller, parameters, body }) => {
-      const { trigger_type: _, space_id: _space, project_id: _project, ...rest } = body;
+      const { trigger_type: _, space_id: _space, project_id: _project, ...sent } = body;
       const { triggerId } = parameters;
+      // Whoever changes the time in UTC only means that one.
+      const rest = 'custom_cron_expression' in sent ? { local_schedule: null, ...sent } : sent;
       checkSchedule({ ...triggers.find(caller, triggerId), ...rest });
       checkConfig(rest);
       return change(caller, triggerId, rest);
@@ -102,8 +104,13 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
 }
 
 function checkSchedule(trigger: NewTrigger): void {
-  const fault = trigger.trigger_type === 'schedule' && findFault(trigger);
-  if (fault) throw new Refused(422, say('The schedule is not valid: {reason}', { reason: fault }));
+  if (trigger.trigger_type !== 'schedule') return;
+  try {
+    nextRun(trigger, Date.now());
+  } catch (error) {
+    const reason = (error as Error).message;
+    throw new Refused(422, say('The schedule is not valid: {reason}', { reason }));
+  }
 }
 
 function checkConfig({ config }: Partial<NewTrigger>): void {

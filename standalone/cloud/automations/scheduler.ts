@@ -1,7 +1,7 @@
 import type { CloudTrigger } from '#api/automations.ts';
+import { nextRun } from '#api/run-times.ts';
 import type { Table } from '#disk/records.ts';
 import { unattended } from '../unattended.ts';
-import { nextRun } from './run-times.ts';
 
 /** Timers stop while the computer sleeps, so long ones would be late. */
 const LONGEST_WAIT_MS = 30_000;
