@@ -161,3 +161,30 @@ test('a daily time is typed, and is there again when the user comes back to it',
   await automations.choose('News');
   await automations.expectTime('07', '05');
 });
+
+test('a run that waits for an answer is found from the log, also after a reload', async ({
+  quelix,
+  addresses,
+}) => {
+  await quelix.enter();
+  const order = await openShop(quelix.page, addresses.backend);
+  const question = {
+    ...{ agent: 'developer', run_id: '', version: 1 },
+    ...{ interaction_id: 'pay', interaction_type: 'approval', question: 'May I pay?' },
+  } as const;
+  await scriptNextRun(addresses.backend, [
+    { step: 'ask', data: question },
+    { waitFor: 'human-reply' },
+    END,
+  ]);
+  expect(await order()).toBe(202);
+  const automations = new Automations(quelix.page);
+  await automations.expectRuns('Waiting for user');
+  await quelix.page.reload();
+  await automations.open();
+  await automations.choose('Orders');
+  await automations.choose('Waiting for user');
+  await new Session(quelix.page).approve();
+  await automations.open();
+  await automations.expectRuns('Execution completed successfully');
+});

@@ -43,7 +43,7 @@ export default function WorkspacePage() {
     project: <ProjectSessionPage />,
     'new-project': <ProjectSessionPage isNewProject />,
     files: <FilesScreen />,
-    triggers: <Automations {...automations} />,
+    triggers: <Automations {...automations} onOpenSession={openSession} />,
     dispatch: <DispatchPanel />,
     runs: <SessionTasks />,
   };

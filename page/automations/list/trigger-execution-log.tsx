@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query';
-import { Activity, CircleCheck, CircleX, Clock, type LucideIcon } from 'lucide-react';
+import { Activity, CircleCheck, CirclePause, CircleX, Clock, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
 import { formatRelativeTime, formatUtcTime } from '#page/foundation/texts/timestamps.ts';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { triggerKeys } from '../trigger-queries.ts';
 import { fetchTriggerExecutions } from '../triggers-api.ts';
 import {
@@ -17,9 +18,18 @@ import {
 } from './execution-row.ts';
 import { triggerTypeLabel } from './trigger-type.tsx';
 
+interface TriggerExecutionLogProps {
+  trigger: CloudTrigger;
+  onOpenSession: (projectId: string) => void;
+}
+
 /** How the automation's runs went. */
-export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
+export function TriggerExecutionLog({ trigger, onOpenSession }: TriggerExecutionLogProps) {
   const { t } = useTranslation();
+  const { name, trigger_type: type, project_id, execution_count, last_executed_at } = trigger;
+  const isSessionWaiting = useProjectStore(
+    ({ navLeadByProjectId: leads }) => leads[project_id]?.kind === 'hitl',
+  );
   const { data, isError, isFetching, refetch } = useQuery({
     queryKey: triggerKeys.executions(trigger.id),
     queryFn: () => fetchTriggerExecutions(trigger.id),
@@ -44,7 +54,6 @@ export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
     );
   }
   const rate = successRate(data);
-  const { name, trigger_type: type, execution_count, last_executed_at } = trigger;
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div className="flex shrink-0 flex-col gap-ds-12 p-ds-16">
@@ -63,7 +72,13 @@ export function TriggerExecutionLog({ trigger }: { trigger: CloudTrigger }) {
       </div>
       <ul className="min-h-0 flex-1 overflow-y-auto px-ds-16">
         {data.map((execution) => (
-          <ExecutionRow key={execution.id} execution={execution} />
+          <ExecutionRow
+            key={execution.id}
+            execution={execution}
+            // A session has one run at a time.
+            isWaiting={isSessionWaiting && execution.status === 'running'}
+            onOpenSession={() => onOpenSession(project_id)}
+          />
         ))}
         {data.length === 0 && (
           <li className="py-ds-16 text-center text-ds-ink-muted-default text-ds-text-base">
@@ -98,7 +113,7 @@ function successRateClass(rate: number | null): string {
   return rate >= 70 ? 'text-ds-status-pending-text' : 'text-ds-status-error-text';
 }
 
-const LOOKS: Record<StatusTone, { icon: LucideIcon; className: string }> = {
+const LOOKS: Record<StatusTone | 'waiting', { icon: LucideIcon; className: string }> = {
   success: { icon: CircleCheck, className: 'text-ds-status-completed-text' },
   error: { icon: CircleX, className: 'text-ds-status-error-text' },
   running: {
@@ -106,19 +121,43 @@ const LOOKS: Record<StatusTone, { icon: LucideIcon; className: string }> = {
     className: 'animate-pulse text-ds-status-running-text motion-reduce:animate-none',
   },
   pending: { icon: Clock, className: 'text-ds-status-pending-text' },
+  waiting: { icon: CirclePause, className: 'text-ds-status-pending-text' },
   cancelled: { icon: CircleX, className: 'text-ds-ink-muted-default' },
 };
 
-function ExecutionRow({ execution }: { execution: TriggerExecution }) {
-  const { icon: Icon, className } = LOOKS[executionStatusTone(execution.status)];
+interface ExecutionRowProps {
+  execution: TriggerExecution;
+  /** Whether it goes on only once the user has answered in its session. */
+  isWaiting: boolean;
+  onOpenSession: () => void;
+}
+
+function ExecutionRow({ execution, isWaiting, onOpenSession }: ExecutionRowProps) {
+  const { t } = useTranslation();
+  const tone = isWaiting ? 'waiting' : executionStatusTone(execution.status);
+  const { icon: Icon, className } = LOOKS[tone];
   const duration = formatExecutionDuration(execution.duration_seconds);
   return (
-    <li className="flex gap-ds-8 border-ds-hairline-subtle-default border-b py-ds-8 text-ds-text-meta last:border-0">
+    <li className="relative flex gap-ds-8 border-ds-hairline-subtle-default border-b py-ds-8 text-ds-text-meta last:border-0">
       <Icon aria-hidden className={joinClassNames('mt-0.5 size-icon-md shrink-0', className)} />
       <div className="min-w-0 flex-1">
-        <p className="wrap-anywhere">
-          <bdi>{executionMessage(execution)}</bdi>
-        </p>
+        {isWaiting ? (
+          <button
+            type="button"
+            onClick={onOpenSession}
+            className={joinClassNames(
+              // The button covers the whole row.
+              'cursor-pointer text-start underline underline-offset-2 after:absolute after:inset-0',
+              FOCUS_RING_CLASS,
+            )}
+          >
+            {t('chat.status-waiting-for-user')}
+          </button>
+        ) : (
+          <p className="wrap-anywhere">
+            <bdi>{executionMessage(execution)}</bdi>
+          </p>
+        )}
         <p className="flex gap-ds-8 text-ds-ink-muted-default tabular-nums">
           <time dateTime={execution.started_at ?? execution.created_at}>
             {formatUtcTime(execution.started_at ?? execution.created_at)}

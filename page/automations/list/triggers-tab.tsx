@@ -30,8 +30,12 @@ const SORT_LABELS = {
   lastExecutionTime: 'triggers.last-execution-label',
 } as const satisfies Record<TriggerSortKey, string>;
 
+interface TriggersTabProps extends AutomationsView {
+  onOpenSession: (projectId: string) => void;
+}
+
 /** The automations of the session that is open. */
-export default function TriggersTab(view: AutomationsView) {
+export default function TriggersTab({ onOpenSession, ...view }: TriggersTabProps) {
   const { t } = useTranslation();
   const { sortBy, selectedTriggerId, isExecutionLogsOpen, isDialogOpen } = view;
   const projectId = useProjectStore((state) => state.activeProjectId);
@@ -104,7 +108,7 @@ export default function TriggersTab(view: AutomationsView) {
           onEdit={edit}
           onDelete={setDeleted}
         />
-        <LogPanel trigger={isExecutionLogsOpen ? selected : undefined} />
+        <LogPanel trigger={isExecutionLogsOpen ? selected : undefined} {...{ onOpenSession }} />
       </div>
       <TriggerDialog
         trigger={edited}
@@ -163,8 +167,12 @@ function SortMenu({ sortBy, onChange }: SortMenuProps) {
   );
 }
 
+interface LogPanelProps extends Pick<TriggersTabProps, 'onOpenSession'> {
+  trigger: CloudTrigger | undefined;
+}
+
 /** Slides in beside the list while an automation is chosen. */
-function LogPanel({ trigger }: { trigger: CloudTrigger | undefined }) {
+function LogPanel({ trigger, onOpenSession }: LogPanelProps) {
   const { t } = useTranslation();
   return (
     <aside
@@ -177,7 +185,7 @@ function LogPanel({ trigger }: { trigger: CloudTrigger | undefined }) {
       {trigger && (
         <>
           <RowHeader title={t('triggers.execution-logs')} className="px-ds-16" />
-          <TriggerExecutionLog key={trigger.id} trigger={trigger} />
+          <TriggerExecutionLog key={trigger.id} {...{ trigger, onOpenSession }} />
         </>
       )}
     </aside>
