@@ -17,12 +17,21 @@ export interface FoundSecret {
 }
 
 /** Words at the end of a name whose value is probably secret. */
-const SECRET_NAME =
-  /(^|_)(API|AUTH|ACCESS)?_?(TOKEN|SECRET|PASSWORD|PASSWD|PASSPHRASE|CREDENTIALS?|AUTHORIZATION|COOKIE|(?<!PUBLIC_)KEY)$/;
+const SECRET_WORDS = [
+  '(^|_)(API|AUTH|ACCESS)?_?(TOKEN|SECRETS?|CREDENTIALS?|AUTHORIZATION|COOKIE|(?<!PUBLIC_)KEY)',
+  '(^|_)(PASS|PWD|PAT|JWT|API_?KEYS)',
+  // Also without a gap before it, as in "PGPASSWORD".
+  '(PASSWORD|PASSWD|PASSPHRASE)',
+];
+const SECRET_NAME = new RegExp(`(${SECRET_WORDS.join('|')})(_?\\d+|_(PROD|STAGING|TEST|DEV))?$`);
 /** Settings such as "--api-key=…", "X-Key: …" and "?token=…". */
 const SETTING = /(?<![\w-])([\w-]+)\s*[=:]\s*(?=([^\s&]{1,99}))/g;
 /** A long mixture of letters and digits, which neither belongs to a path nor names a version. */
 const RANDOM = /(?<![^\s=_-])(?=[a-z]*\d)(?=\d*[a-z])[a-z\d]{20,}(?![^\s=._+-])/i;
+const PRIVATE_KEY = 'PRIVATE KEY-----';
+/** The key itself follows, unlike in a program that only looks for keys. */
+const WHOLE_PRIVATE_KEY =
+  /^\s*-----BEGIN [A-Z ]*PRIVATE KEY-----|PRIVATE KEY-----(\s|\\[rn])+[\w+/]/;
 const PASSWORD_IN_ADDRESS = /:\/\/[^\s/?#:@]*:[^\s/?#@]+@/;
 
 /** Returns the references to files of the bundle. */
@@ -40,7 +49,9 @@ export function secretsIn(definition: Uint8Array): FoundSecret[] | null {
     // A name doesn't make the text around a placeholder secret, such as "Bearer ".
     const settings = open === text ? [[name, text], ...settingsIn(text)] : [];
     const secret = settings.find(([key = '', value = '']) => isSecret(key, value));
-    if (!secret && !RANDOM.test(open) && !PASSWORD_IN_ADDRESS.test(open)) return [];
+    const looksSecret =
+      RANDOM.test(open) || PASSWORD_IN_ADDRESS.test(open) || open.includes(PRIVATE_KEY);
+    if (!secret && !looksSecret) return [];
     return [{ place, slot: toVariable(secret?.[0] ?? name) || 'API_KEY' }];
   });
 }
@@ -52,7 +63,19 @@ function settingsIn(text: string): string[][] {
 function isSecret(name: string, value: string): boolean {
   // Another option may follow, such as "--verbose".
   const isPlain = /^(|--?[a-z][\w-]*|true|false|\d{1,5})$/i.test(value) || isBundleReference(value);
-  return !isPlain && SECRET_NAME.test(toVariable(name));
+  // The name of passwords is also that of the folder in which a program runs.
+  const isFolder = /^(OLD)?PWD$/.test(name) && /[\\/$]/.test(value);
+  return !isPlain && !isFolder && isSecretName(name);
+}
+
+/** Whether a setting or variable of this name probably has a secret value. */
+export function isSecretName(name: string): boolean {
+  return SECRET_NAME.test(toVariable(name));
+}
+
+export function containsPrivateKey(file: Uint8Array): boolean {
+  const bytes = Buffer.from(file.buffer, file.byteOffset, file.byteLength);
+  return bytes.includes(PRIVATE_KEY) && WHOLE_PRIVATE_KEY.test(bytes.toString('latin1'));
 }
 
 /** Writes "--apiKey" and "Api-Key" as "API_KEY". */

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { json } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { InstallProposalView } from '#api/bundle-installs.ts';
-import type { WorkspaceBundle } from '#api/workspace-bundles.ts';
+import type { BundleAsset, WorkspaceBundle } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { Records } from '#disk/records.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
@@ -438,6 +438,12 @@ test("an author's secrets stay on the author's computer", async () => {
     'skills/bread/.git/HEAD': 'main',
     'skills/bread/.git/config': KEY,
     'skills/bread/keys/id_rsa': KEY,
+    'skills/bread/credentials.json': KEY,
+    'skills/bread/example.env': 'OVEN_KEY=',
+    'skills/bread/find-keys.py': 'if "-----BEGIN PRIVATE KEY-----" in text: warn()',
+    'skills/bread/id_rsa.bak': KEY,
+    'skills/bread/notes': '-----BEGIN OPENSSH PRIVATE KEY-----\nb3BlbnNzaC1rZXk',
+    'skills/bread/prod.env': KEY,
   };
   for (const [path, text] of Object.entries(files)) {
     const place = join(folder, 'home/backend/profile-assets/s1', path);
@@ -445,10 +451,18 @@ test("an author's secrets stay on the author's computer", async () => {
     await writeFile(place, text);
   }
   const { prepared_assets, warnings, assets } = await review();
-  expect(prepared_assets).toMatchObject([{ logical_path: 'skills/bread/SKILL.md' }]);
+  const published = prepared_assets.map(({ logical_path }: BundleAsset) => logical_path);
+  expect(published).toEqual([
+    'skills/bread/SKILL.md',
+    'skills/bread/example.env',
+    'skills/bread/find-keys.py',
+  ]);
   expect(assets).toContain('bundle://mcp/oven.json');
   const told = JSON.stringify(warnings);
-  expect(told).toContain('skills/bread/.env, skills/bread/.git/, skills/bread/keys/id_rsa');
+  const withheld = ['.env', '.git/', 'credentials.json', 'id_rsa.bak', 'keys/id_rsa', 'notes'];
+  expect(told).toContain(
+    [...withheld, 'prod.env'].map((name) => `skills/bread/${name}`).join(', '),
+  );
   expect(told).toContain('env.OVEN_KEY');
 });
 

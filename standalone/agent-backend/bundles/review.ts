@@ -1,13 +1,11 @@
 import type { BundleReview } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { allAssetReferences, digestOfRecord, isNamedAsset } from '../../bundles/manifest.ts';
+import { isSecretName } from '../../bundles/server-definitions.ts';
 import { say } from '../../texts/index.ts';
 import { type Destination, readDestination } from '../profiles/destinations.ts';
 import type { ProfileAssets } from '../profiles/profile-assets.ts';
 import { findWithheld } from './withheld-files.ts';
-
-/** Names of variables that probably contain secrets. */
-const SECRET_NAME = /(^|_)(TOKEN|SECRET|PASSWORD|PASSWD|CREDENTIALS?|PRIVATE_KEY|API_?KEY)(_|$)/i;
 
 interface Reviewed {
   spaceId: string;
@@ -51,7 +49,7 @@ export async function reviewProfile(
       })),
       secret_slots: [...new Set(spec.mcpServers.flatMap(({ secretSlots }) => secretSlots))],
       suggested_environment_variables: variables
-        .filter(({ name, sensitive }) => !sensitive && SECRET_NAME.test(name))
+        .filter(({ name, sensitive }) => !sensitive && isSecretName(name))
         .map(({ example: _, ...variable }) => ({ ...variable, sensitive: true })),
       suggested_mcp_secret_slots: spec.mcpServers.flatMap(({ id, secretSlots }, index) => {
         const needed = destinations[index]?.shown.secret_slots ?? [];

@@ -5,10 +5,22 @@ import {
   stripBundleScheme,
 } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
-import { type FoundSecret, secretsIn } from '../../bundles/server-definitions.ts';
+import {
+  containsPrivateKey,
+  type FoundSecret,
+  secretsIn,
+} from '../../bundles/server-definitions.ts';
 import { say } from '../../texts/index.ts';
 
-const KEY_FILE = /^id_(rsa|dsa|ecdsa|ed25519)$|\.(pem|key|ppk|p12|pfx|jks|keystore|kdbx)$/i;
+/** The names of files that usually contain keys or passwords. */
+const KEY_FILES = [
+  /^id_(rsa|dsa|ecdsa|ed25519)([-_][^.]*)?$/i,
+  /\.(pem|key|p8|ppk|p12|pfx|jks|keystore|kdbx)$/i,
+  /(^|[-_.])(credentials?|secrets?|service[-_]?account([-_]key)?)(\.(json|ya?ml|toml|ini|txt|csv))?$/i,
+  /^client_secret.*\.json$/i,
+  /(?<!example|sample|template)\.env(\.(?!example|sample|template)\w+)?$/i,
+];
+const COPY_ENDING = /(\.(bak|old|orig|backup|copy)|~)+$/i;
 
 interface Withheld {
   paths: Set<string>;
@@ -24,7 +36,11 @@ export async function findWithheld(
   files: BundleAsset[],
   readFile: (path: string) => Promise<Uint8Array | null>,
 ): Promise<Withheld> {
-  const hidden = files.map(({ logical_path }) => logical_path).filter(isHiddenOrKey);
+  const hidden: string[] = [];
+  for (const { logical_path: path } of files) {
+    const content = isHiddenOrKey(path) || (await readFile(path));
+    if (content === true || (content && containsPrivateKey(content))) hidden.push(path);
+  }
   const paths = new Set(hidden);
   const warnings: Withheld['warnings'] = [];
   if (hidden.length > 0) {
@@ -55,7 +71,8 @@ export function secretsMessage(path: string, secrets: FoundSecret[]): string {
 }
 
 function isHiddenOrKey(path: string): boolean {
-  return /(^|\/)\./.test(path) || KEY_FILE.test(path.split('/').at(-1) ?? '');
+  const name = path.split('/').at(-1)?.replace(COPY_ENDING, '') ?? '';
+  return /(^|\/)\./.test(path) || KEY_FILES.some((pattern) => pattern.test(name));
 }
 
 /** Names a hidden folder in place of its files, unless it has only one. */
