@@ -53,7 +53,7 @@ const LAYERS = {
     'documents',
     'loopback',
   ],
-  'host/platform': ['host/texts', 'disk', 'loopback'],
+  'host/platform': ['host/texts', 'browsers', 'disk', 'loopback'],
   'host/texts': [],
   'host/*.*': ['disk'],
 

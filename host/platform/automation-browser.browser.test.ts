@@ -10,6 +10,7 @@ import { chromium } from '@playwright/test';
 import { type Browser, connect, type Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { noteDeletion } from '#browsers/deleted-cookies.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../tools/services.mjs';
 import { createAutomationBrowser } from './automation-browser.ts';
@@ -74,6 +75,7 @@ beforeAll(async () => {
     browser: findBrowser(),
     openProfile: async () => ({
       folder: profileFolder,
+      savedCookies: join(folder, 'cookies.json'),
       readCookies: async () => [
         { name: 'bad', value: '' },
         { name: 'saved', value: 'yes', domain: '127.0.0.1', path: '/' },
@@ -273,10 +275,11 @@ test('the browser starts again after an agent has ended it', async () => {
   await again.disconnect();
 });
 
+const openView = (name: string) =>
+  automation.openView(`about:blank#${name}`, { onNavigated() {}, onGone() {} });
+const connectAgent = () => connect({ browserURL: `http://127.0.0.1:${automation.port}` });
+
 test('the browser can end while nobody uses it, and its sites still know it afterwards', async () => {
-  const openView = (name: string) =>
-    automation.openView(`about:blank#${name}`, { onNavigated() {}, onGone() {} });
-  const connectAgent = () => connect({ browserURL: `http://127.0.0.1:${automation.port}` });
   const [used, other] = [await openView('used'), await openView('other')];
   const agent = await connectAgent();
   const worked = await agent
@@ -300,4 +303,24 @@ test('the browser can end while nobody uses it, and its sites still know it afte
   expect(await again?.evaluate('document.cookie')).toContain('session=open');
   expect(await next.pages()).toHaveLength(1);
   await next.disconnect();
+});
+
+test('cookies that the user has deleted are gone once the browser starts again', async () => {
+  const sites = [siteAddress, siteAddress.replace('127.0.0.1', 'localhost')];
+  const visit = async (script: string) => {
+    await openView('visit');
+    const agent = await connectAgent();
+    const [visited] = await agent.pages();
+    const results: unknown[] = [];
+    for (const address of sites) {
+      await visited?.goto(address);
+      results.push(await visited?.evaluate(script));
+    }
+    await agent.disconnect();
+    await automation.end();
+    return results;
+  };
+  await visit('document.cookie = "user=ann; max-age=9999"; document.cookie = "session=open"');
+  await noteDeletion(join(folder, 'cookies.json'), '127.0.0.1');
+  expect(await visit('document.cookie')).toEqual(['', 'user=ann; session=open']);
 });

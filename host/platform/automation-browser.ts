@@ -5,7 +5,7 @@ import { openAgentsPort } from './agents-port/agents-port.ts';
 import { SharedPipe } from './agents-port/shared-pipe.ts';
 import type { StartedBrowser } from './browser-process.ts';
 import { signInToProxy } from './browser-proxy.ts';
-import { putInCookies, readSessionCookies } from './put-in-cookies.ts';
+import { dropDeletedCookies, putInCookies, readSessionCookies } from './put-in-cookies.ts';
 import { PaintedView, type ViewWindow } from './views/painted-view.ts';
 import { closePopups } from './views/popups.ts';
 import { Screens } from './views/screens.ts';
@@ -34,6 +34,8 @@ export interface AutomationBrowserOptions {
 
 interface Profile {
   folder: string;
+  /** The file with the cookies that the user saved for the agents. */
+  savedCookies: string;
   /** Returns the cookies that are added when the profile is first used. */
   readCookies(): Promise<BrowserCookie[]>;
 }
@@ -99,7 +101,7 @@ async function start(
   options: AutomationBrowserOptions,
   sessionCookies: Map<string, BrowserCookie[]>,
 ): Promise<Running> {
-  const { folder, readCookies } = await options.openProfile();
+  const { folder, savedCookies, readCookies } = await options.openProfile();
   const started = await startWindowless({ ...options, profileFolder: folder }, [
     '--window-size=1280,800',
   ]);
@@ -110,7 +112,10 @@ async function start(
     const firstPage = await openPage(control, 'about:blank');
     if (options.proxy) await signInToProxy(firstPage.session, options.proxy);
     await closePopups(control, (targetId) => views.get(targetId));
-    await putInCookies(control, sessionCookies.get(folder) ?? (await readCookies()));
+    const kept = sessionCookies.get(folder);
+    if (kept) await putInCookies(control, kept);
+    await dropDeletedCookies(control, savedCookies, folder);
+    if (!kept) await putInCookies(control, await readCookies());
     return {
       ...started,
       end: () =>

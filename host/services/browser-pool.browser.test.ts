@@ -3,7 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
+import { connect } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { cookiesOf } from '#browsers/account-places.ts';
+import { noteDeletion } from '#browsers/deleted-cookies.ts';
 import type { BrowserPrograms } from '#browsers/launch.ts';
 import { findBrowser } from '#host/platform/index.ts';
 import { createBrowserPool } from './browser-pool.ts';
@@ -79,6 +82,27 @@ test.skipIf(process.platform === 'win32')(
         expect(fetch(`http://127.0.0.1:${port}/json/version`)).rejects.toThrow(),
       );
     }
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  'cookies that the user deletes also leave a browser that is open',
+  async () => {
+    await useBrowser(`exec "${findBrowser()}" --headless "$@"`);
+    const saved = join(folder, 'cookies.json');
+    const cookie = { name: 'user', value: 'ann', path: '/', expires: Date.now() / 1000 + 9999 };
+    const ofSites = ['shop.test', 'news.test'].map((domain) => ({ ...cookie, domain }));
+    programs.cookies = saved;
+    await writeFile(cookiesOf(saved, null), JSON.stringify(ofSites));
+    const launched = await pool['launch-cdp-browser']();
+    if (!launched.success) throw new Error(launched.error);
+    const browser = await connect({ browserURL: `http://127.0.0.1:${launched.port}` });
+    const domains = async () => (await browser.cookies()).map(({ domain }) => domain).sort();
+    expect(await domains()).toEqual(['news.test', 'shop.test']);
+    await noteDeletion(cookiesOf(saved, null), 'shop.test');
+    await expect.poll(domains).toEqual(['news.test']);
+    await browser.disconnect();
+    for (const { id } of await pool['get-cdp-browsers']()) await pool['remove-cdp-browser'](id);
   },
 );
 

@@ -85,7 +85,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
     browser,
     async openProfile() {
       const { folder, savedCookies } = await account.openProfile('automation');
-      return { folder, readCookies: () => readSavedCookies(savedCookies, log) };
+      return { folder, savedCookies, readCookies: () => readSavedCookies(savedCookies, log) };
     },
     firstPort: FIRST_BROWSER_PORT,
     proxy,

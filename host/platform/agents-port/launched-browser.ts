@@ -1,15 +1,19 @@
+import { watchFile } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import type { CDPSession } from 'puppeteer-core';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { onlyLoads } from '#api/load-only.ts';
+import { deletionsOf } from '#browsers/deleted-cookies.ts';
 import { silenceBrowser } from '../browser-preferences.ts';
 import { basicSwitches, startChromium } from '../browser-process.ts';
 import { proxySwitches } from '../browser-proxy.ts';
-import { putInCookies } from '../put-in-cookies.ts';
+import { dropDeletedCookies, putInCookies } from '../put-in-cookies.ts';
 import type { BrowserCookie } from '../views.ts';
 import { signIn } from '../windowless-browser.ts';
 import { openAgentsPort } from './agents-port.ts';
 import { SharedPipe } from './shared-pipe.ts';
+
+const CHECK_MS = 1000;
 
 /**
  * A separate program that runs a browser with a window, which the user's other programs can
@@ -28,7 +32,14 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   );
   const control = await browser.target().createCDPSession();
   await signIn(control, proxy);
-  await putInCookies(control, await findNewCookies(control));
+  const savedCookies = process.env[BACKEND_ENVIRONMENT.browserCookies] ?? '';
+  const dropDeleted = () => dropDeletedCookies(control, savedCookies, profileFolder);
+  await dropDeleted();
+  // The browser may go on for days, through restarts of the application.
+  watchFile(deletionsOf(savedCookies), { interval: CHECK_MS }, () => {
+    dropDeleted().catch(() => {});
+  });
+  await putInCookies(control, await findNewCookies(control, savedCookies));
   const pipe = new SharedPipe(browser, control);
   const opened = await openAgentsPort(Number(port), async () => ({ control, pipe }));
   // The caller would connect to the other program.
@@ -41,10 +52,9 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
  * Returns the cookies that the user has saved for the agents, except those that this browser
  * already has.
  */
-async function findNewCookies(control: CDPSession): Promise<BrowserCookie[]> {
+async function findNewCookies(control: CDPSession, file: string): Promise<BrowserCookie[]> {
   const keyOf = ({ name, domain, path }: BrowserCookie) => JSON.stringify([name, domain, path]);
   try {
-    const file = process.env[BACKEND_ENVIRONMENT.browserCookies] ?? '';
     const saved: BrowserCookie[] = JSON.parse(await readFile(file, 'utf8'));
     const { cookies } = await control.send('Storage.getCookies');
     const known = new Set(cookies.map(keyOf));

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { catchUpOnDeletions } from '#browsers/deleted-cookies.ts';
 import { addRoutes } from '../../http/routes.ts';
 import { findAccount } from '../account.ts';
 import { LoginBrowsers } from './login-browser.ts';
@@ -35,6 +36,11 @@ test('simultaneous deletions remove all of their domains, and other accounts hav
     domains: [{ domain: '.news.test', cookie_count: 1 }],
   });
   expect(await send('GET', '/browser/cookies', '8')).toEqual({ success: true, domains: [] });
+  const told = vi.fn();
+  await catchUpOnDeletions(file, folder, async (isDeleted) => {
+    told(['shop.test', 'pay.www.shop.test', 'bishop.test', '.news.test'].map(isDeleted));
+  });
+  expect(told.mock.calls).toEqual([[[true, true, false, false]]]);
 });
 
 test("a damaged file counts as empty, and its secrets don't get into the log", async () => {

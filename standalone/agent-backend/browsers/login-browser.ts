@@ -86,11 +86,16 @@ class LoginBrowser {
     });
   }
 
-  /** Removes the other cookies, both from the file and from the open window. */
-  keepOnly(isKept: (cookie: Cookie) => boolean): Promise<void> {
+  /**
+   * Deletes the domain's cookies, or all, from the file and the open window at once, and from the agents'
+   * browsers when they next start.
+   */
+  deleteCookies(domain: string | null): Promise<void> {
     return this.inTurn(async () => {
       const { control } = (await this.opened) ?? {};
+      const isKept = (cookie: Cookie) => domain !== null && cookie.domain !== domain;
       const left = (await this.cookies.read()).filter(isKept);
+      await this.cookies.noteDeletion(domain);
       await control?.send('Storage.clearCookies');
       await control?.send('Storage.setCookies', { cookies: left });
       await this.cookies.write(left);

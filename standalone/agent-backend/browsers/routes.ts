@@ -42,12 +42,12 @@ export function cookieRoutes(browsers: LoginBrowsers): BackendRoutes {
     },
     'DELETE /browser/cookies': async ({ caller }) => {
       const login = await browsers.of(caller);
-      await login.keepOnly(() => false);
+      await login.deleteCookies(null);
       return { success: true };
     },
     'DELETE /browser/cookies/{domain}': async ({ caller, parameters }) => {
       const login = await browsers.of(caller);
-      await login.keepOnly(({ domain }) => domain !== parameters.domain);
+      await login.deleteCookies(parameters.domain);
       return { success: true };
     },
   };

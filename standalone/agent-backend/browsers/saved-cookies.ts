@@ -1,5 +1,6 @@
 import type { Protocol } from 'puppeteer-core';
 import type { CookieDomain } from '#api/backend.ts';
+import { noteDeletion } from '#browsers/deleted-cookies.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 
 export type Cookie = Protocol.Network.Cookie;
@@ -22,6 +23,11 @@ export class SavedCookies {
 
   write(cookies: Cookie[]): Promise<void> {
     return writeWholeFile(this.file, JSON.stringify(cookies));
+  }
+
+  /** Browsers that keep their profile learn from this what to delete there. */
+  noteDeletion(domain: string | null): Promise<void> {
+    return noteDeletion(this.file, domain);
   }
 
   async count(): Promise<CookieDomain[]> {

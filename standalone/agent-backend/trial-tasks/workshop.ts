@@ -35,7 +35,11 @@ export async function openWorkshop(): Promise<Workshop> {
   const backend = await program.start(join(folder, 'backend'));
   const browser = await createAutomationBrowser({
     browser: findBrowser(),
-    openProfile: async () => ({ folder: join(folder, 'browser'), readCookies: async () => [] }),
+    openProfile: async () => ({
+      folder: join(folder, 'browser'),
+      savedCookies: join(folder, 'cookies.json'),
+      readCookies: async () => [],
+    }),
     firstPort: await freePort(),
     window: () => null,
     openViews: async () => {},

@@ -48,7 +48,11 @@ export async function measure({ env, figure, median }: Bench): Promise<void> {
   let painted = 0;
   const automation = await createAutomationBrowser({
     browser: findBrowser(),
-    openProfile: async () => ({ folder: join(home, 'automation'), readCookies: async () => [] }),
+    openProfile: async () => ({
+      folder: join(home, 'automation'),
+      savedCookies: join(home, 'cookies.json'),
+      readCookies: async () => [],
+    }),
     firstPort: 9222,
     window: () => ({
       ...window,
