@@ -14,6 +14,7 @@ import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 import type { CloudFiles } from './files.ts';
 import type { RunSteps } from './run-steps.ts';
+import { hidePlaces, toSharedSteps } from './shared-steps.ts';
 
 const COMPLETED = 2;
 /** Longer pauses between two steps are shortened in a playback. */
@@ -206,18 +207,19 @@ export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudReq
   const histories = records.table<Owned<StoredHistory>>('histories');
 
   return {
-    'GET /api/v1/chat/share/info/{shareToken}': ({ parameters }) => {
+    'GET /api/v1/chat/share/info/{shareToken}': async ({ parameters }) => {
       const share = shares.get(parameters.shareToken);
       const history = histories
         .all()
         .find((one) => one.task_id === share?.task_id && one.owner === share.owner);
-      if (!history) throw new Refused(404, say('This link is invalid'));
-      return { question: history.question };
+      if (!share || !history) throw new Refused(404, say('This link is invalid'));
+      const hide = hidePlaces((await steps.read(share.owner, share.task_id)) ?? []);
+      return { question: hide(history.question) };
     },
     'GET /api/v1/chat/share/playback/{shareToken}': async ({ parameters, query, request }) => {
       const share = shares.get(parameters.shareToken);
       const shared = share ? await steps.read(share.owner, share.task_id) : null;
-      return playBack(shared, query.delay_time, request);
+      return playBack(shared && toSharedSteps(shared), query.delay_time, request);
     },
   };
 }

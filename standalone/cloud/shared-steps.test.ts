@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import type { ChatStep } from '#api/run-stream.ts';
+import { hidePlaces, toSharedSteps } from './shared-steps.ts';
+
+const SECRET = 'the recipe of our best cake';
+const FOLDER = '/projects/Our bakery';
+
+function call(toolkit_name: string, method_name: string, input: string, output = SECRET) {
+  const data = { toolkit_name, method_name, agent_id: '1', agent_name: 'a', process_task_id: '1' };
+  return [
+    { step: 'activate_toolkit', data: { ...data, message: input } },
+    { step: 'deactivate_toolkit', data: { ...data, message: output } },
+  ];
+}
+
+test('a shared task tells what was done, but neither the texts of files nor their places', () => {
+  const file = { filename: 'cake.md', relativePath: 'new/cake.md', path: `${FOLDER}/new/cake.md` };
+  const steps = [
+    { step: 'confirmed', data: { question: `Look at ${FOLDER}/old.md` } },
+    ...call('File Toolkit', 'read file', 'old.md'),
+    ...call('Terminal Toolkit', 'shell exec', `cat > new/cake.md <<END\n${SECRET}\nEND`),
+    ...call('notes', 'write', JSON.stringify({ text: SECRET })),
+    ...call('Browser Toolkit', 'type', `Password: ${SECRET}`),
+    ...call('Search Toolkit', 'search web', 'cakes', 'Cakes are good'),
+    { step: 'terminal', data: { output: SECRET } },
+    {
+      step: 'ask',
+      data: {
+        interaction_type: 'approval',
+        question: `Change cake.md?\n\n+ ${SECRET}`,
+        target_resources: [file.path],
+      },
+    },
+    { step: 'write_file', data: { file_path: file.path, relative_path: file.relativePath } },
+    { step: 'artifact_manifest', data: { artifacts: [{ ...file, asset_ref: { key: SECRET } }] } },
+    { step: 'end', data: `It is in ${FOLDER}, in ${FOLDER}/new/cake.md` },
+  ] as unknown as ChatStep[];
+  const shared = toSharedSteps(steps);
+  const text = JSON.stringify(shared);
+  expect(text).not.toContain(SECRET);
+  expect(text).not.toContain(FOLDER);
+  for (const shown of [
+    'old.md',
+    'cat > new/cake.md',
+    'Password',
+    'Cakes are good',
+    'Change cake.md?',
+  ])
+    expect(text).toContain(shown);
+  expect(shared.at(-1)).toEqual({ step: 'end', data: 'It is in ., in new/cake.md' });
+});
+
+test.each([
+  ['Read /home/ann/notes/cake.md.', 'Read …/cake.md.'],
+  ['cd /Users/ann && ls', 'cd … && ls'],
+  ['C:\\Users\\ann\\cake.md and file:///tmp/a/b.txt', '…/cake.md and …/b.txt'],
+  ['See https://shop.test/home/ann and GET /api/v1/cakes', undefined],
+  ['src/home/page.tsx, ~/data/x or 1/2', undefined],
+])('%s', (text, shown = text) => {
+  expect(hidePlaces([])(text)).toBe(shown);
+});
