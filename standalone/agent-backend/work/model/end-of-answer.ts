@@ -1,4 +1,4 @@
-import type { FinishReason } from 'ai';
+import type { FinishReason, LanguageModel } from 'ai';
 
 /** How services and gateways say the same in words that the library doesn't know. */
 const OTHER_WORDS: [RegExp, FinishReason][] = [
@@ -6,20 +6,31 @@ const OTHER_WORDS: [RegExp, FinishReason][] = [
   [/^(max_tokens|model_length|model_context_window_exceeded)$/i, 'length'],
   [/^(content_filter|safety|sensitive)/i, 'content-filter'],
 ];
-const FAULTS = /error|insufficient/i;
+const FAULTS = /error|insufficient|malformed/i;
 
-/** `said` is the service's own word. Throws if the answer was broken off. */
+/**
+ * Throws if the answer was broken off. `end` is what the library makes of it, and `said` the service's
+ * own word.
+ */
 export function endOfAnswer(
-  end: FinishReason,
-  said: string | undefined,
-  hasCalls: boolean,
+  model: LanguageModel,
+  { end, said, hasCalls }: { end: FinishReason; said?: string; hasCalls: boolean },
 ): FinishReason {
   // Words with which the model itself refuses are an answer.
   if (said === 'stop') return 'stop';
-  if (end !== 'other' && end !== 'error') return end;
-  if (!said) throw new Error('The answer ended without a finish reason');
-  const known = OTHER_WORDS.find(([words]) => words.test(said));
-  if (known) return known[1];
-  if (!hasCalls || FAULTS.test(said)) throw new Error(said);
-  return end;
+  const isKnown = end !== 'other' && end !== 'error';
+  if (!said) {
+    if (isKnown && saysNothingAtEnd(model)) return end;
+    throw new Error('The answer ended without a finish reason');
+  }
+  if (FAULTS.test(said)) throw new Error(said);
+  if (isKnown) return end;
+  const known = OTHER_WORDS.find(([words]) => words.test(said))?.[1];
+  if (!known && !hasCalls) throw new Error(said);
+  return known ?? end;
+}
+
+/** This protocol only gives a reason for an answer that isn't whole. */
+function saysNothingAtEnd(model: LanguageModel): boolean {
+  return typeof model !== 'string' && model.provider.endsWith('.responses');
 }

@@ -205,11 +205,11 @@ async function askProvider(
   const usage = await result.usage;
   const text = withoutThoughts(await result.text);
   const calls = await result.toolCalls;
-  const end = endOfAnswer(
-    await result.finishReason,
-    await result.rawFinishReason,
-    calls.length > 0,
-  );
+  const end = endOfAnswer(model, {
+    end: await result.finishReason,
+    said: await result.rawFinishReason,
+    hasCalls: calls.length > 0,
+  });
   const note = text && noteOn(end);
   return {
     message: { role: 'assistant', content: bindThoughts(parts, bound.question) },
