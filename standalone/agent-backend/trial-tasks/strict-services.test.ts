@@ -135,7 +135,7 @@ test.each(rows)('%s', async (_, service) => {
   }
   const reasoning_effort = service.refusesEffort ? undefined : 'high';
   expect(asked.at(-1)?.settings).toEqual({ reasoning_effort, max_tokens: 5000 });
-  if (service.thinksAloud) expect(JSON.stringify(chat.steps)).toContain('I look what is due');
+  if (service.thinksAloud) expect(JSON.stringify(chat.steps)).toContain('I look up what is due');
 });
 
 test('a new model gets no thoughts of the one before, which gets its own back later', async () => {
@@ -201,7 +201,7 @@ test.each([
   else expect({ step, text }).toEqual({ step: 'end', text: `${bills.join(' + ')} = 1121 euros` });
   expect(new Set(asked.map(({ path }) => path))).toEqual(new Set(['/api/chat']));
   const advice = chat.steps.filter(
-    ({ step, data }) => step === 'notice' && WHAT_TO_RAISE.test(JSON.stringify(data)),
+    ({ step, data }) => step !== 'error' && WHAT_TO_RAISE.test(JSON.stringify(data)),
   );
   expect(advice).toHaveLength(1);
 });

@@ -22,6 +22,8 @@ export interface Asked {
 /** In tokens. */
 const USUAL_THOUGHTS = 100;
 const ANSWER = 50;
+/** Of all services together, so that none of them mistakes another one's thoughts for its own. */
+let answers = 0;
 
 /** A model service that refuses what the real one refuses. `answer` is its model. */
 export async function startStrictService(
@@ -50,9 +52,10 @@ export async function startStrictService(
 
   /** Returns the model's answer, or only thoughts if there is no room for it. */
   function think(question: CompletionRequest): Said {
-    const mark = String(asked.length).padStart(8, '0');
+    answers += 1;
+    const mark = String(answers).padStart(8, '0');
     const isSilent = thinksRarely && asked.length % 2 === 0;
-    const words = `I look what is due (${mark}).`.padEnd(4 * thoughtLength, ' Let me see.');
+    const words = `I look up what is due (${mark}).`.padEnd(4 * thoughtLength, ' Let me see.');
     const thoughts = isSilent ? '' : words;
     const length = countTokens([question.messages, question.tools]);
     const tokens = { question: length, answer: thoughtLength + ANSWER };

@@ -256,7 +256,7 @@ export const SERVICES: Record<string, StrictService> = {
 
   Anthropic: {
     wants: 'only thoughts that still belong to what stands before them',
-    saved: { model_platform: 'anthropic' },
+    saved: { model_platform: 'anthropic', model_type: 'claude-opus-5-6' },
     protocols: { '/v1/messages': messages },
     thinksAloud: true,
     tooLong: refusal(400, 'prompt is too long: 25000 tokens > 20000 maximum', {
