@@ -149,7 +149,9 @@ test('a new model gets no thoughts of the one before, which gets its own back la
   await chat.leave();
   Object.assign(request, second.request);
   expect(await chat.ask('Add up rent.txt and water.txt')).toMatchObject({ step: 'end' });
-  expect(rulesBrokenBy(second.asked)).toEqual([]);
+  const [taken] = second.asked;
+  expect(taken?.broke).toBeUndefined();
+  expect(taken && readIn(taken)).toEqual([expect.stringContaining('700 euros')]);
   await chat.leave();
   Object.assign(request, first.request);
   expect(await chat.ask('Add up water.txt and tea.txt')).toMatchObject({ step: 'end' });
