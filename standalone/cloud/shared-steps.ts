@@ -1,5 +1,5 @@
+import { literalPattern } from '#api/literal-pattern.ts';
 import type { ChatStep } from '#api/run-stream.ts';
-import { literalPattern } from '../literal-pattern.ts';
 
 /** What its tools return is public anyway. That of others may come from files or from sites with a sign-in. */
 const PUBLIC_TOOLKIT = 'Search Toolkit';

@@ -3,8 +3,6 @@ import type { ChatRunRequest } from '#api/backend.ts';
 import type { MemoryEntry, MemoryKind, MemoryScope } from '#api/memory.ts';
 import { countTokens, type Notes, plainText, weightOf } from './notes.ts';
 
-/** How much each agent is told of each kind of notes. It can search for the rest. */
-const TOLD_TOKENS = 2000;
 const MOST_FOUND = 50;
 
 export const MEMORY_PLACES = ['personal', 'space', 'session'] as const;
@@ -18,6 +16,8 @@ const TITLES: Record<MemoryPlace, string> = {
 
 /** The notes that are relevant to one task. */
 export class TaskMemory {
+  /** How much each agent is told of each kind of notes. It can search for the rest. */
+  mostTokens = 2000;
   private readonly places;
 
   constructor(
@@ -69,7 +69,7 @@ export class TaskMemory {
       for (const note of all.sort((a, b) => weightOf(b) - weightOf(a))) {
         const line = toLine(note);
         tokens += countTokens(line);
-        if (tokens > TOLD_TOKENS) {
+        if (tokens > this.mostTokens) {
           hasMore = true;
           break;
         }

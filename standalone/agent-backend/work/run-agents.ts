@@ -1,5 +1,6 @@
 import type { PoolBrowser } from '#api/backend.ts';
 import { say } from '../../texts/index.ts';
+import { MEMORY_PLACES } from '../memory/task-memory.ts';
 import { everybody, type ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
@@ -15,6 +16,7 @@ import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
+import { findRoom, LITTLE_ROOM, type Room, shareOf } from './room.ts';
 import { type Task, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
 import { createTool } from './tools/tool.ts';
@@ -141,7 +143,10 @@ class RunAgents {
     // From now on, the user can stop the task.
     todos.begin();
     const asker = { agent: name };
-    const { skills, tools } = await this.toolbox.equip(asker, ALL_KITS, everybody);
+    const room = await this.findRoom();
+    const { skills, tools } = await this.toolbox.equip(asker, {
+      ...{ kits: ALL_KITS, assignee: everybody, room },
+    });
     const todoTools = {
       update_todos: createTool('update_todos', {
         async use({ items }) {
@@ -196,6 +201,7 @@ class RunAgents {
       lead.add({ said: messageOf(answer, []), calls: [] });
       return { answer, isDirect: false };
     }
+    await this.findRoom();
     const { notes } = this;
     const members = () => this.members();
     const profile = await this.profile.instructionsOf(name);
@@ -238,12 +244,16 @@ class RunAgents {
     const member = this.members().find((one) => one.name === name);
     const { description = '', tools: kits = [] } = member ?? {};
     const asker: Asker = { agent: name, process_task_id: id };
-    const { skills, tools } = await this.toolbox.equip(asker, kits, name, worker);
+    const ownModel = worker?.custom_model_config;
+    const model = (ownModel && (await connectModel(ownModel))) || this.model;
+    const room = await this.findRoom(model);
+    const { skills, tools } = await this.toolbox.equip(asker, {
+      ...{ kits, assignee: name, worker, room },
+    });
     const conversation = this.log.of(`task ${id}`);
     if (conversation.isEmpty) {
       conversation.add(await this.describe([content, ...needed].join('\n\n')));
     }
-    const ownModel = worker?.custom_model_config;
     return {
       name,
       asker,
@@ -257,7 +267,7 @@ class RunAgents {
           profile: await this.profile.instructionsOf(name),
         },
       ),
-      model: (ownModel && (await connectModel(ownModel))) || this.model,
+      model,
       tools,
       conversation,
       lead: this.lead,
@@ -265,6 +275,21 @@ class RunAgents {
       permissions: this.permissions,
       changes: this.changes,
     };
+  }
+
+  /** Also tells the user if there is little. */
+  private async findRoom(model = this.model): Promise<Room> {
+    const { run, memory, toolbox } = this;
+    const room = model && (await run.unlessStopped(findRoom(model, run.signal)));
+    memory.mostTokens = Math.min(memory.mostTokens, shareOf(room) / MEMORY_PLACES.length);
+    if (room && room < LITTLE_ROOM) {
+      const little = say(
+        '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.',
+        { model: model.name, count: room },
+      );
+      toolbox.tell(`${little} ${model.ownServer?.advice ?? ''}`.trim());
+    }
+    return room;
   }
 
   /** Read anew for each agent, because another one may have added notes. */

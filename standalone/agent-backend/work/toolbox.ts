@@ -8,6 +8,7 @@ import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Permissions } from './permissions.ts';
+import { fitResults, type Room, shareOf } from './room.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
 import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
@@ -61,17 +62,26 @@ export class Toolbox {
   }
 
   /** `worker` is given for agents that the user added. */
-  async equip(asker: Asker, kits: string[], assignee: Assignee, worker?: NewAgent) {
-    const { run, profile } = this.parts;
+  async equip(
+    asker: Asker,
+    {
+      kits,
+      assignee,
+      worker,
+      room,
+    }: { kits: string[]; assignee: Assignee; worker?: NewAgent; room: Room },
+  ) {
+    const { run, place, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
     const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
     const tools = {
       ...this.ownTools(asker, kits, skills),
       ...(await this.integrationTools(worker?.tools)),
-      ...(await this.connectorTools(servers, worker !== undefined)),
+      ...(await this.connectorTools(servers, { areChosen: worker !== undefined, room })),
     };
-    return { skills, tools: hideSecrets(tools, profile.secrets) };
+    const fitted = fitResults(tools, room, place.resultsOf(run.request));
+    return { skills, tools: hideSecrets(fitted, profile.secrets) };
   }
 
   close(): Promise<void> {
@@ -159,7 +169,10 @@ export class Toolbox {
   /**
    * Workers only get the servers chosen for them. Other agents get all that the user has connected.
    */
-  private async connectorTools(servers: Record<string, McpServer>, areChosen: boolean) {
+  private async connectorTools(
+    servers: Record<string, McpServer>,
+    { areChosen, room }: { areChosen: boolean; room: Room },
+  ) {
     const { run, place } = this.parts;
     // Nobody would end a server that starts after the run has been stopped.
     const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
@@ -171,6 +184,7 @@ export class Toolbox {
         {
           session: run.request.project_id,
           results: place.resultsOf(run.request),
+          mostTokens: shareOf(room),
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
           tell: (notice) => this.tell(notice),
         },
@@ -179,7 +193,7 @@ export class Toolbox {
   }
 
   /** Reports each problem only once, because every agent would run into it. */
-  private tell(notice: string): void {
+  tell(notice: string): void {
     if (!this.told.has(notice)) this.parts.run.step('notice', { process_task_id: '', notice });
     this.told.add(notice);
   }

@@ -13,6 +13,7 @@ import { type Answer, type Model, messageOf, type ToolCall } from './model/model
 import { patientModel } from './model/patient-model.ts';
 import { findFault } from './model/useless-answer.ts';
 import { MOST_PICTURES } from './pictures.ts';
+import { findRoom } from './room.ts';
 import { prepareAgents } from './run-agents.ts';
 import { sumUp } from './summary.ts';
 import type { ToolResult } from './tools/tool.ts';
@@ -204,9 +205,7 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
   const { conversation, tools, instructions, appearance, onCall } = agent;
   const { signal } = run;
   const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
-  const findRoom = async () =>
-    (await model.ownServer?.findRoom(signal)) ?? mannersOf(model.id).room ?? null;
-  let room = await findRoom();
+  let room = await findRoom(model, signal);
   if (conversation.isLong(room)) await sumUp(agent, model, signal, conversation.olderHalf(room));
   const usual = mannersOf(model.id).mostPictures ?? MOST_PICTURES;
   let mostPictures = usual;
@@ -233,7 +232,7 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
       // They weren't the reason.
       mostPictures = usual;
       if (isLong) limit = limitIn(error.reason, conversation.tokens);
-      room = (await findRoom()) ?? limit;
+      room = (await findRoom(model, signal)) ?? limit;
       // Services say in many ways that a question is too long, or that they can't read what another
       // model has said. A summary is plain text.
       const older = isLong ? conversation.olderHalf(room) : conversation.olderHalfAndTasks(room);

@@ -18,6 +18,8 @@ const MOST_ASKED_LINES = 500;
 const MOST_LISTED = 500;
 const LINES_AT_ONCE = 2000;
 const CHARACTERS_AT_ONCE = 60_000;
+/** The line that says where to go on. */
+const LONGEST_HINT = 200;
 const LARGEST_TEXT = 20 * 1024 * 1024;
 /** Whoever reads on until they find it carries all of it through the task. */
 const SEARCH_ADVICE = ', or find what you need with search_files';
@@ -137,7 +139,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     read_file: createTool('read_file', {
       label: ({ path }) => label('read file', path),
       approval: ({ path }) => approvalToRead(path),
-      async use({ path: given, ...part }) {
+      async use({ path: given, ...part }, { longest = CHARACTERS_AT_ONCE }) {
         const path = find(given);
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
@@ -152,7 +154,8 @@ export function fileTools(places: Places): Record<string, Tool> {
         if (text === null)
           throw new Error(`${show(path)} is no text. Use a command to look at it.`);
         if (document === null) seen.set(path, text);
-        return numbered(text, part, document === null ? SEARCH_ADVICE : '');
+        const advice = document === null ? SEARCH_ADVICE : '';
+        return numbered(text, part, { advice, longest: longest - LONGEST_HINT });
       },
     }),
 
@@ -267,7 +270,7 @@ function cutLines(lines: string[]): string {
 function numbered(
   text: string,
   { offset = 1, column = 1, limit = LINES_AT_ONCE },
-  advice: string,
+  { advice, longest }: { advice: string; longest: number },
 ): string {
   if (!text) return 'The file is empty.';
   // The last line break ends a line, and begins none.
@@ -278,17 +281,18 @@ function numbered(
     return `Past the end: line ${offset} has ${start.length} characters.`;
   }
   const shown: string[] = [];
-  let room = CHARACTERS_AT_ONCE;
-  for (const [index, line] of lines.slice(offset - 1, offset - 1 + limit).entries()) {
+  let room = longest;
+  for (const [index, whole] of lines.slice(offset - 1, offset - 1 + limit).entries()) {
     const number = offset + index;
-    const left = index === 0 ? line.slice(column - 1) : line;
+    const left = index === 0 ? whole.slice(column - 1) : whole;
     if (left.length > room) {
       if (index > 0) break;
       const end = column - 1 + room;
-      return `${number}\t${left.slice(0, room)}\n… ${line.length} characters in this line; go on at column ${end + 1}${advice}.`;
+      return `${number}\t${left.slice(0, room)}\n… ${whole.length} characters in this line; go on at column ${end + 1}${advice}.`;
     }
-    shown.push(`${number}\t${left}`);
-    room -= left.length;
+    const line = `${number}\t${left}`;
+    shown.push(line);
+    room -= line.length + 1;
   }
   const next = offset + shown.length;
   if (next <= lines.length) {

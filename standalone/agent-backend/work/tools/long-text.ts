@@ -8,13 +8,17 @@ const LONGEST = 40_000;
  * Returns a text as a tool's result. Of a long one, it returns the beginning, and keeps all of it in
  * a file in `folder`, where the agent can read on.
  */
-export async function beginningOf(text: string, folder: string): Promise<string> {
-  if (text.length <= LONGEST) return text;
+export async function beginningOf(
+  text: string,
+  folder: string,
+  longest = LONGEST,
+): Promise<string> {
+  if (text.length <= longest) return text;
   const path = await saveText(text, folder);
-  const shown = text.slice(0, LONGEST);
+  const shown = text.slice(0, longest);
   const lines = shown.split('\n');
   const column = (lines.at(-1)?.length ?? 0) + 1;
-  return `${shown}\n… ${text.length - LONGEST} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
+  return `${shown}\n… ${text.length - longest} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
 }
 
 /** Returns the path of a new file with the text. */

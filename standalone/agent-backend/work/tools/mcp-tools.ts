@@ -7,6 +7,7 @@ import type { McpServer } from '#api/backend.ts';
 import type { AccountId } from '#api/user.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
+import { countTokens } from '../../memory/notes.ts';
 import { Connector, type Listed, PATIENCE_MS } from './connector.ts';
 import { beginningOf } from './long-text.ts';
 import type { Tool } from './tool.ts';
@@ -19,6 +20,8 @@ interface ServerUse {
   session: string;
   /** The folder for the pictures and long texts that the tools return. */
   results: string;
+  /** How long the descriptions of all tools may be together, if the model has little room. */
+  mostTokens?: number;
   /** Whether the server belongs to Quelix, which then vouches for what its tools do. */
   isOurs(server: McpServer): boolean;
   /** Says which server is missing, and why. The others remain available. */
@@ -70,8 +73,12 @@ export class Connectors {
   ) {}
 
   async tools(servers: Record<string, McpServer>, use: ServerUse): Promise<Record<string, Tool>> {
+    const entries = Object.entries(servers);
+    const share = (use.mostTokens ?? Number.POSITIVE_INFINITY) / entries.length;
     const found = await Promise.all(
-      Object.entries(servers).map(([name, server]) => this.toolsOf(name, server, use)),
+      entries.map(async ([name, server]) =>
+        withinShare(name, await this.toolsOf(name, server, use), { share, tell: use.tell }),
+      ),
     );
     return Object.assign({}, ...found);
   }
@@ -148,6 +155,32 @@ export class Connectors {
       );
     }
   }
+}
+
+/** Leaves out the last tools of a server that has too many for the model. */
+function withinShare(
+  name: string,
+  tools: Record<string, Tool>,
+  { share, tell }: { share: number; tell: ServerUse['tell'] },
+): Record<string, Tool> {
+  let tokens = 0;
+  const all = Object.entries(tools);
+  const fitting = all.filter(([tool, { description, schema }]) => {
+    tokens += countTokens(JSON.stringify([tool, description, schema]));
+    return tokens <= share;
+  });
+  if (fitting.length < all.length) {
+    tell(
+      say(
+        'The connector {name} has more tools than the model has room for. The agents get {count} of them.',
+        {
+          name,
+          count: fitting.length,
+        },
+      ),
+    );
+  }
+  return Object.fromEntries(fitting);
 }
 
 /**

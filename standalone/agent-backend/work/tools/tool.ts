@@ -50,6 +50,8 @@ export interface ToolUse {
   print(text: string): void;
   /** Reports a file that was written. */
   wrote(path: string): void;
+  /** How many characters the result may have, if the model has little room. */
+  longest?: number;
 }
 
 export type ToolResult = string | { text: string; picture: string };

@@ -1,0 +1,45 @@
+import { mannersOf } from './model/manners.ts';
+import type { Model } from './model/model.ts';
+import { beginningOf } from './tools/long-text.ts';
+import type { Tool } from './tools/tool.ts';
+
+/** How many tokens a model takes at once. Null if only its service knows, which usually takes many. */
+export type Room = number | null;
+
+export async function findRoom(model: Model, signal: AbortSignal): Promise<Room> {
+  return (await model.ownServer?.findRoom(signal)) ?? mannersOf(model.id).room ?? null;
+}
+
+/** Models with less room forget most of a long task. */
+export const LITTLE_ROOM = 16_000;
+/** What a single result, all notes or all connectors may take of it. */
+const SHARE = 0.25;
+/** Fewer than usual, because some languages need more tokens. */
+const CHARACTERS_PER_TOKEN = 3;
+
+/** Returns how many tokens one of these may have. */
+export function shareOf(room: Room): number {
+  return room === null ? Number.POSITIVE_INFINITY : room * SHARE;
+}
+
+/** Shortens the results of tools for a model with little room. The whole text is kept in `folder`. */
+export function fitResults(
+  tools: Record<string, Tool>,
+  room: Room,
+  folder: string,
+): Record<string, Tool> {
+  if (room === null) return tools;
+  const longest = Math.floor(shareOf(room) * CHARACTERS_PER_TOKEN);
+  const fitted = Object.entries(tools).map(([name, tool]): [string, Tool] => [
+    name,
+    {
+      ...tool,
+      async use(input, how) {
+        const result = await tool.use(input, { ...how, longest });
+        if (typeof result === 'string') return beginningOf(result, folder, longest);
+        return { ...result, text: await beginningOf(result.text, folder, longest) };
+      },
+    },
+  ]);
+  return Object.fromEntries(fitted);
+}
