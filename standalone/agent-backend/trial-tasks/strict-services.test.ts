@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, onTestFailed, test, vi } from 'vitest';
+import type { Ask } from '#api/run-stream.ts';
 import { type BackendInProcess, startBackend } from './backend-in-process.ts';
 import { PAGE_HEADERS } from './backend-process.ts';
 import { Chat } from './chat.ts';
@@ -44,7 +45,9 @@ afterEach(async () => {
 
 async function writeLetters(letters: Record<string, number>, lines: number): Promise<void> {
   for (const [name, euros] of Object.entries(letters)) {
-    await writeFile(join(folder, name), LINE.repeat(lines) + bill(name, euros));
+    // Where only a part is shown, it may end within one of the two.
+    const end = `${bill(name, euros)}\n${bill(name, euros)}`;
+    await writeFile(join(folder, name), LINE.repeat(lines) + end);
   }
 }
 
@@ -63,7 +66,8 @@ async function start(service: StrictService) {
 }
 
 function openChat(request: ConstructorParameters<typeof Chat>[1]): Chat {
-  const chat = new Chat(backend.address, request, { reply: () => '', allows: () => true });
+  const allows = ({ question }: Ask) => !question.includes('steps');
+  const chat = new Chat(backend.address, request, { reply: () => '', allows });
   endings.push(() => chat.close());
   return chat;
 }
@@ -183,6 +187,7 @@ test.each(LOCAL_SERVERS.map((server) => [server.saved.model_platform, server] as
 
 test.each([
   [200, false],
+  // Not even one of them fits into a question.
   [5000, true],
 ])('a new Ollama adds up six letters of %i words', async (words, mayFail) => {
   const bills = [310, 45, 120, 500, 80, 66];
