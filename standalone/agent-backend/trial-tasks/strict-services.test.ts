@@ -9,8 +9,7 @@ import { PAGE_HEADERS } from './backend-process.ts';
 import { Chat } from './chat.ts';
 import { addUp, bill } from './model/bookkeeper.ts';
 import { ollama } from './model/strict-ollama.ts';
-import { type Asked, startStrictService } from './model/strict-server.ts';
-import type { StrictService } from './model/strict-service.ts';
+import { type Asked, type StrictService, startStrictService } from './model/strict-server.ts';
 import { LOCAL_SERVERS, SERVICES } from './model/strict-services.ts';
 
 const LINE = 'We have been thinking about the garden, the weather and the children.\n';

@@ -6,7 +6,8 @@ interface ToolCall {
   function: { name: string; arguments: string };
 }
 
-type Part = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
+export type Part =
+  { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
 
 export interface Message {
   role: 'system' | 'user' | 'assistant' | 'tool';

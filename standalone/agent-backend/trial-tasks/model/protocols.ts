@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { CompletionRequest, Message } from './conversation.ts';
+import type { CompletionRequest, Message, Part } from './conversation.ts';
 
 /** What a model says, with the ids that its service gives to the calls. */
 export interface Said {
@@ -121,26 +121,29 @@ export const responses: Protocol = {
   },
 };
 
-type Part = { type: string; text?: string; image_url?: string; source?: { data: string } };
-
-/** Other protocols name the parts of a message differently. */
-function partsOf(content: string | Part[]): Message['content'] {
-  if (typeof content === 'string') return content;
-  return content.flatMap(
-    ({ text, image_url, source }): Exclude<Message['content'], string | null | undefined> => {
-      const url = image_url ?? source?.data;
-      if (url) return [{ type: 'image_url', image_url: { url } }];
-      return text ? [{ type: 'text', text }] : [];
-    },
-  );
+interface ForeignPart {
+  type: string;
+  text?: string;
+  image_url?: string;
+  source?: { data: string };
 }
 
-interface Block extends Part {
+/** Other protocols name the parts of a message differently. */
+function partsOf(content: string | ForeignPart[]): string | Part[] {
+  if (typeof content === 'string') return content;
+  return content.flatMap(({ text, image_url, source }): Part[] => {
+    const url = image_url ?? source?.data;
+    if (url) return [{ type: 'image_url', image_url: { url } }];
+    return text ? [{ type: 'text', text }] : [];
+  });
+}
+
+interface Block extends ForeignPart {
   id: string;
   name: string;
   input: object;
   tool_use_id: string;
-  content: string | Part[];
+  content: string | ForeignPart[];
   signature?: string;
 }
 
@@ -160,7 +163,7 @@ function bindingOf({ system, tools, messages }: Body): string {
   return createHash('sha256').update(all).digest('hex').slice(0, 16);
 }
 
-/** Returns the bindings in the signatures of all thoughts: to what stood before, and to the thoughts before. */
+/** A signature holds what its thoughts are bound to: what stood before them, and earlier thoughts. */
 function signaturesIn({ messages }: Body) {
   return messages.flatMap(({ content }: Body, place: number) =>
     blocksOf(content).flatMap(({ type, signature = '' }) => {
@@ -200,7 +203,7 @@ export const messages: Protocol = {
             content: partsOf(result.content),
           }),
         ),
-        ...(parts?.length || calls.length > 0 ? [{ role, content: parts, tool_calls }] : []),
+        ...(parts.length || calls.length > 0 ? [{ role, content: parts, tool_calls }] : []),
       ];
     });
     return {

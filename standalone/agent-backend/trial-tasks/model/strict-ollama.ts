@@ -8,7 +8,7 @@ import {
   type StrictService,
   USUAL_SIZE,
   unknownIn,
-} from './strict-service.ts';
+} from './strict-server.ts';
 
 const MODEL = 'qwen3:latest';
 const OLLAMA_OPTIONS =
@@ -18,7 +18,7 @@ const OLLAMA_OPTIONS =
 export function ollama(size = USUAL_SIZE): StrictService {
   const complain = (error: string, status = 400): Refusal => ({ status, body: { error } });
   return {
-    wants: 'its own address, as it cuts long questions elsewhere',
+    wants: 'to be asked at its own address, as it cuts long questions elsewhere',
     saved: { model_platform: 'ollama', model_type: MODEL, api_url: '/v1' },
     protocols: { ...chat(inField('reasoning')), '/api/chat': ollamaChat },
     pages: {

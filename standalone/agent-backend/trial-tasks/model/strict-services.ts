@@ -10,7 +10,7 @@ import {
   type StrictService,
   USUAL_SIZE,
   unknownIn,
-} from './strict-service.ts';
+} from './strict-server.ts';
 
 const madeCalls = (sent: Body): Body[] =>
   sent.filter(({ tool_calls }: Message) => tool_calls?.length);
@@ -195,7 +195,7 @@ export const SERVICES: Record<string, StrictService> = {
   },
 
   Azure: {
-    wants: 'the same, below another address',
+    wants: 'tools only at /openai/v1/responses',
     saved: {
       model_platform: 'azure',
       extra_params: { api_version: '2024-10-21', azure_deployment_name: 'mine' },
@@ -216,7 +216,7 @@ export const SERVICES: Record<string, StrictService> = {
   },
 
   OpenRouter: {
-    wants: 'details of thoughts back',
+    wants: 'the details of thoughts back',
     saved: { model_platform: 'openrouter', api_url: '/api/v1' },
     protocols: chat(
       ({ thoughts }) => ({
@@ -279,7 +279,7 @@ export const SERVICES: Record<string, StrictService> = {
   },
 
   Grok: {
-    wants: 'no effort',
+    wants: 'to be asked without an effort',
     saved: { model_platform: 'grok', api_url: '/v1' },
     protocols: chat(inField('reasoning_content')),
     refusesEffort: true,
