@@ -7,8 +7,19 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { isWebSearchConfigured } from '#page/run-engine/search-settings.ts';
 import { isLocal, showPreferred } from './provider-records.ts';
 
+/** How often the user has chosen a model. */
+let choices = 0;
+
+/** Returns a function that says whether the user has chosen another model since. */
+export function noticeChoice(): () => boolean {
+  const choice = choices;
+  const { modelType } = getAuthStore();
+  return () => choices !== choice || getAuthStore().modelType !== modelType;
+}
+
 /** Makes new sessions use this provider. Returns whether they will; the user has been told if not. */
 export async function makeDefault(provider: ModelProvider): Promise<boolean> {
+  choices += 1;
   void warnIfWebSearchMissing();
   try {
     requireAccepted(await cloudPost('/api/v1/provider/prefer', { provider_id: provider.id }));
@@ -35,6 +46,7 @@ async function warnIfWebSearchMissing(): Promise<void> {
 
 /** Keeps the previous cloud model unless one is given. */
 export function makeCloudDefault(modelId?: string): void {
+  choices += 1;
   const { setModelType, setCloudModelType } = getAuthStore();
   setModelType('cloud');
   if (modelId) setCloudModelType(modelId);

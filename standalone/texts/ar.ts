@@ -172,6 +172,8 @@ export const texts: Translation = {
     'يجيب {model} لكنه لا يستدعي أي أدوات. لا يستطيع الوكلاء العمل بدونها: اختر نموذجًا آخر.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     'لم يُجب {model} خلال {count} ثانية. إن كان يعمل على هذا الكمبيوتر فربما لا يزال قيد التحميل: حاول مرة أخرى بعد قليل.',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    'لم يُجب {model} خلال {count} دقائق. ربما كان أكبر من أن يعمل على الكمبيوتر الذي يشغّله.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     'لا يستطيع الوكلاء استخدام اشتراكك هنا. اختر نموذجًا آخر من الإعدادات > النماذج.',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

@@ -186,6 +186,8 @@ export const texts = {
     '{model} antwortet, ruft aber keine Werkzeuge auf. Ohne sie können Agenten nicht arbeiten: Wählen Sie ein anderes Modell.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} hat innerhalb von {count} Sekunden nicht geantwortet. Wenn es auf Ihrem Computer läuft, wird es vielleicht noch geladen: Versuchen Sie es etwas später noch einmal.',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} hat innerhalb von {count} Minuten nicht geantwortet. Vielleicht ist es zu groß für den Computer, auf dem es läuft.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     'Die Agenten können Ihr Abonnement hier nicht nutzen. Wählen Sie unter Einstellungen > Modelle ein anderes Modell.',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

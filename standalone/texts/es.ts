@@ -184,6 +184,8 @@ export const texts: Translation = {
     '{model} responde, pero no usa herramientas. Los agentes no pueden trabajar sin ellas: elige otro modelo.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} no ha respondido en {count} segundos. Si se ejecuta en tu equipo, quizá aún se esté cargando: inténtalo de nuevo dentro de un rato.',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} no ha respondido en {count} minutos. Quizá sea demasiado grande para el equipo en el que se ejecuta.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     'Los agentes no pueden usar tu suscripción aquí. Elige otro modelo en Ajustes > Modelos.',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

@@ -184,6 +184,8 @@ export const texts: Translation = {
     '{model} répond, mais n’appelle aucun outil. Les agents ne peuvent pas s’en passer : choisissez un autre modèle.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} n’a pas répondu en {count} secondes. S’il tourne sur votre ordinateur, il est peut-être encore en cours de chargement : réessayez dans un moment.',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} n’a pas répondu en {count} minutes. Il est peut-être trop gros pour l’ordinateur sur lequel il tourne.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     'Les agents ne peuvent pas utiliser votre abonnement ici. Choisissez un autre modèle dans Paramètres > Modèles.',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

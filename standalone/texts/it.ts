@@ -186,6 +186,8 @@ export const texts: Translation = {
     '{model} risponde ma non usa strumenti. Gli agenti non possono farne a meno: scegli un altro modello.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} non ha risposto entro {count} secondi. Se gira sul tuo computer, forse è ancora in caricamento: riprova tra un po’.',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} non ha risposto entro {count} minuti. Forse è troppo grande per il computer su cui gira.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     'Qui gli agenti non possono usare il tuo abbonamento. Scegli un altro modello in Impostazioni > Modelli.',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

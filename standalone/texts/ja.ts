@@ -184,6 +184,8 @@ export const texts: Translation = {
     '{model} は応答しますが、ツールを呼び出しません。エージェントの作業にはツールが必要です。別のモデルを選択してください。',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} から {count} 秒以内に応答がありませんでした。お使いのコンピューターで動いている場合は、まだ読み込み中かもしれません。しばらくしてからもう一度お試しください。',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} から {count} 分以内に応答がありませんでした。動かしているコンピューターには大きすぎるモデルなのかもしれません。',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     'ここではエージェントがサブスクリプションを使えません。「設定」>「モデル」で別のモデルを選択してください。',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

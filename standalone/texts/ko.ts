@@ -176,6 +176,8 @@ export const texts: Translation = {
     '{model}이(가) 응답하지만 도구를 호출하지 않습니다. 도구가 없으면 에이전트가 작업할 수 없으니 다른 모델을 선택하세요.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model}이(가) {count}초 안에 응답하지 않았습니다. 이 컴퓨터에서 실행 중이라면 아직 불러오는 중일 수 있습니다. 잠시 후 다시 시도하세요.',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model}이(가) {count}분 안에 응답하지 않았습니다. 모델을 실행하는 컴퓨터에 비해 너무 클 수 있습니다.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     '여기에서는 에이전트가 구독을 사용할 수 없습니다. 설정 > 모델에서 다른 모델을 선택하세요.',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

@@ -180,6 +180,8 @@ export const texts: Translation = {
     '{model} отвечает, но не вызывает инструменты. Без них агенты работать не могут: выберите другую модель.',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} не отвечает уже {count} с. Если модель работает на вашем компьютере, возможно, она ещё загружается: попробуйте немного позже.',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} не отвечает уже {count} мин. Возможно, эта модель слишком велика для компьютера, на котором работает.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     'Агенты не могут использовать здесь вашу подписку. Выберите другую модель в разделе «Настройки > Модели».',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

@@ -163,6 +163,8 @@ export const texts: Translation = {
     '{model} 有回应，但不会调用工具。没有工具，智能体无法工作：请选择其他模型。',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} 在 {count} 秒内没有回应。如果它在这台电脑上运行，可能仍在加载：请稍后再试。',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} 在 {count} 分钟内没有回应。对于运行它的电脑来说，它可能太大了。',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     '智能体在这里无法使用订阅。请在“设置 > 模型”中选择其他模型。',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

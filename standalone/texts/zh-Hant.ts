@@ -165,6 +165,8 @@ export const texts: Translation = {
     '{model} 有回應，但不會呼叫工具。沒有工具，智能體無法工作：請選擇其他模型。',
   '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.':
     '{model} 在 {count} 秒內沒有回應。如果它在這台電腦上執行，可能仍在載入：請稍後再試。',
+  '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
+    '{model} 在 {count} 分鐘內沒有回應。對於執行它的電腦來說，它可能太大了。',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
     '智能體在這裡無法使用訂閱。請在「設定 > 模型」中選擇其他模型。',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':

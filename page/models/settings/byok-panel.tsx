@@ -37,6 +37,7 @@ export function ByokPanel({ entry, record }: Props) {
   );
   const isDefault = useIsDefault(record);
   const saveCloud = useModelSettings((state) => state.saveCloudProvider);
+  const cancel = useModelSettings((state) => state.cancelSaving);
   const reset = useModelSettings((state) => state.resetCloudProvider);
   const [openPart, setOpenPart] = useState('');
   const save = () => void submit(() => saveCloud(id, form));
@@ -129,7 +130,12 @@ export function ByokPanel({ entry, record }: Props) {
           />
         );
       })}
-      <FormButtons isSaving={isSaving} onReset={() => void reset(entry, record)} onSave={save} />
+      <FormButtons
+        isSaving={isSaving}
+        onCancel={() => cancel(id)}
+        onReset={() => void reset(entry, record)}
+        onSave={save}
+      />
     </div>
   );
 }

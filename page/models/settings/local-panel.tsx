@@ -32,6 +32,7 @@ export function LocalPanel({ platform, record }: Props) {
   const list = useLocalModels(platform, apiHost, isTyping);
   const completeEndpoint = useModelSettings((state) => state.completeEndpoint);
   const saveLocal = useModelSettings((state) => state.saveLocalProvider);
+  const cancel = useModelSettings((state) => state.cancelSaving);
   const reset = useModelSettings((state) => state.resetLocalProvider);
 
   async function save() {
@@ -91,6 +92,7 @@ export function LocalPanel({ platform, record }: Props) {
       )}
       <FormButtons
         isSaving={isSaving}
+        onCancel={() => cancel(id)}
         onReset={() => void reset(id, record).then(list.refresh)}
         onSave={() => void save()}
       />

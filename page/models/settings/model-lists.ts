@@ -109,14 +109,27 @@ async function fetchLocalModels(
   }
 }
 
-/** Throws the reason if the server isn't ready, such as while it is still loading a model. */
-export async function checkLlamaCppHealth(endpoint: string): Promise<void> {
-  const isHealthy = await askServer(`${stripV1Suffix(endpoint)}/v1/health`).then(
-    ({ ok }) => ok,
-    (error) => {
-      if (error instanceof KeptFromWebPages) throw error;
-      return false;
-    },
-  );
-  if (!isHealthy) throw new Error(translate('setting.llama-health-check-failed'));
+/** LLaMA.cpp's status until its model is loaded. */
+const LOADING = 503;
+const LOADING_LIMIT_MS = 10 * 60_000;
+const PROBE_INTERVAL_MS = 1000;
+
+/** Waits while the server loads its model. Throws the reason if it can't be used. */
+export async function checkLlamaCppHealth(endpoint: string, signal: AbortSignal): Promise<void> {
+  const end = Date.now() + LOADING_LIMIT_MS;
+  while (true) {
+    const status = await askServer(`${stripV1Suffix(endpoint)}/v1/health`).then(
+      (response) => (response.ok ? 'ready' : response.status),
+      (error) => {
+        if (error instanceof KeptFromWebPages) throw error;
+        return 'away';
+      },
+    );
+    signal.throwIfAborted();
+    if (status === 'ready') return;
+    if (status !== LOADING || Date.now() > end) {
+      throw new Error(translate('setting.llama-health-check-failed'));
+    }
+    await new Promise((resolve) => setTimeout(resolve, PROBE_INTERVAL_MS));
+  }
 }

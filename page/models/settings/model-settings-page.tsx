@@ -15,12 +15,12 @@ import { CodexPanel, useSignInFailures } from './codex-panel.tsx';
 import { ConfigCard } from './config-card.tsx';
 import { DefaultModelMenu } from './default-model-menu.tsx';
 import { LocalPanel } from './local-panel.tsx';
-import { createModelSettings, ModelSettingsContext, useModelSettings } from './model-settings.ts';
+import { ModelSettingsContext, openModelSettings, useModelSettings } from './model-settings.ts';
 import { ProviderSidebar } from './provider-sidebar.tsx';
 
 /** Where the user sets up models, and chooses the one for new sessions. */
 export default function ModelSettingsPage() {
-  const [settings] = useState(createModelSettings);
+  const [settings] = useState(openModelSettings);
   useEffect(() => () => settings.getState().dispose(), [settings]);
   useLatestCloudModels();
   return (

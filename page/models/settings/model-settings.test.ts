@@ -1,11 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { heldAnswer, refusal, type Services, startServices } from '#page/testing/services.ts';
-import { makeDefault } from '../default-model.ts';
+import { makeCloudDefault, makeDefault } from '../default-model.ts';
 import { reloadModelProviders } from '../provider-records.ts';
-import { createModelSettings } from './model-settings.ts';
+import { createModelSettings, openModelSettings } from './model-settings.ts';
 
 const VALID = { is_valid: true, is_tool_calls: true, message: '' };
 const FORM = {
@@ -122,6 +122,53 @@ test('a key is never stored for a user who has signed in meanwhile', async () =>
   answer.give(VALID);
   await saving;
   expect(stored).toEqual([]);
+});
+
+test('a trial that takes long goes on while the user is elsewhere, unless they cancel it', async () => {
+  const answer = heldAnswer<typeof VALID>();
+  services.answer('POST /model/validate', ({ signal }) => {
+    const cancelled = new Promise<never>((_, reject) => {
+      signal?.addEventListener('abort', () => reject(signal.reason));
+    });
+    return Promise.race([answer.promise, cancelled]);
+  });
+  const { saveLocalProvider, cancelSaving, dispose } = settings.getState();
+  const cancelled = saveLocalProvider('vllm', FORM);
+  cancelSaving('vllm');
+  expect(await cancelled).toBe(false);
+  const { cardStatus, fieldErrors } = settings.getState();
+  expect({ cardStatus, fieldErrors }).toEqual({ cardStatus: 'idle', fieldErrors: { vllm: {} } });
+
+  const saving = saveLocalProvider('vllm', FORM);
+  dispose();
+  expect(openModelSettings().getState().saving.vllm).toBe(true);
+  makeCloudDefault();
+  answer.give(VALID);
+  expect(await saving).toBe(true);
+  // Meanwhile, they have chosen another one.
+  expect(stored).toMatchObject([{ provider_name: 'vllm', prefer: false }]);
+  // The next user starts afresh.
+  authStore.setState(({ sessionNumber }) => ({ sessionNumber: sessionNumber + 1 }));
+  expect(openModelSettings()).not.toBe(settings);
+});
+
+test('LLaMA.cpp is saved once it has loaded its model', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const answers = [503, 503, 200];
+  vi.stubGlobal(
+    'fetch',
+    new Proxy(fetch, {
+      apply: (ask, self, [address, init]) =>
+        String(address).endsWith('/v1/health')
+          ? new Response(null, { status: answers.shift() })
+          : Reflect.apply(ask, self, [address, init]),
+    }),
+  );
+  const saving = settings.getState().saveLocalProvider('llama.cpp', FORM);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await saving).toBe(true);
+  expect(answers).toEqual([]);
 });
 
 test('a provider that another tab has removed can still be reset', async () => {

@@ -10,7 +10,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
 import { LLAMA_CPP_ID, OLLAMA_ID } from '../catalogue/local-platforms.ts';
 import type { CloudProviderEntry, SettingText } from '../catalogue/providers.ts';
-import { makeDefault } from '../default-model.ts';
+import { makeDefault, noticeChoice } from '../default-model.ts';
 import { checkLlamaCppHealth } from './model-lists.ts';
 import {
   checkLocalForm,
@@ -51,6 +51,8 @@ export interface ModelSettingsState {
   /** Returns whether it was saved. */
   saveCloudProvider(entryId: string, form: ProviderForm): Promise<boolean>;
   saveLocalProvider(platformId: string, form: ProviderForm): Promise<boolean>;
+  /** A large model takes minutes to load, in which the user may change their mind. */
+  cancelSaving(entryId: string): void;
   resetCloudProvider(entry: CloudProviderEntry, record: ModelProvider | undefined): Promise<void>;
   resetLocalProvider(platformId: string, record: ModelProvider | undefined): Promise<void>;
   dispose(): void;
@@ -58,16 +60,25 @@ export interface ModelSettingsState {
 
 interface Saving {
   /** Returns null if the model works. */
-  validate(): Promise<FieldErrors | null>;
+  validate(signal: AbortSignal): Promise<FieldErrors | null>;
   record: NewModelProvider;
   /** The field that shows why it couldn't be saved. */
   errorField: keyof ProviderForm;
 }
 
+/** Kept if the user leaves the page while a model is being tried. */
+let unfinished: { settings: StoreApi<ModelSettingsState>; hasLeft(): boolean } | null = null;
+
+/** Shows a user who returns how their trial goes, or how it went. */
+export function openModelSettings(): StoreApi<ModelSettingsState> {
+  return unfinished && !unfinished.hasLeft() ? unfinished.settings : createModelSettings();
+}
+
 export function createModelSettings(): StoreApi<ModelSettingsState> {
   let statusTimer: ReturnType<typeof setTimeout> | undefined;
+  const trials = new Map<string, AbortController>();
 
-  return createStore<ModelSettingsState>()((set, get) => {
+  return createStore<ModelSettingsState>()((set, get, settings) => {
     function setConfigCardStatus(cardStatus: ConfigCardStatus): void {
       clearTimeout(statusTimer);
       set({ cardStatus });
@@ -90,26 +101,35 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       { validate, record, errorField }: Saving,
     ): Promise<boolean> {
       const hasLeft = noticeLeaving();
+      const hasChosenOther = noticeChoice();
       const draft = get().drafts[entryId];
+      const trial = new AbortController();
+      trials.set(entryId, trial);
       setErrors(entryId, {});
       setConfigCardStatus('configuring');
       set(({ saving }) => ({ saving: { ...saving, [entryId]: true } }));
       try {
-        const errors = await validate();
+        const errors = await validate(trial.signal);
         // The key must not end up in the account of someone who has signed in since.
         if (hasLeft()) return false;
         if (errors) return refuse(entryId, errors);
         const stored = await storeProvider(record);
         // Keeps what was typed in the meantime.
         if (get().drafts[entryId] === draft) dropDraft(entryId);
-        setConfigCardStatus((await makeDefault(stored)) ? 'success' : 'error');
+        const isDone = hasChosenOther() || (await makeDefault(stored));
+        setConfigCardStatus(isDone ? 'success' : 'error');
         return true;
       } catch (error) {
+        if (error === trial.signal.reason) {
+          setConfigCardStatus('idle');
+          return false;
+        }
         console.error('Error saving provider:', error);
         const reason = reasonOf(error, translate('setting.failed-to-save-configuration'));
         return refuse(entryId, { [errorField]: { reason } });
       } finally {
         set(({ saving }) => ({ saving: { ...saving, [entryId]: false } }));
+        trials.delete(entryId);
       }
     }
 
@@ -164,8 +184,8 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         const problems = checkProviderForm(entryId, form);
         if (Object.keys(problems).length > 0) return refuse(entryId, problems);
         return save(entryId, {
-          async validate() {
-            const reason = await tryModel(toTrial(entryId, form));
+          async validate(signal) {
+            const reason = await tryModel(toTrial(entryId, form), signal);
             return reason === null ? null : { apiKey: { reason } };
           },
           record: toProviderRecord(entryId, form),
@@ -178,12 +198,12 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         const problems = checkLocalForm(form);
         if (Object.keys(problems).length > 0) return refuse(platformId, problems);
         return save(platformId, {
-          async validate() {
+          async validate(signal) {
             if (platformId === LLAMA_CPP_ID) {
-              await checkLlamaCppHealth(form.apiHost);
+              await checkLlamaCppHealth(form.apiHost, signal);
               return null;
             }
-            const reason = await tryModel(toLocalTrial(platformId, form));
+            const reason = await tryModel(toLocalTrial(platformId, form), signal);
             if (reason === null) return null;
             showRefusal(reason);
             return {};
@@ -192,6 +212,8 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
           errorField: 'apiHost',
         });
       },
+
+      cancelSaving: (entryId) => trials.get(entryId)?.abort(),
 
       resetCloudProvider({ id, externalConfig = [] }, record) {
         const emptied = Object.fromEntries(externalConfig.map(({ key }) => [key, '']));
@@ -208,6 +230,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       },
 
       dispose() {
+        unfinished = trials.size > 0 ? { settings, hasLeft: noticeLeaving() } : null;
         clearTimeout(statusTimer);
         toast.dismiss(REFUSAL);
       },
@@ -218,9 +241,12 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
 /** The notice of a refusal, which stays until it is closed, the next try begins or the page is left. */
 const REFUSAL = 'model-refused';
 
-async function tryModel(trial: ModelTrial): Promise<string | null> {
+async function tryModel(trial: ModelTrial, signal: AbortSignal): Promise<string | null> {
   toast.dismiss(REFUSAL);
-  const reason = await validateModel(trial);
+  const hasLeft = noticeLeaving();
+  const reason = await validateModel(trial, signal);
+  // Whoever has signed in since knows nothing of it.
+  if (hasLeft()) return null;
   if (reason !== null) return reason;
   toast.success(translate('setting.validate-success'), {
     description: translate(

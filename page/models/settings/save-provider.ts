@@ -16,12 +16,16 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { findProvider, reloadModelProviders } from '../provider-records.ts';
 
 /** Lets the agents' service ask the model. Returns why it can't be used, or null if it can. */
-export async function validateModel(trial: ModelTrial): Promise<string | null> {
+export async function validateModel(
+  trial: ModelTrial,
+  signal: AbortSignal,
+): Promise<string | null> {
   try {
-    const result = await localPost('/model/validate', trial);
+    const result = await localPost('/model/validate', trial, undefined, { signal });
     if (result.is_valid && result.is_tool_calls) return null;
     return findReason(result) ?? translate('setting.validate-failed');
   } catch (error) {
+    signal.throwIfAborted();
     if (!(error instanceof RequestError)) return translate('setting.backend-unreachable');
     return findReason(error.response) ?? reasonOf(error, translate('setting.validate-failed'));
   }

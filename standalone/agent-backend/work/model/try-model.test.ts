@@ -1,5 +1,5 @@
 import { createServer } from 'node:http';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { type ModelServer, startModelServer } from '../../trial-tasks/model/model-server.ts';
 import { type Answer, call, refused, say, slow } from '../../trial-tasks/model/recording.ts';
@@ -71,4 +71,15 @@ test.each([
   const { is_valid, message } = await tryModel(trial, new AbortController().signal);
   expect(is_valid).toBe(false);
   expect(message).toMatch(says);
+});
+
+test.each([
+  ['http://127.0.0.1:9', 10],
+  ['https://127.0.0.1:9', 1.5],
+])('a model at %s may take %d minutes', async (url, minutes) => {
+  const limit = vi.spyOn(AbortSignal, 'timeout');
+  const trial = { model_platform: 'openai', model_type: 'tea', api_key: null, url };
+  await tryModel(trial, new AbortController().signal);
+  expect(limit).toHaveBeenCalledWith(minutes * 60_000);
+  limit.mockRestore();
 });

@@ -5,8 +5,9 @@ import { readCallInText } from './call-in-text.ts';
 import { ModelFailed } from './failures.ts';
 import { connectModel } from './model.ts';
 
-/** A large model on the user's own computer has to be loaded before its first answer. */
 const TIME_LIMIT_MS = 90_000;
+/** A server of the user's own has to load a large model first. It gives up if nobody waits for it. */
+const LOADING_LIMIT_MS = 10 * 60_000;
 
 const TASK = 'Call the tool report_ready with the word "ready". Say nothing else.';
 const TOOLS: Record<string, Tool> = {
@@ -27,7 +28,7 @@ const TOOLS: Record<string, Tool> = {
 export async function tryModel(
   { model_platform, model_type, api_key, url, model_config_dict, extra_params }: ModelTrial,
   signal: AbortSignal,
-  limitMs = TIME_LIMIT_MS,
+  limitMs = isOwnServer(url) ? LOADING_LIMIT_MS : TIME_LIMIT_MS,
 ): Promise<ModelTrialResult> {
   const failed = (message: string) => ({ is_valid: false, is_tool_calls: false, message });
   const limit = AbortSignal.timeout(limitMs);
@@ -57,12 +58,22 @@ export async function tryModel(
   } catch (error) {
     if (limit.aborted) {
       return failed(
-        say(
-          '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.',
-          { model: model_type, count: limitMs / 1000 },
-        ),
+        isOwnServer(url)
+          ? say(
+              '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.',
+              { model: model_type, count: limitMs / 60_000 },
+            )
+          : say(
+              '{model} has not answered within {count} seconds. If it runs on your computer, it may still be loading: try again in a while.',
+              { model: model_type, count: limitMs / 1000 },
+            ),
       );
     }
     return failed(error instanceof ModelFailed ? error.reason : (error as Error).message);
   }
+}
+
+/** Nobody encrypts what stays in their own network, and no service on the internet goes without. */
+function isOwnServer(url: string): boolean {
+  return /^http:/i.test(url.trim());
 }
