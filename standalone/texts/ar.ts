@@ -226,6 +226,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     'يكرر {model} الخطوات نفسها دون أي تقدم.',
   '{reason} Trying again.': '{reason} جارٍ إعادة المحاولة.',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} يواصل الوكلاء العمل من دون الأداة {name}.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} ينتظر الوكيل ثم يتابع من تلقاء نفسه.',
   'The e-mail address is not valid': 'عنوان البريد الإلكتروني غير صالح',

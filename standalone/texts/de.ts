@@ -241,6 +241,8 @@ export const texts = {
   '{model} repeats the same steps without getting any further.':
     '{model} wiederholt dieselben Schritte, ohne weiterzukommen.',
   '{reason} Trying again.': '{reason} Neuer Versuch.',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} Die Agenten machen ohne das Werkzeug {name} weiter.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} Der Agent wartet und macht dann von selbst weiter.',
   'The e-mail address is not valid': 'Die E-Mail-Adresse ist ungültig',

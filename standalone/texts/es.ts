@@ -238,6 +238,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model} repite los mismos pasos sin avanzar.',
   '{reason} Trying again.': '{reason} Nuevo intento.',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} Los agentes siguen sin la herramienta {name}.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} El agente espera y luego continúa por sí solo.',
   'The e-mail address is not valid': 'La dirección de correo no es válida',

@@ -239,6 +239,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model} répète les mêmes étapes sans avancer.',
   '{reason} Trying again.': '{reason} Nouvelle tentative.',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} Les agents continuent sans l’outil {name}.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} L’agent attend, puis reprend de lui-même.',
   'The e-mail address is not valid': 'L’adresse e-mail n’est pas valide',

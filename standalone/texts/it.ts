@@ -240,6 +240,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model} ripete gli stessi passaggi senza fare progressi.',
   '{reason} Trying again.': '{reason} Nuovo tentativo.',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} Gli agenti proseguono senza lo strumento {name}.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} L’agente attende e poi riprende da solo.',
   'The e-mail address is not valid': 'L’indirizzo email non è valido',

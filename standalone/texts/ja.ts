@@ -239,6 +239,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model} は同じ手順を繰り返していて、先に進みません。',
   '{reason} Trying again.': '{reason} もう一度試しています。',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} エージェントはツール {name} を使わずに続けます。',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} エージェントは待機し、その後自動的に再開します。',
   'The e-mail address is not valid': 'メールアドレスが正しくありません',

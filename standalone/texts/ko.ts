@@ -228,6 +228,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model}이(가) 진전 없이 같은 단계를 반복합니다.',
   '{reason} Trying again.': '{reason} 다시 시도하는 중입니다.',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} 에이전트는 도구 {name} 없이 계속합니다.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} 에이전트가 기다렸다가 자동으로 계속합니다.',
   'The e-mail address is not valid': '이메일 주소가 올바르지 않습니다',

@@ -234,6 +234,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model} повторяет одни и те же шаги без результата.',
   '{reason} Trying again.': '{reason} Повторная попытка.',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} Агенты продолжают без инструмента {name}.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} Агент подождёт и продолжит сам.',
   'The e-mail address is not valid': 'Недопустимый адрес электронной почты',

@@ -214,6 +214,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重复相同的步骤，没有进展。',
   '{reason} Trying again.': '{reason} 正在重试。',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} 智能体将不使用工具 {name} 继续工作。',
   '{reason} The agent waits and then goes on by itself.': '{reason} 智能体会等待，然后自动继续。',
   'The e-mail address is not valid': '邮箱地址无效',
   'Password must be at least 8 characters': '密码至少需要 8 个字符',

@@ -216,6 +216,8 @@ export const texts: Translation = {
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重複相同的步驟，沒有進展。',
   '{reason} Trying again.': '{reason} 正在重試。',
+  '{reason} The agents go on without the tool {name}.':
+    '{reason} 智能體將不使用工具 {name} 繼續工作。',
   '{reason} The agent waits and then goes on by itself.': '{reason} 智能體會等待，然後自動繼續。',
   'The e-mail address is not valid': '電子郵件地址無效',
   'Password must be at least 8 characters': '密碼至少需要 8 個字元',

@@ -11,6 +11,8 @@ const unreachable = new ModelFailed("tea can't be reached.", {
   advice: 'Is it running?',
 });
 
+const question = { tools: {} } as Question;
+
 function startRun() {
   const run = { signal: new AbortController().signal, unlessStopped: (work) => work } as Run;
   const told: string[] = [];
@@ -26,7 +28,7 @@ function startRun() {
         return {} as Answer;
       },
     };
-    await patientModel(model, run, (notice) => told.push(notice)).ask({} as Question);
+    await patientModel(model, run, (notice) => told.push(notice)).ask(question);
   }
   return { told, ask };
 }

@@ -4,6 +4,7 @@ import type { Run } from '../../runs/run.ts';
 import { Turns } from '../../turns.ts';
 import { ModelFailed } from './failures.ts';
 import type { Answer, Model, Question } from './model.ts';
+import { withoutRefusedTools } from './refused-tools.ts';
 
 /** Many services refuse to answer more questions at once. */
 const turns = new Turns(4);
@@ -19,7 +20,8 @@ const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
 const NOTICEABLE_MS = 10_000;
 
 /** Asks again after failures that pass. `tell` receives what the agent is waiting for. */
-export function patientModel(model: Model, run: Run, tell: (notice: string) => void): Model {
+export function patientModel(given: Model, run: Run, tell: (notice: string) => void): Model {
+  const model = withoutRefusedTools(given, tell);
   async function ask(question: Question): Promise<Answer> {
     let failures = 0;
     for (let attempt = 0; ; attempt++) {

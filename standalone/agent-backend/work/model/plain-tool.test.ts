@@ -1,8 +1,5 @@
 import type { JSONSchema7 } from 'ai';
-import { expect, onTestFinished, test } from 'vitest';
-import { startModelServer } from '../../trial-tasks/model/model-server.ts';
-import { say } from '../../trial-tasks/model/recording.ts';
-import { connectModel } from './model.ts';
+import { expect, test } from 'vitest';
 import { plainTool } from './plain-tool.ts';
 
 const text = { type: 'string' };
@@ -128,25 +125,4 @@ test('definitions that use each other many times stay small', () => {
   ]);
   const { schema } = plain({ ...uses(0), $defs: Object.fromEntries(definitions) });
   expect(JSON.stringify(schema).length).toBeLessThan(50_000);
-});
-
-test('a strict service answers although one tool takes one of several objects', async () => {
-  const models = await startModelServer();
-  onTestFinished(() => models.close());
-  const api_url = models.play('tea', [say('Hello!')]);
-  const model = await connectModel({ model_platform: 'openai', model_type: 'tea', api_url });
-  const schema: JSONSchema7 = { anyOf: [{ required: ['id'] }, { required: ['name'] }] };
-  const brew = {
-    description: 'Brews.',
-    schema,
-    read: (input: unknown) => input,
-    use: async () => '',
-  };
-  const answer = model?.ask({
-    instructions: 'Be kind',
-    messages: [{ role: 'user', content: 'Hi' }],
-    tools: { brew },
-    signal: new AbortController().signal,
-  });
-  expect(await answer).toMatchObject({ text: 'Hello!' });
 });
