@@ -41,7 +41,7 @@ export function addUp(sent: Conversation): Answer {
 
 /** How results of tools end that show only a part, and how a letter's sum and a call look. */
 const MARKS =
-  /"path":"([^"]+)"|([\w-]+\.txt): (\d+) euros|go on at (\d+)\.|path (\S+), offset (\d+), column (\d+)/g;
+  /"path":"([^"]+)"|([\w-]+\.txt): (\d+) euros|go on at (\d+)|path (\S+), offset (\d+), column (\d+)/g;
 
 /** Returns what is due for each letter, and where to read on in those that were shown in part. */
 function readLetters({ messages }: Conversation) {

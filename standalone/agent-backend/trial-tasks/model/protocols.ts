@@ -209,7 +209,10 @@ export const messages: Protocol = {
     return {
       model,
       messages: [{ role: 'system', content: partsOf(blocksOf(system ?? [])) }, ...read],
-      tools: tools.map((tool: { name: string }) => ({ type: 'function', function: tool })),
+      tools: tools.map(({ name, input_schema: parameters }: Body) => ({
+        type: 'function',
+        function: { name, parameters },
+      })),
       ...{ max_tokens, reasoning_effort: output_config?.effort },
     };
   },

@@ -310,7 +310,7 @@ export const SERVICES: Record<string, StrictService> = {
     size: USUAL_SIZE + 5000,
   },
 
-  Ollama: ollama(),
+  Ollama: ollama(USUAL_SIZE + 1000),
 
   'An old Ollama': {
     ...ollama(Number.POSITIVE_INFINITY),

@@ -97,20 +97,26 @@ export function findOwnServer(config: ModelConfig): OwnServer | null {
     return response.ok ? response.json() : null;
   }
 
-  async function read(pages: Page[], signal: AbortSignal): Promise<number | null> {
+  /** Returns undefined if the server has none of the pages. */
+  async function read(pages: Page[], signal: AbortSignal): Promise<number | null | undefined> {
     const limit = AbortSignal.any([signal, AbortSignal.timeout(PATIENCE_MS)]);
     const rooms = await Promise.all(
-      pages.map(async ([path, find]) => find(await ask(path, { signal: limit }), model_type)),
+      pages.map(async ([path, find]) => {
+        const answer = await ask(path, { signal: limit });
+        const room = find(answer, model_type);
+        if (answer === null) return undefined;
+        return typeof room === 'number' && room > 0 ? room : null;
+      }),
     );
-    return rooms.find((room): room is number => typeof room === 'number' && room > 0) ?? null;
+    return rooms.find(Boolean) ?? rooms.find((room) => room === null);
   }
 
   async function look({ pages, load }: Kind, signal: AbortSignal): Promise<number | null> {
     const room = await read(pages, signal);
-    if (room || !load) return room;
+    if (room !== null || !load) return room ?? null;
     const body = JSON.stringify({ model: model_type });
-    const isLoaded = await ask(load, { method: 'POST', body, signal });
-    return isLoaded ? read(pages, signal) : null;
+    await ask(load, { method: 'POST', body, signal });
+    return (await read(pages, signal)) ?? null;
   }
 
   let room: Promise<number | null> | undefined;
