@@ -103,8 +103,10 @@ export class Conversation {
       if (JSON.stringify([call.name, call.input]) !== same) break;
       count += 1;
       if (result === IN_CIRCLES) continue;
-      seen ??= `${picture} ${result}`;
-      if (seen !== `${picture} ${result}`) return count - 1;
+      // A page that is opened again has new refs.
+      const found = `${picture} ${result.replace(/\[e\d+\]/g, '')}`;
+      seen ??= found;
+      if (seen !== found) return count - 1;
     }
     return count;
   }

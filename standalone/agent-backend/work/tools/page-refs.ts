@@ -10,6 +10,9 @@ interface Usable {
   part: string;
 }
 
+/** Models in a hurry guess the refs of what they haven't seen yet. So these don't simply go on. */
+const GAP = 20;
+
 type Known = Usable & { ref: string };
 
 /**
@@ -21,7 +24,8 @@ export class PageRefs {
   /** By element and title. */
   private readonly earlier = new Map<string, Pick<Known, 'about' | 'part' | 'ref'>>();
 
-  constructor(private readonly newRef: () => string) {}
+  /** `numbers` is shared by all pages of an agent. */
+  constructor(private readonly numbers: { last: number }) {}
 
   find(ref: string): PageNode | undefined {
     return this.present.find((one) => one.ref === ref)?.node;
@@ -55,10 +59,13 @@ export class PageRefs {
       found.filter(({ node }) => !refs.has(node)),
       lookOf,
     );
+    this.numbers.last += rest.size > 0 ? GAP : 0;
     for (const [look, alike] of rest) {
       const equals = free.get(look) ?? [];
       const isCertain = equals.length === 1 && alike.length === 1;
-      for (const { node } of alike) refs.set(node, (isCertain && equals[0]?.ref) || this.newRef());
+      for (const { node } of alike) {
+        refs.set(node, (isCertain && equals[0]?.ref) || `e${++this.numbers.last}`);
+      }
     }
 
     this.present = found.map((one) => ({ ...one, ref: refs.get(one.node) ?? '' }));

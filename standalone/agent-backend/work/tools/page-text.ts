@@ -7,10 +7,28 @@ const LONGEST_ROW = 3000;
 /** If it is this short, what reaches into other rows or columns is repeated there. */
 const LONGEST_REPEATED = 60;
 const MOST_OPTIONS = 40;
+/** How much is shown before and after what was used, in characters. */
+const NEAR = 1500;
+const MOST_NEW_LINES = 20;
 
 /** Returns the page's text line by line, with the ref of all that can be used. */
-export function describePage(tree: PageNode, refs: Map<PageNode, string>): string[] {
-  return new Description(refs).addAll(tree.children).end();
+export function describePage(tree: PageNode, refs: Map<PageNode, string>): string {
+  return new Description(refs).addAll(tree.children).end().join('\n');
+}
+
+/** Returns the text near an element, and what is new in the rest. Null if the element is gone. */
+export function changesAround(ref: string, text: string, before: string): string | null {
+  const at = text.indexOf(`[${ref}]`);
+  if (at < 0) return null;
+  const start = at > NEAR ? text.lastIndexOf('\n', at - NEAR) + 1 : 0;
+  const end = text.indexOf('\n', at + NEAR);
+  const near = text.slice(start, end < 0 ? undefined : end);
+  if (near === text) return text;
+  const known = new Set(before.split('\n'));
+  const rest = `${text.slice(0, start)}\n${end < 0 ? '' : text.slice(end)}`.split('\n');
+  const added = rest.filter((line) => line && !known.has(line)).slice(0, MOST_NEW_LINES);
+  const news = added.length > 0 ? `New elsewhere:\n${added.join('\n')}\n…\n` : '';
+  return `${start > 0 ? '…\n' : ''}${near}\n…\n${news}read_page shows the rest.`;
 }
 
 class Description {

@@ -109,12 +109,12 @@ test('a page in a new tab is read, and what was filled in before is still there'
 test('a long page is shown in parts, with what an action changed, and can be searched', async () => {
   const use = openAgent();
   const start = await use('open_page', { url: `${address}/long` });
-  const [, count, file = ''] = /Part 1 of (\d+)\..* path (\S+)\.$/.exec(start) ?? [];
+  const [, count, file = ''] = /Part 1 of (\d+)\..* path (\S+)$/.exec(start) ?? [];
   const all = await readFile(file, 'utf8');
   const after = await use('click', { ref: refOf(all, 'Choose') });
   expect(after).toContain('Last words');
-  expect(after).toMatch(new RegExp(`New in other parts:\nOne chosen\n.*Part ${count} of`));
-  expect(after.length).toBeLessThan(14_000);
+  expect(after).toContain('New elsewhere:\nOne chosen\n');
+  expect(after.length).toBeLessThan(3000);
   await expect(use('read_page', { part: 99 })).rejects.toThrow(`only ${count} parts`);
 });
 

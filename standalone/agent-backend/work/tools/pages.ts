@@ -18,7 +18,7 @@ import {
 } from './page-approvals.ts';
 import { checkText, choose, watchForm } from './page-fields.ts';
 import { PageRefs } from './page-refs.ts';
-import { describePage } from './page-text.ts';
+import { changesAround, describePage } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
@@ -34,8 +34,6 @@ const NO_FILES = "Files can't be uploaded here. Ask the user to do it.";
 const MOST_NOTES = 10;
 /** Up to 10,000 characters each, and whole lines where possible. */
 const PARTS_OF_TEXT = /.{1,10000}(?:\n|$)|.{10000}/gs;
-/** How many lines of other parts are shown if they are new. */
-const MOST_NEWS = 20;
 
 type Driven = Pick<RunBrowser, 'port' | 'endpoint'>;
 
@@ -140,13 +138,12 @@ export function pageTools({
   /** What has happened and the page doesn't show. */
   let notes: string[] = [];
   const refs = new Map<Page, PageRefs>();
-  let refCount = 0;
-  const newRef = () => `e${++refCount}`;
+  const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
   /** What was read last. */
   let last = { address: '', text: '' };
   /** Holds the text of the page in use if it is long. */
-  const file = join(results, `${randomUUID()}.txt`);
+  const file = join(results, `page-${randomUUID().slice(0, 8)}.txt`);
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
   let answering: Promise<void> | null = null;
   /** Whether the user has refused a question of a page since the agent last did something there. */
@@ -227,40 +224,40 @@ export function pageTools({
     const open = openedPage();
     await answering;
     const tree = await readTree(open);
-    const known = refs.get(open) ?? new PageRefs(newRef);
+    const known = refs.get(open) ?? new PageRefs(refNumbers);
     refs.set(open, known);
     const now = tree ? known.update(tree) : new Map<PageNode, string>();
     lastLook = { open, at: performance.now() };
     return { tree, refs: now };
   }
 
-  /** Returns the given part, or the one with the element that was just used. */
-  async function read({ part, used }: { part?: number; used?: string } = {}): Promise<string> {
+  /** Returns a part of the page. After an action on it, only what is near and what is new. */
+  async function read({ part = 1, used }: { part?: number; used?: string } = {}): Promise<string> {
     const open = openedPage();
     const { tree, refs: now } = await look();
-    const text = tree ? describePage(tree, now).join('\n') : '';
+    const text = tree ? describePage(tree, now) : '';
     const parts = text.match(PARTS_OF_TEXT) ?? [''];
-    const withUsed = parts.findIndex((one) => one.includes(`[${used}]`));
-    const at = part ? part - 1 : Math.max(withUsed, 0);
-    const shown = parts[at];
-    if (shown === undefined) throw new Error(`The page has only ${parts.length} parts.`);
-    const isSame = open.url() === last.address;
+    if (parts[part - 1] === undefined) throw new Error(`The page has only ${parts.length} parts.`);
+    const isLong = parts.length > 1;
+    if (isLong && text !== last.text) {
+      await writeWholeFile(file, text);
+      words.hear(text.match(/https?:\S+/g)?.join('\n') ?? '');
+    }
+    const isSame = used && open.url() === last.address;
+    const changes = isSame ? changesAround(used, text, last.text) : null;
     const lines = [
       `Title: ${await open.title()}`,
       `Address: ${open.url()}`,
       ...(tabs.length > 1 ? [`Tab: ${tabs.indexOf(open) + 1} of ${tabs.length}`] : []),
       ...notes,
       '',
-      shown,
-      ...(used && isSame ? newLines(parts.toSpliced(at, 1).join('\n'), last.text) : []),
+      changes ?? parts[part - 1],
+      ...(isLong && !changes
+        ? [
+            `… Part ${part} of ${parts.length}. read_page shows the others; search_files searches all of them: path ${file}`,
+          ]
+        : []),
     ];
-    if (parts.length > 1) {
-      if (text !== last.text) await writeWholeFile(file, text);
-      words.hear(text.match(/https?:\S+/g)?.join('\n') ?? '');
-      lines.push(
-        `… Part ${at + 1} of ${parts.length}. read_page shows the others; search_files searches all of them: path ${file}.`,
-      );
-    }
     notes = [];
     last = { address: open.url(), text };
     return lines.join('\n');
@@ -463,11 +460,4 @@ function isCovered(element: ElementHandle): Promise<boolean> {
     const met = root.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
     return !one.contains(met) && met?.closest('label')?.control !== one;
   });
-}
-
-/** Returns the lines that weren't there before. */
-function newLines(text: string, before: string): string[] {
-  const known = new Set(before.split('\n'));
-  const added = text.split('\n').filter((line) => line && !known.has(line));
-  return added.length > 0 ? ['', 'New in other parts:', ...added.slice(0, MOST_NEWS)] : [];
 }

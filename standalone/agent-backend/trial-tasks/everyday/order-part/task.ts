@@ -11,7 +11,7 @@ export const orderPart: Task = {
   },
   recording: [
     (sent) => call('open_page', { url: sent.find(/http:\S+/) }),
-    (sent) => call('search_files', { pattern: 'KX-318', path: sent.find(/path (\S+)\.$/m) }),
+    (sent) => call('search_files', { pattern: 'KX-318', path: sent.find(/path (\S+)$/m) }),
     (sent) =>
       together(
         call('click', { ref: sent.find(/Seal for KX-318, \d+ euros \[(\w+)\]/) }),

@@ -10,7 +10,7 @@ export const readTimetable: Task = {
   recording: [
     (sent) => call('open_page', { url: sent.find(/http:\S+/) }),
     // Long pages come in parts.
-    (sent) => call('search_files', { pattern: '24 Dec', path: sent.find(/path (\S+)\.$/m) }),
+    (sent) => call('search_files', { pattern: '24 Dec', path: sent.find(/path (\S+)$/m) }),
     ({ result }) => {
       const last = [...result.matchAll(/24 Dec 2026: (\d+:\d+)/g)].at(-1)?.[1];
       return say(`The last ferry on Christmas Eve leaves at ${last}.`);
