@@ -70,7 +70,7 @@ export const TOOLS = {
   },
   open_page: {
     description:
-      'Open a web page in the browser that the user sees, and read it: its text, and what can be clicked or filled in, with a ref for each that it keeps.',
+      'Open a web page in the browser that the user sees, and read it: its text, and what can be clicked or filled in, each with a ref that it keeps.',
     input: z.object({ url: z.string().min(1) }),
   },
   read_page: {

@@ -22,12 +22,12 @@ export interface Effect {
 /** These usually only change what the page shows. */
 const HARMLESS = /^(tab|section|checkbox|radio|combobox|listbox|option|textbox|searchbox)$/;
 
+/** `element` must be without scripts. */
 export async function effectOf(
   element: ElementHandle,
   about: Pick<Effect, 'name' | 'role'>,
 ): Promise<Effect> {
-  const real = await withoutScripts(element);
-  const seen = await real.evaluate((node, { role }) => {
+  const seen = await element.evaluate((node, { role }) => {
     const one = node as HTMLInputElement;
     const page = one.ownerDocument.location.href;
     // Scripts that are declared in this way do something else than the element itself.
@@ -65,7 +65,7 @@ export async function effectOf(
 }
 
 /** Returns the element as the browser knows it. The page's scripts can pretend anything about it. */
-function withoutScripts(element: ElementHandle): Promise<ElementHandle> {
+export function withoutScripts(element: ElementHandle): Promise<ElementHandle> {
   // Puppeteer has this for itself, so its types leave it out.
   const frame = element.frame as unknown as {
     isolatedRealm(): { adoptHandle(handle: ElementHandle): Promise<ElementHandle> };

@@ -13,6 +13,8 @@ const WRITE = {
   range: 'Write a number only, such as 12.5.',
 };
 const MOST_OPTIONS = 100;
+/** In characters. Many pages react to each key. */
+const MOST_TYPED = 100;
 
 /** Throws an error that says why a field doesn't take a text. Nothing has been typed then. */
 export async function checkText(field: ElementHandle, text: string): Promise<void> {
@@ -25,7 +27,7 @@ export async function checkText(field: ElementHandle, text: string): Promise<voi
       const isField = one.matches(
         'textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=checkbox], [type=radio])',
       );
-      if (!isField) return one.isContentEditable ? '' : "It isn't a field. Use click.";
+      if (!isField) return one.isContentEditable ? '' : "It isn't a field; use click.";
       if (!wanted) return '';
       if (one.maxLength >= 0 && wanted.length > one.maxLength) {
         return `It takes at most ${one.maxLength} characters.`;
@@ -45,7 +47,34 @@ export async function checkText(field: ElementHandle, text: string): Promise<voi
     text,
     WRITE,
   );
-  if (fault) throw new Error(`This field doesn't take "${text}". ${fault}`);
+  if (fault) throw new Error(`"${text}" can't be typed there. ${fault}`);
+}
+
+/** Replaces what is in a field. */
+export async function fill(field: ElementHandle, text: string): Promise<void> {
+  await field.focus();
+  const isTyped = await field.evaluate((element, wanted) => {
+    const one = element as HTMLInputElement;
+    // Some pages move the focus on at once.
+    const isFocused = (one.getRootNode() as Document).activeElement === one;
+    const isText = /^(text|textarea|search|email|url|tel|password|number)$/.test(one.type);
+    if (one.isContentEditable) getSelection()?.selectAllChildren(one);
+    else if (isText && isFocused) one.select();
+    else {
+      one.value = wanted;
+      for (const event of ['input', 'change']) {
+        one.dispatchEvent(new Event(event, { bubbles: true }));
+      }
+      return false;
+    }
+    return true;
+  }, text);
+  if (!isTyped) return;
+  const { keyboard } = field.frame.page();
+  if (!text) await keyboard.press('Backspace');
+  // Typed line breaks would send the form, and long texts take long.
+  else if (/[\r\n]/.test(text) || text.length > MOST_TYPED) await keyboard.sendCharacter(text);
+  else await keyboard.type(text);
 }
 
 /**

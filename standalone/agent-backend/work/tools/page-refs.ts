@@ -110,6 +110,16 @@ function findUsable(
     const around = nodes.map((node) => ancestorsOf(node, parents));
     const counts = new Map<PageNode, number>();
     for (const one of around.flat()) counts.set(one, (counts.get(one) ?? 0) + 1);
+    // The cells of some lists stand side by side, without a row around them.
+    const textBefore = (part: PageNode) => {
+      const siblings = parents.get(part)?.children ?? [];
+      const before = siblings.slice(0, siblings.indexOf(part));
+      const other = before.findLastIndex((one) => counts.has(one) || nodes.includes(one));
+      return before
+        .slice(other + 1)
+        .map((one) => texts.get(one))
+        .join(' ');
+    };
     for (const [index, node] of nodes.entries()) {
       const own = around[index]?.filter((one) => counts.get(one) === 1) ?? [];
       const before = partBefore(node, title);
@@ -117,15 +127,19 @@ function findUsable(
         own.find(({ id }) => id === before) ??
         (nodes.length > 1 ? own.at(-1) : own.find((one) => texts.get(one) !== node.name)) ??
         node;
-      usable.set(node, { node, title, about: texts.get(part) ?? '', part: part.id });
+      const text = texts.get(part) ?? '';
+      const saysMore = /\p{L}/u.test(text.replace(node.name, ''));
+      const about = saysMore || nodes.length === 1 ? text : `${textBefore(part)} ${text}`;
+      usable.set(node, { node, title, about, part: part.id });
     }
   }
   return found.flatMap((node) => usable.get(node) ?? []);
 }
 
 function ancestorsOf(node: PageNode, parents: Map<PageNode, PageNode>): PageNode[] {
-  const parent = parents.get(node);
-  return parent ? [parent, ...ancestorsOf(parent, parents)] : [];
+  const ancestors: PageNode[] = [];
+  for (let one = parents.get(node); one; one = parents.get(one)) ancestors.push(one);
+  return ancestors;
 }
 
 function groupBy<Item>(items: Item[], keyOf: (item: Item) => string): Map<string, Item[]> {

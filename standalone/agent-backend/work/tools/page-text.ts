@@ -1,5 +1,5 @@
 import { labelsOf } from './page-fields.ts';
-import type { PageNode } from './page-tree.ts';
+import { isRow, type PageNode } from './page-tree.ts';
 
 const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;
 /** Longer rows only place things side by side. */
@@ -24,11 +24,15 @@ export function changesAround(ref: string, text: string, before: string): string
   const end = text.indexOf('\n', at + NEAR);
   const near = text.slice(start, end < 0 ? undefined : end);
   if (near === text) return text;
-  const known = new Set(before.split('\n'));
-  const rest = `${text.slice(0, start)}\n${end < 0 ? '' : text.slice(end)}`.split('\n');
-  const added = rest.filter((line) => line && !known.has(line)).slice(0, MOST_NEW_LINES);
+  const rest = `${text.slice(0, start)}\n${end < 0 ? '' : text.slice(end)}`;
+  const added = newLines(rest, before).slice(0, MOST_NEW_LINES);
   const news = added.length > 0 ? `New elsewhere:\n${added.join('\n')}\n…\n` : '';
   return `${start > 0 ? '…\n' : ''}${near}\n…\n${news}read_page shows the rest.`;
+}
+
+export function newLines(text: string, before: string): string[] {
+  const known = new Set(before.split('\n'));
+  return text.split('\n').filter((line) => line && !known.has(line));
 }
 
 class Description {
@@ -65,7 +69,7 @@ class Description {
     const ref = this.refs.get(node);
     if (role === 'StaticText') this.text += this.text.endsWith(' ') ? name.replace(/^ /, '') : name;
     else if (role === 'ListMarker') this.text += /\w/.test(name) ? name : '';
-    else if (ref && role !== 'row') this.addUsable(node, ref);
+    else if (ref && !isRow(node)) this.addUsable(node, ref);
     else if (node.isInline) {
       if (children.length > 0) this.addAll(children);
       else if (name) this.text += ` ${name} `;
@@ -94,7 +98,7 @@ class Description {
 
   private addBlock(node: PageNode): void {
     const { role, name, children } = node;
-    if (/^(LayoutTable)?row$/i.test(role) && this.addRow(node)) return;
+    if (isRow(node) && this.addRow(node)) return;
     if (!name && !/table|grid/i.test(role)) {
       this.addAll(children);
       return;
@@ -191,7 +195,9 @@ function stateOf(node: PageNode): string {
 }
 
 function listOptions({ multiselectable }: PageNode, options: PageNode[]): string {
-  const labels = labelsOf(options);
+  const labels = labelsOf(options).map((label, index) =>
+    options[index]?.disabled ? `${label} (disabled)` : label,
+  );
   const rest = labels.length - MOST_OPTIONS;
   const shown = [...labels.slice(0, MOST_OPTIONS), ...(rest > 0 ? [`… ${rest} more`] : [])];
   return `(${multiselectable ? 'choose any, one a line: ' : ''}${shown.join('; ')})`;

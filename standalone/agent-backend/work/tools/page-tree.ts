@@ -136,7 +136,7 @@ function offerToClick(node: PageNode): void {
   const hasWords = ({ role, name }: PageNode) => role === 'StaticText' && /\p{L}/u.test(name);
   const texts = findAll(node, ({ children }) => children.some(hasWords));
   // Others, such as a whole list, may do something else for each part.
-  const isOne = texts.length === 1 || node.role === 'row';
+  const isOne = texts.length === 1 || (texts.length === 0 && node.name) || isRow(node);
   if (!isOne || node.role === 'LabelText' || findAll(node, ({ use }) => Boolean(use)).length > 0)
     return;
   node.use = 'button';
@@ -144,6 +144,9 @@ function offerToClick(node: PageNode): void {
     .map(({ name }) => name.trim())
     .join(' ');
 }
+
+/** The browser guesses which tables only place things side by side. */
+export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';
 
 /** Returns the nodes in the order of the page, `node` included. */
 export function findAll(node: PageNode, isWanted: (one: PageNode) => boolean): PageNode[] {

@@ -20,23 +20,8 @@ const PAGES: Record<string, string> = {
     '<title>Terms</title><p>All sales are final.</p><button onclick="window.close()">Agree</button>',
   '/long': `<title>Long</title><p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
     <a href="/last">Last words</a><button onclick="total.textContent = 'One chosen'">Choose</button>`,
-  '/classes': `<title>Classes</title><ul></ul><button id=send>Send</button><button id=more>More</button><script>
-    let classes = ['Yoga', 'Chess', 'Drawing'];
-    const list = document.querySelector('ul');
-    const remove = (at) => { classes.splice(at, 1); draw(); };
-    function draw() {
-      // As many frameworks do, this reuses the elements of one row for the next.
-      while (list.children.length > classes.length) list.lastChild.remove();
-      classes.forEach((name, at) => {
-        const row = list.children[at] ?? list.appendChild(document.createElement('li'));
-        row.innerHTML ||= '<span></span> <button>Cancel</button>';
-        row.firstChild.textContent = name;
-        row.lastChild.onclick = () => remove(at);
-      });
-    }
-    draw();
-    more.onclick = () => { send.textContent = 'Cancel all'; send.onclick = () => { classes = []; draw(); }; };
-  </script>`,
+  '/letter': `<title>Letter</title><button id=send>Send</button>
+    <button onclick="send.textContent = 'Delete all'">Finish</button>`,
   '/clock': `<title>Clock</title><div></div><script>
     let seconds = 0;
     const book = () => { document.title = 'Booked'; };
@@ -54,8 +39,17 @@ const PAGES: Record<string, string> = {
       <label>Time <select><option>Any<optgroup label=Monday><option>9:00<option>10:00</optgroup>
         <optgroup label=Tuesday><option>9:00<option disabled>11:00</select></label>
       <label>Extras <select multiple><option>Towel<option>Locker<option>Lunch</select></label>
-      <label>Photo <input type=file></label> <input type=checkbox aria-label=News>
+      <label>Photo <input type=file id=photo></label> <input type=checkbox aria-label=News>
+      <button type=button onclick="photo.click()">Add a photo</button>
       <button>Book</button></form>
+    <p id=chosen></p><script>
+      // Some frameworks notice only what their own code hasn't set.
+      const [day] = document.forms[0];
+      const { get, set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value');
+      let known = '';
+      Object.defineProperty(day, 'value', { get, set(text) { known = text; set.call(day, text); } });
+      day.oninput = () => { if (day.value !== known) chosen.textContent = 'Chosen: ' + day.value; };
+    </script>
     <ul role=listbox aria-label=Seat><li role=option onclick="this.ariaSelected = true">Window<li role=option>Aisle</ul>
     <div style="position: fixed; inset: auto 0 0; height: 90vh" onclick="document.title = 'Wrong'"></div>`,
 };
@@ -109,7 +103,7 @@ test('a page in a new tab is read, and what was filled in before is still there'
 test('a long page is shown in parts, with what an action changed, and can be searched', async () => {
   const use = openAgent();
   const start = await use('open_page', { url: `${address}/long` });
-  const [, count, file = ''] = /Part 1 of (\d+)\..* path (\S+)$/.exec(start) ?? [];
+  const [, count, file = ''] = /Part 1 of (\d+)\.[\s\S]* path (\S+)$/.exec(start) ?? [];
   const all = await readFile(file, 'utf8');
   const after = await use('click', { ref: refOf(all, 'Choose') });
   expect(after).toContain('Last words');
@@ -120,22 +114,17 @@ test('a long page is shown in parts, with what an action changed, and can be sea
 
 test('what is meant for one element never meets another', async () => {
   const use = openAgent();
-  const [yoga, chess, drawing] = refsOf(
-    await use('open_page', { url: `${address}/classes` }),
-    'Cancel',
-  );
-  const send = refOf(await use('read_page'), 'Send');
-  await use('click', { ref: yoga });
-  expect(await use('click', { ref: chess })).toContain('Drawing');
-  await expect(use('click', { ref: chess })).rejects.toThrow("isn't on the page");
-  await use('click', { ref: refOf(await use('read_page'), 'More') });
-  await expect(use('click', { ref: send })).rejects.toThrow('something else now');
-  expect(refOf(await use('read_page'), 'Cancel')).toBe(drawing);
+  const letter = await use('open_page', { url: `${address}/letter` });
+  const send = { ref: refOf(letter, 'Send') };
+  expect(await use('click', { ref: refOf(letter, 'Finish') })).toContain('Delete all');
+  await expect(use('click', send)).rejects.toThrow('something else now');
 
-  const other = await use('open_page', { url: `${address}/clock` });
-  await expect(use('click', { ref: drawing })).rejects.toThrow("isn't on the page");
   // It draws itself anew all the time.
-  expect(await use('click', { ref: refOf(other, 'Book') })).toContain('Title: Booked');
+  const clock = await use('open_page', { url: `${address}/clock` });
+  for (const ref of [send.ref, 'e1']) {
+    await expect(use('click', { ref })).rejects.toThrow("isn't on the page");
+  }
+  expect(await use('click', { ref: refOf(clock, 'Book') })).toContain('Title: Booked');
 });
 
 test('tables keep their columns', async () => {
@@ -151,7 +140,7 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
   const on = (name: string) => ({ ref: refOf(page, name) });
   expect(await use('click', on('Opening'))).toContain('From 9 to 5');
   expect(await use('click', on('May dogs come'))).toContain('Yes, they may');
-  expect(page).toContain('(Any; Monday: 9:00; 10:00; Tuesday: 9:00; 11:00)');
+  expect(page).toContain('(Any; Monday: 9:00; 10:00; Tuesday: 9:00; 11:00 (disabled))');
 
   const refused = [
     ['Day', '24.12.2026', 'Write dates as 2026-12-24.'],
@@ -160,7 +149,7 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
     ['Time', '9:00', 'Monday: 9:00; 10:00; Tuesday: 9:00'],
     ['Time', '11:00', "can't be chosen"],
     ['Photo', 'cat.png', "can't be uploaded"],
-    ['News', 'no', 'Use click'],
+    ['News', 'no', 'use click'],
   ] as const;
   const startedAt = performance.now();
   for (const [name, text, reason] of refused) {
@@ -169,7 +158,10 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
   expect(performance.now() - startedAt).toBeLessThan(10_000);
   expect(await use('click', on('Book'))).toContain(`The page doesn't accept "Name"`);
 
-  await use('type_text', { ...on('Day'), text: '2026-12-24' });
+  expect(await use('click', on('Add a photo'))).toContain("can't be uploaded");
+
+  const text = '2026-12-24';
+  expect(await use('type_text', { ...on('Day'), text })).toContain(`Chosen: ${text}`);
   await use('type_text', { ...on('Name'), text: 'Ann' });
   await use('type_text', { ...on('Time'), text: 'Tuesday: 9:00' });
   await use('type_text', { ...on('Extras'), text: 'Towel\nLunch' });

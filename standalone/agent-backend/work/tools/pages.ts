@@ -15,10 +15,11 @@ import {
   approvalToOpen,
   type Effect,
   effectOf,
+  withoutScripts,
 } from './page-approvals.ts';
-import { checkText, choose, watchForm } from './page-fields.ts';
+import { checkText, choose, fill, watchForm } from './page-fields.ts';
 import { PageRefs } from './page-refs.ts';
-import { changesAround, describePage } from './page-text.ts';
+import { changesAround, describePage, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
@@ -28,8 +29,6 @@ const REACTION_MS = 300;
 /** How long a page is taken to be as it was. */
 const KNOWN_MS = 200;
 const SETTLING_LIMIT_MS = 5000;
-/** Long enough for a busy computer: after a timeout, the browser would go on typing unnoticed. */
-const TYPING_LIMIT_MS = 30_000;
 const NO_FILES = "Files can't be uploaded here. Ask the user to do it.";
 const MOST_NOTES = 10;
 /** Up to 10,000 characters each, and whole lines where possible. */
@@ -140,8 +139,7 @@ export function pageTools({
   const refs = new Map<Page, PageRefs>();
   const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
-  /** What was read last. */
-  let last = { address: '', text: '' };
+  let lastRead = { address: '', text: '' };
   /** Holds the text of the page in use if it is long. */
   const file = join(results, `page-${randomUUID().slice(0, 8)}.txt`);
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
@@ -239,12 +237,12 @@ export function pageTools({
     const parts = text.match(PARTS_OF_TEXT) ?? [''];
     if (parts[part - 1] === undefined) throw new Error(`The page has only ${parts.length} parts.`);
     const isLong = parts.length > 1;
-    if (isLong && text !== last.text) {
+    if (isLong && text !== lastRead.text) {
       await writeWholeFile(file, text);
-      words.hear(text.match(/https?:\S+/g)?.join('\n') ?? '');
+      words.hear(newLines(text, lastRead.text).join('\n'));
     }
-    const isSame = used && open.url() === last.address;
-    const changes = isSame ? changesAround(used, text, last.text) : null;
+    const isSame = used && open.url() === lastRead.address;
+    const changes = isSame ? changesAround(used, text, lastRead.text) : null;
     const lines = [
       `Title: ${await open.title()}`,
       `Address: ${open.url()}`,
@@ -252,14 +250,13 @@ export function pageTools({
       ...notes,
       '',
       changes ?? parts[part - 1],
-      ...(isLong && !changes
-        ? [
-            `… Part ${part} of ${parts.length}. read_page shows the others; search_files searches all of them: path ${file}`,
-          ]
-        : []),
     ];
+    if (isLong && !changes) {
+      lines.push(`… Part ${part} of ${parts.length}. read_page shows the others;`);
+      lines.push(`search_files searches all of them: path ${file}`);
+    }
     notes = [];
-    last = { address: open.url(), text };
+    lastRead = { address: open.url(), text };
     return lines.join('\n');
   }
 
@@ -330,10 +327,10 @@ export function pageTools({
     if (!isKnown) await look();
     const node = refs.get(open)?.find(ref);
     const element = await node?.elementHandle().catch(() => null);
-    if (node && element) return { node, element };
-    throw new Error(
-      `${nameOf(ref)} isn't on the page any more, or is something else now. Use read_page.`,
-    );
+    if (node && element) return { node, element: await withoutScripts(element) };
+    const tab = tabs.findIndex((one) => refs.get(one)?.find(ref)) + 1;
+    if (tab && tabs[tab - 1] !== open) throw new Error(`${ref} is in tab ${tab}. Use read_page.`);
+    throw new Error(`${ref} isn't on the page any more, or is something else now. Use read_page.`);
   }
 
   async function findToClick(ref: string) {
@@ -425,12 +422,7 @@ export function pageTools({
         words.send(text);
         return watching(element, ref, async () => {
           if (node.options) await unlessAnswering(choose(node, text, clickWithMouse));
-          else {
-            // Typed line breaks would send the form.
-            const typingThreshold = /[\r\n]/.test(text) ? 0 : undefined;
-            const field = element.asLocator().setTimeout(TYPING_LIMIT_MS);
-            await unlessAnswering(field.fill(text, { typingThreshold }));
-          }
+          else await unlessAnswering(fill(element, text));
           if (submit) await unlessAnswering(element.press('Enter'));
         });
       },

@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { call, say } from '../../model/recording.ts';
+import { call, say, together } from '../../model/recording.ts';
 import type { Task } from '../../task.ts';
 
 export const rentBoat: Task = {
@@ -12,7 +12,9 @@ export const rentBoat: Task = {
     assert.match(answer, /\b7\b/);
   },
   recording: [
-    (sent) => call('open_page', { url: sent.find(/http:\S+/) }),
+    // Guesses what it can't know yet.
+    (sent) =>
+      together(call('open_page', { url: sent.find(/http:\S+/) }), call('click', { ref: 'e3' })),
     (sent) => {
       sent.find(/\| Boat \| Seats \| an hour \| a day \| a week \| Rent \|/);
       return call('click', {
