@@ -19,6 +19,7 @@ const SITE = `<!doctype html><title>Tea</title>
   <script>const post = (text) => fetch('/', { method: 'POST', body: text })</script>
   <a href="/offers" id=offers target=_blank>Offers</a>
   <a href="#" onclick="post('followed')">More</a>
+  <details><summary>Prices</summary>From 3 euros</details>
   <input type=checkbox role=switch aria-label="Make public" onchange="post('public')">
   <button onclick="if (confirm('Delete 3 letters?')) post('deleted')">Delete</button>
   <form method=post>
@@ -132,6 +133,7 @@ test('a page changes nothing and learns nothing unless the user is asked', async
   await act('type_text', { ...on('Name'), text: 'Ann' });
   await act('type_text', { ...on('Kind'), text: 'Green' });
   await act('click', on('News'));
+  expect(await act('click', on('Prices'))).toContain('From 3 euros');
   expect(asked).toEqual([]);
 
   const refused = [

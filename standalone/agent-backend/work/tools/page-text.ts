@@ -81,9 +81,9 @@ class Description {
   }
 
   private addUsable(node: PageNode, ref: string): void {
-    const { name, use, isInline } = node;
+    const { name, use, isInline, value = '' } = node;
     const line = `[${ref}] ${use} "${name}"${stateOf(node)}`;
-    const inside = this.linesIn(node).filter((one) => !says(`${name} ${node.value}`, one));
+    const inside = this.linesIn(node).filter((one) => !says(`${name} ${value}`, one));
     const before = this.text.trim();
     // What can be used stays beside the text that it is about, unless that is its label.
     if (isInline && before && before !== name && inside.length === 0) {
@@ -121,7 +121,9 @@ class Description {
   /** Adds a row of a table in one line, if it is one. */
   private addRow(row: PageNode): boolean {
     const cells = cellsOf(row);
-    if (cells.length === 0) return false;
+    const ref = this.refs.get(row);
+    const isPlain = cells.length < 2 && !ref && !this.reaching.some(({ rows }) => rows > 0);
+    if (cells.length === 0 || isPlain) return false;
     const inside = cells.map((cell) => this.linesIn(cell));
     const texts = inside.map((lines) => lines.map(inCell).join('; '));
     const isLayout = row.role !== 'row' && inside.some((lines) => lines.length > 1);
@@ -140,18 +142,14 @@ class Description {
       const text = texts[index] ?? '';
       const isRepeated = text.length <= LONGEST_REPEATED && !/\[e\d+\]/.test(text);
       const again = isRepeated ? text : '';
-      // A cell as wide as the table is a line of its own.
-      const width = cells.length === 1 ? 1 : cell.columns;
-      for (let column = 0; column < width; column++) {
+      for (let column = 0; column < cell.columns; column++) {
         this.reaching[columns.length] = { text: again, rows: cell.rows - 1 };
         columns.push(column === 0 ? text : again);
       }
     }
     addFromAbove();
     if (columns.some(Boolean)) {
-      const ref = this.refs.get(row);
-      const line = columns.length > 1 ? `| ${columns.join(' | ')} |` : columns.join('');
-      this.push(ref ? `[${ref}] ${line}` : line);
+      this.push(`${ref ? `[${ref}] ` : ''}| ${columns.join(' | ')} |`);
     }
     return true;
   }

@@ -330,7 +330,7 @@ export function pageTools({
     if (node && element) return { node, element: await withoutScripts(element) };
     const tab = tabs.findIndex((one) => refs.get(one)?.find(ref)) + 1;
     if (tab && tabs[tab - 1] !== open) throw new Error(`${ref} is in tab ${tab}. Use read_page.`);
-    throw new Error(`${ref} isn't on the page any more, or is something else now. Use read_page.`);
+    throw new Error(`${ref} isn't on the page, or is something else now. Use read_page.`);
   }
 
   async function findToClick(ref: string) {
