@@ -12,8 +12,11 @@ export type Entry =
   | { said: AssistantModelMessage; calls: ToolCall[]; tokens?: number; model?: string }
   /** The id of a call that may have taken effect from here on. */
   | { begun: string }
-  /** Something that the agent, or one that it leads, may have changed. */
-  | { changed: string }
+  /**
+   * Something that the agent, or one that it leads, changes. It is noted when it begins, and again with
+   * its outcome.
+   */
+  | { changed: string; state?: 'begun' | 'failed' }
   /** What an unfinished call has achieved so far. */
   | { achieved: string }
   | { result: string; call: ToolCall; picture?: string }

@@ -69,7 +69,7 @@ export function countPictures(messages: ModelMessage[]): number {
 export function toText(entries: Entry[]): string {
   const parts = entries.flatMap((entry, index) => {
     if ('told' in entry) return `You were told:\n${entry.told}`;
-    if ('summary' in entry) return entry.summary;
+    if ('summary' in entry) return `Your summary of what was before:\n${entry.summary}`;
     if (!('said' in entry)) return [];
     const turn = turnAt(entries, index);
     const results = entry.calls.map(
@@ -136,11 +136,10 @@ function resultOf(call: ToolCall, turn: Entry[]): string {
   const end = turn.find((entry) => 'result' in entry && entry.call.id === call.id);
   if (end && 'result' in end) return end.result;
   if (turn.some((entry) => 'begun' in entry && entry.begun === call.id)) return INTERRUPTED;
-  const achieved = turn.flatMap((entry) => {
-    if ('achieved' in entry) return [entry.achieved];
-    return 'changed' in entry ? [entry.changed] : [];
-  });
-  return ['The task was stopped before this was finished.', ...new Set(achieved)].join('\n\n');
+  const results = turn.flatMap((entry) => ('achieved' in entry ? entry.achieved : []));
+  const done = [...results, ...changesIn(turn)];
+  const list = done.length > 0 ? ['This was done until then, and stays done:', ...done] : [];
+  return ['The task was stopped before this was finished.', ...list].join('\n\n');
 }
 
 function resultMessage({ id, name }: ToolCall, value: string): ModelMessage {
@@ -166,7 +165,16 @@ function forAnyModel({ said, calls }: Said, index: number): Said {
 }
 
 function withChanges(summary: string, before: Entry[]): string {
-  const changes = before.flatMap((entry) => ('changed' in entry ? [`- ${entry.changed}`] : []));
+  const changes = changesIn(before).map((change) => `- ${change}`);
   const list = changes.length > 0 ? ['What was done, as the program noted it:', ...changes] : [];
   return ['Your summary of the conversation until here:', summary, ...list].join('\n');
+}
+
+const OUTCOMES = { begun: ' (interrupted: it may have taken effect or not)', failed: ' (failed)' };
+
+/** Of what was done several times, the last outcome counts. */
+function changesIn(entries: Entry[]): string[] {
+  const notes = entries.flatMap((entry) => ('changed' in entry ? entry : []));
+  const latest = new Map(notes.map(({ changed, state }) => [changed, state]));
+  return [...latest].map(([changed, state]) => changed + (state ? OUTCOMES[state] : ''));
 }

@@ -23,7 +23,8 @@ import { createTool } from './tools/tool.ts';
 import { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
 
-const UNFINISHED = '(What you did before this message was stopped or failed, and is not finished.)';
+const UNFINISHED =
+  '(The task before this message was stopped, or failed. What was done until then stays done, the rest is open.)';
 const RESUMED =
   '(You have worked on this before, and were interrupted. Look at what is there before you repeat anything.)';
 

@@ -176,16 +176,16 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     if (approval) await permissions.obtain(approval, agent.asker);
     await run.mayGoOn();
     const label = tool.label?.(input);
-    if (approval?.changesSomething) noteChange(agent, call, label?.input);
     const use = async () => {
       run.signal.throwIfAborted();
       if (!tool.canBeginAgain) conversation.add({ begun: call.id });
       return appearance.use(label, (how) => tool.use(input, how));
     };
-    const target = approval?.writesFile ? approval.target : undefined;
     // A loading page or a remote server may not react when the run is stopped.
-    return await run.unlessStopped(
-      approval?.changesSomething ? changes.during(use, target) : use(),
+    if (!approval?.changesSomething) return await run.unlessStopped(use());
+    const target = approval.writesFile ? approval.target : undefined;
+    return await noting(agent, `${call.name}: ${label?.input ?? ''}`, () =>
+      run.unlessStopped(changes.during(use, target)),
     );
   } catch (error) {
     run.signal.throwIfAborted();
@@ -194,11 +194,27 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
 }
 
 /** The list of changes is complete even if the agent forgets to mention one in a summary. */
-function noteChange({ name, conversation, lead }: Agent, call: ToolCall, input = ''): void {
-  const what = `${call.name}: ${input.replace(/\s+/g, ' ')}`;
-  const changed = what.length > LONGEST_CHANGE ? `${what.slice(0, LONGEST_CHANGE)}…` : what;
-  conversation.add({ changed });
-  if (lead !== conversation) lead.add({ changed: `${name}: ${changed}` });
+async function noting(
+  { name, conversation, lead }: Agent,
+  what: string,
+  change: () => Promise<ToolResult>,
+): Promise<ToolResult> {
+  const line = what.replace(/\s+/g, ' ');
+  const changed = line.length > LONGEST_CHANGE ? `${line.slice(0, LONGEST_CHANGE)}…` : line;
+  const note = (state?: 'begun' | 'failed') => {
+    conversation.add({ changed, state });
+    if (lead !== conversation) lead.add({ changed: `${name}: ${changed}`, state });
+  };
+  note('begun');
+  try {
+    const result = await change();
+    note(typeof result === 'object' && result.hasFailed ? 'failed' : undefined);
+    return result;
+  } catch (error) {
+    // Whatever was stopped in the middle may have taken effect.
+    if (!(error instanceof Stopped)) note('failed');
+    throw error;
+  }
 }
 
 async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {

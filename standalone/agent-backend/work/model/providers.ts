@@ -52,8 +52,8 @@ export async function connectProvider(
   const baseURL = withVersion(api_url);
   if (model_platform === 'anthropic') {
     const { createAnthropic } = await import('@ai-sdk/anthropic');
-    const own = { ...parameters, stream: true };
-    return createAnthropic({ baseURL, apiKey: api_key, fetch: adding(own, fetch) })(model_type);
+    const fetchWithParameters = adding(() => ({ ...parameters, stream: true }), fetch);
+    return createAnthropic({ baseURL, apiKey: api_key, fetch: fetchWithParameters })(model_type);
   }
   if (model_platform === 'openrouter') {
     const { createOpenRouter } = await import('@openrouter/ai-sdk-provider');
@@ -74,7 +74,11 @@ export async function connectProvider(
       baseURL: azure ? azure.newestAddress : baseURL,
       apiKey: api_key,
       ...(azure && { headers: azure.headers }),
-      fetch: adding({ ...others, max_output_tokens }, fetch),
+      fetch: adding(({ tools }) => {
+        // Unless told otherwise, it makes models fill in all arguments, also those that may be absent.
+        const relaxed = tools?.map((tool: object) => ({ ...tool, strict: false }));
+        return { ...others, max_output_tokens, tools: relaxed };
+      }, fetch),
     }).responses(azure ? azure.deployment : model_type);
   }
 
@@ -114,11 +118,15 @@ function findDeployment({
   };
 }
 
-/** Sends these fields with each question, in addition to those of the provider. */
-function adding(fields: object, ask: typeof fetch): typeof fetch {
+/** Changes each question that a provider sends: `fields` returns what is added or replaced. */
+function adding(
+  fields: (question: { tools?: object[] }) => object,
+  ask: typeof fetch,
+): typeof fetch {
   return (address, options) => {
-    const body = { ...JSON.parse(String(options?.body)), ...fields };
-    return ask(address, { ...options, body: JSON.stringify(body) });
+    const question = JSON.parse(String(options?.body));
+    const body = JSON.stringify({ ...question, ...fields(question) });
+    return ask(address, { ...options, body });
   };
 }
 

@@ -62,7 +62,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
             ? say('Ended after {count} seconds.', { count: timeout_seconds })
             : say('Exit code: {code}', { code }),
         );
-        return parts.join('\n\n');
+        return { text: parts.join('\n\n'), hasFailed: end.isOutOfTime || end.exitCode !== 0 };
       },
     }),
   };

@@ -54,7 +54,14 @@ export interface ToolUse {
   longest?: number;
 }
 
-export type ToolResult = string | { text: string; picture: string };
+export type ToolResult =
+  | string
+  | {
+      text: string;
+      picture?: string;
+      /** Whether an action that ran to its end didn't do what it should. */
+      hasFailed?: boolean;
+    };
 
 /** Something that an agent can do. The model sees the message of any error that is thrown. */
 export interface Tool {
