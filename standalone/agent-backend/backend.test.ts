@@ -220,7 +220,6 @@ test("an account's agents stop when it leaves, and only they; they go on when it
 
   await send('POST', '/runs/t1/resume', { request_id: 'r', reason: 'explicit_resume' });
   const resumed = await open('/chat', { ...anns, resume_request_id: 'r' });
-  await allow(resumed);
   const ended = await resumed.until('end');
   expect(dataOf(ended, 'artifact_manifest').artifacts).toMatchObject([{ filename: 'tea.txt' }]);
   const end = JSON.stringify(dataOf(ended, 'end'));

@@ -258,7 +258,7 @@ test('whoever allows new files for one task is still asked about their own, and 
   await writeFile(join(folder, 'letter.md'), 'Dear Ann');
   const create = (path: string) => call('write_file', { path, content: 'tea' });
   const change = (path: string, old_text: string) =>
-    call('edit_file', { path, old_text, new_text: 'milk' });
+    call('edit_file', { path, old_text, new_text: `${old_text} and milk` });
   const asked: string[] = [];
   const chat = openChat(
     [

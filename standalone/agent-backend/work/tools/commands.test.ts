@@ -36,6 +36,8 @@ test.skipIf(process.platform === 'win32')(
       const long = 'seq 9000; echo the secret recipe; seq 9000';
       const result = String(await run_command?.use({ command: long }, how));
       expect(result).not.toContain('recipe');
+      // Otherwise nobody would notice that an agent goes round in circles.
+      expect(await run_command?.use({ command: long }, how)).toBe(result);
       const [, path = ''] = /More of the output is in (.*)/.exec(result) ?? [];
       expect(await readFile(path, 'utf8')).toMatch(
         /^1\n[\s\S]*\nthe ••• recipe\n1\n[\s\S]*\n9000\n$/,
@@ -108,7 +110,7 @@ test.each([
   ['diff notes shared', false],
   ['catch notes.txt', false],
 ])('%j only reads in the folder: %s', async (command, isHarmless) => {
-  expect(await onlyLooks(command, folder, ['/usr/bin'])).toBe(isHarmless);
+  expect(await onlyLooks(command, folder, Promise.resolve(['/usr/bin']))).toBe(isHarmless);
 });
 
 test.each([
@@ -118,8 +120,9 @@ test.each([
   ['notes', 'LS.CMD'],
 ])('a program that the shell finds in the folder may do anything: %j, %s', async (place, name) => {
   const program = join(folder, place, name);
+  const folders = Promise.resolve([place, '/usr/bin']);
   await writeFile(program, 'rm *');
-  expect(await onlyLooks('cat notes.txt | ls', folder, [place, '/usr/bin'])).toBe(false);
-  expect(await onlyLooks('cat notes.txt', folder, [place, '/usr/bin'])).toBe(true);
+  expect(await onlyLooks('cat notes.txt | ls', folder, folders)).toBe(false);
+  expect(await onlyLooks('cat notes.txt', folder, folders)).toBe(true);
   await rm(program);
 });

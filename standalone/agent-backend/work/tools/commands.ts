@@ -28,7 +28,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
     run_command: createTool('run_command', {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
       async approval({ command }) {
-        if (await onlyLooks(command, folder, foldersOfPrograms(await environment))) return null;
+        if (await onlyLooks(command, folder, environment.then(foldersOfPrograms))) return null;
         return {
           title: say('Run a command'),
           question: `${say('Run this command?')}\n\n${command}`,
@@ -69,7 +69,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
 }
 
 /** Where the shell looks for programs. Relative paths start in the folder that it works in. */
-function foldersOfPrograms({ PATH = '' }: NodeJS.ProcessEnv): string[] {
+function foldersOfPrograms({ PATH = process.env.PATH ?? '' }: NodeJS.ProcessEnv): string[] {
   return [...(process.platform === 'win32' ? ['.'] : []), ...PATH.split(delimiter)];
 }
 
@@ -110,32 +110,34 @@ const WORD = /(?:[^\s'"]|'[^']*'|"[^"]*")+/g;
 export async function onlyLooks(
   command: string,
   folder: string,
-  programFolders: string[],
+  programFolders: Promise<string[]>,
 ): Promise<boolean> {
   if (POWERFUL.test(command)) return false;
   const root = await realPlace(folder);
-  const own = await programsInside(root, programFolders);
+  const programs = new Set<string>();
   const checks = command.split('|').map(async (part) => {
     if (!PLAIN.test(part)) return false;
     const [program = '', ...rest] = (part.match(WORD) ?? []).map((word) =>
       word.replace(/(['"])(.*?)\1/g, '$2'),
     );
     const options = LOOKING.get(program);
-    if (!options || own.has(program)) return false;
+    if (!options) return false;
+    programs.add(program);
     const isHarmless = (word: string) =>
       word.startsWith('-') ? options.test(word) : staysInside(root, word);
     return (await Promise.all(rest.map(isHarmless))).every(Boolean);
   });
-  return (await Promise.all(checks)).every(Boolean);
+  if (!(await Promise.all(checks)).every(Boolean)) return false;
+  const inside = await filesInside(root, await programFolders);
+  // Agents may have written them. Windows starts "ls.bat" for "ls".
+  return !inside.some((file) => programs.has(parse(file).name.toLowerCase()));
 }
 
-/** Returns the names of what the shell may start from the folder, where agents can write it. */
-async function programsInside(root: string, programFolders: string[]): Promise<Set<string>> {
-  const places = await Promise.all(programFolders.map((one) => realPlace(resolve(root, one))));
+/** Returns the names of the files in those of the folders that are inside `root`. */
+async function filesInside(root: string, folders: string[]): Promise<string[]> {
+  const places = await Promise.all(folders.map((folder) => realPlace(resolve(root, folder))));
   const inside = places.filter((place) => isInside(root, place));
-  const files = await Promise.all(inside.map((place) => readdir(place).catch(() => [])));
-  // Windows starts "ls.bat" for "ls".
-  return new Set(files.flat().map((file) => parse(file).name.toLowerCase()));
+  return (await Promise.all(inside.map((place) => readdir(place).catch(() => [])))).flat();
 }
 
 const PATTERN = /[*?[]/;

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { writeWholeFile } from '#disk/whole-file.ts';
 
@@ -21,9 +21,13 @@ export async function beginningOf(
   return `${shown}\n… ${text.length - longest} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
 }
 
-/** Returns the path of a new file with the text. */
+/**
+ * Returns the path of a file with the text. The same text has the same path, so that repeated results
+ * look alike.
+ */
 export async function saveText(text: string, folder: string): Promise<string> {
-  const path = join(folder, `${randomUUID()}.txt`);
+  const name = createHash('sha256').update(text).digest('hex').slice(0, 16);
+  const path = join(folder, `${name}.txt`);
   await writeWholeFile(path, text);
   return path;
 }
