@@ -93,6 +93,8 @@ export interface Ask {
   /** The subtask that waits for the answer. */
   process_task_id?: string;
   question: string;
+  /** What the agent says that the action is for, in a line of plain text. */
+  purpose?: string;
   /** Whether the question goes on, after its first paragraph, with the changed lines of a file. */
   shows_change?: boolean;
   version: number;

@@ -98,6 +98,7 @@ function Task({ task }: { task: ChatTask }) {
 }
 
 function Message({ message }: { message: ChatMessage }) {
+  const { t } = useTranslation();
   const { role, content, isFailure, interaction } = message;
   // The message of a plan has no text, because `TaskWork` shows the plan.
   if (!content.trim()) return null;
@@ -118,6 +119,12 @@ function Message({ message }: { message: ChatMessage }) {
         contentBasePath="/"
         className="text-[16px]! leading-[25px]!"
       />
+      {isApproval && interaction.purpose && (
+        <p>
+          <span className="text-ds-ink-muted-default">{t('chat.control-purpose')}</span>{' '}
+          <bdi>{interaction.purpose}</bdi>
+        </p>
+      )}
       {details && <VerbatimDetails text={details} />}
     </div>
   );

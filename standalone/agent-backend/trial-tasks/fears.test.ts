@@ -489,7 +489,7 @@ test('a team that writes ten files and needs a command twice asks two questions'
     ...[1, 2, 3, 4, 5].map((number) =>
       call('write_file', { path: `${name}-${number}.md`, content: name }),
     ),
-    call('run_command', { command }),
+    call('run_command', { command, purpose: `Praises\n${name}` }),
     say('Done'),
   ];
   const asked: string[] = [];
@@ -501,8 +501,9 @@ test('a team that writes ten files and needs a command twice asks two questions'
     },
     {
       scope: 'run',
-      allows({ question, process_task_id }) {
+      allows({ question, purpose, process_task_id }) {
         expect(process_task_id).toMatch(/^[12]$/);
+        if (purpose) expect(purpose).toMatch(/^Praises (tea|milk)$/);
         asked.push(question);
         return true;
       },

@@ -15,6 +15,18 @@ function taskOf(task: string, model?: string): Entry[] {
   return [{ told: 'Read', task }, ...step, ...step];
 }
 
+test('a command is repeated even if the agent describes it in other words', () => {
+  const conversation = new Conversation(() => {});
+  const callFor = (purpose: string) => ({
+    ...{ id: purpose, name: 'run_command' },
+    input: { command: 'date', purpose },
+  });
+  for (const purpose of ['Tells the time', 'Looks at the clock']) {
+    conversation.add({ result: 'noon', call: callFor(purpose) });
+  }
+  expect(conversation.repetitionsOf(callFor('Is it noon?'))).toBe(2);
+});
+
 test('a model gets back what it said itself, and of others what strict services accept', async () => {
   const conversation = new Conversation(() => {});
   conversation.add(...taskOf('first'), ...taskOf('second', 'coffee'), ...taskOf('third', 'tea'));

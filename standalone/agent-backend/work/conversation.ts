@@ -92,15 +92,15 @@ export class Conversation {
   }
 
   /** Counts how often the agent has just made this call, and only this one, with the same result. */
-  repetitionsOf({ name, input }: ToolCall): number {
-    const same = JSON.stringify([name, input]);
+  repetitionsOf(repeated: ToolCall): number {
+    const same = deedOf(repeated);
     let seen: string | undefined;
     let count = 0;
     for (const entry of this.entries.toReversed()) {
       if ('told' in entry) break;
       if (!('result' in entry)) continue;
       const { call, result, picture } = entry;
-      if (JSON.stringify([call.name, call.input]) !== same) break;
+      if (deedOf(call) !== same) break;
       count += 1;
       if (result === IN_CIRCLES) continue;
       // A page that is opened again has new refs.
@@ -182,6 +182,12 @@ export class Conversation {
     const half = this.olderHalf(room);
     return half && this.entries.slice(0, Math.max(half.length, this.taskStart));
   }
+}
+
+/** Models describe the same command in other words each time. */
+function deedOf({ name, input }: ToolCall): string {
+  const isWords = (key: string) => name === 'run_command' && key === 'purpose';
+  return JSON.stringify([name, input], (key, value) => (isWords(key) ? undefined : value));
 }
 
 /** In tokens, estimated. */

@@ -78,6 +78,7 @@ export class Permissions {
       ...asker,
       title: approval.title,
       question: approval.question,
+      purpose: approval.purpose,
       shows_change: approval.showsChange,
       target_resources: [approval.target],
       allowed_scopes: approval.isAboutOther ? ['run'] : ['once', 'run'],

@@ -1,4 +1,5 @@
 import { useId } from 'react';
+import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { CompactMarkdown } from '../messages/cards/compact-markdown.tsx';
 import { ChangedLines } from './approval/changed-lines.tsx';
@@ -8,6 +9,8 @@ export interface BottomBoxHeaderProps {
   title?: string;
   /** What agents ask in their own words is Markdown. */
   isTitleMarkdown?: boolean;
+  /** Of the action, in the agent's own words. */
+  purpose?: string;
   /** A command, or the lines of a file that change. Shown as it is. */
   details?: string;
   isChange?: boolean;
@@ -17,7 +20,8 @@ const TITLE_CLASS = 'wrap-anywhere max-h-[40vh] min-w-0 overflow-y-auto';
 
 /** Explains what the bottom box is asking for. Renders nothing when there is nothing to explain. */
 export function BottomBoxHeader(props: BottomBoxHeaderProps) {
-  const { eyebrow, title, isTitleMarkdown = false, details, isChange = false } = props;
+  const { eyebrow, title, isTitleMarkdown = false, purpose, details, isChange = false } = props;
+  const { t } = useTranslation();
   const id = useId();
   if (!eyebrow && !title) return null;
   return (
@@ -42,6 +46,12 @@ export function BottomBoxHeader(props: BottomBoxHeaderProps) {
           className={`${TITLE_CLASS} whitespace-pre-wrap font-semibold text-ds-text-body-large`}
         >
           {title}
+        </p>
+      )}
+      {purpose && (
+        <p className="wrap-anywhere text-ds-text-base">
+          <span className="text-ds-ink-muted-default">{t('chat.control-purpose')}</span>{' '}
+          <bdi>{purpose}</bdi>
         </p>
       )}
       {details && (

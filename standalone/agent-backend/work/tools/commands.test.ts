@@ -31,7 +31,8 @@ test.skipIf(process.platform === 'win32')(
       expect(await run_command?.use({ command }, how)).toBe('Tea for Ann\n\nExit code: 0');
 
       expect(await run_command?.approval?.({ command: 'ls' })).toBeNull();
-      expect(await run_command?.approval?.({ command: 'ls > x' })).not.toBeNull();
+      const save = { command: 'ls > x', purpose: 'Saves\na list' };
+      expect(await run_command?.approval?.(save)).toMatchObject({ purpose: 'Saves a list' });
 
       const long = 'seq 9000; echo the secret recipe; seq 9000';
       const result = String(await run_command?.use({ command: long }, how));

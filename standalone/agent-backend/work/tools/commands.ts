@@ -9,6 +9,7 @@ import { createTool, type Tool } from './tool.ts';
 import { userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
+const LONGEST_PURPOSE = 150;
 
 interface Surroundings {
   folder: string;
@@ -27,11 +28,12 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
   return {
     run_command: createTool('run_command', {
       label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
-      async approval({ command }) {
+      async approval({ command, purpose }) {
         if (await onlyLooks(command, folder, environment.then(foldersOfPrograms))) return null;
         return {
           title: say('Run a command'),
           question: `${say('Run this command?')}\n\n${command}`,
+          purpose: shortLine(purpose),
           target: folder,
           key: `run ${command}`,
           command,
@@ -66,6 +68,11 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       },
     }),
   };
+}
+
+function shortLine(text: string): string {
+  const line = text.replace(/\s+/g, ' ').trim();
+  return line.length > LONGEST_PURPOSE ? `${line.slice(0, LONGEST_PURPOSE)}…` : line;
 }
 
 /** Where the shell looks for programs. Relative paths start in the folder that it works in. */

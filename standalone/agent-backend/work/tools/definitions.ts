@@ -14,6 +14,13 @@ export const TOOLS = {
     description: `Run a command with ${basename(SHELL)}, in the task's folder. It may interrupt the user, who has to approve it, so look at files with the other tools. You get its output, errors included, and its exit code; of long output the start, the end, and a file with the rest. It has no terminal and can't ask for input.`,
     input: z.object({
       command: z.string().min(1),
+      purpose: z
+        .string()
+        // Models are told to give it, but a command without it isn't worth another attempt.
+        .catch('')
+        .describe(
+          "What it does, for a user who can't read commands: one short line in their language",
+        ),
       timeout_seconds: z
         .number()
         .positive()

@@ -139,7 +139,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     read_file: createTool('read_file', {
       label: ({ path }) => label('read file', path),
       approval: ({ path }) => approvalToRead(path),
-      async use({ path: given, ...part }, { longest = CHARACTERS_AT_ONCE }) {
+      async use({ path: given, ...part }, { longest = Number.POSITIVE_INFINITY }) {
         const path = find(given);
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
@@ -155,7 +155,8 @@ export function fileTools(places: Places): Record<string, Tool> {
           throw new Error(`${show(path)} is no text. Use a command to look at it.`);
         if (document === null) seen.set(path, text);
         const advice = document === null ? SEARCH_ADVICE : '';
-        return numbered(text, part, { advice, longest: longest - LONGEST_HINT });
+        const most = Math.min(CHARACTERS_AT_ONCE, longest - LONGEST_HINT);
+        return numbered(text, part, { advice, most });
       },
     }),
 
@@ -270,7 +271,7 @@ function cutLines(lines: string[]): string {
 function numbered(
   text: string,
   { offset = 1, column = 1, limit = LINES_AT_ONCE },
-  { advice, longest }: { advice: string; longest: number },
+  { advice, most }: { advice: string; most: number },
 ): string {
   if (!text) return 'The file is empty.';
   // The last line break ends a line, and begins none.
@@ -281,7 +282,7 @@ function numbered(
     return `Past the end: line ${offset} has ${start.length} characters.`;
   }
   const shown: string[] = [];
-  let room = longest;
+  let room = most;
   for (const [index, whole] of lines.slice(offset - 1, offset - 1 + limit).entries()) {
     const number = offset + index;
     const left = index === 0 ? whole.slice(column - 1) : whole;

@@ -8,6 +8,8 @@ export interface Approval {
   title: string;
   /** Contains the exact command, or the change to the file. */
   question: string;
+  /** What the agent says that the action is for. It may be wrong. */
+  purpose?: string;
   /** Whether the question shows the changed lines of a file. */
   showsChange?: boolean;
   /** What the action affects. */

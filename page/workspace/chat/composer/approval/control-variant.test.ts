@@ -38,6 +38,7 @@ test('what an agent of a team wants to do stands letter for letter below its que
     interaction: {
       ...{ interaction_id: 'i', interaction_type: 'approval' },
       question: `Run this command?\n\n${command}`,
+      purpose: 'Prints three words',
     },
     ...{ fallbackQuestion: '', agentName: 'Browser Agent', t: translate },
     onApprove() {},
@@ -45,6 +46,7 @@ test('what an agent of a team wants to do stands letter for letter below its que
   });
   expect(variant?.header).toMatchObject({
     title: 'Browser Agent: Run this command?',
+    purpose: 'Prints three words',
     details: command,
   });
 });

@@ -11,7 +11,7 @@ interface InputVariant {
 /** The user approves or rejects an action. */
 export interface ApprovalVariant {
   kind: 'approval';
-  header: Pick<BottomBoxHeaderProps, 'details' | 'isChange'> & { title: string };
+  header: Pick<BottomBoxHeaderProps, 'purpose' | 'details' | 'isChange'> & { title: string };
   interaction: InteractionRequest;
   options: ApprovalOption[];
   submitting?: boolean;
@@ -71,6 +71,7 @@ export function buildLegacyApprovalVariant({
     kind: 'approval',
     header: {
       title: agentName ? t('common.label-value', { label: agentName, value: title }) : title,
+      purpose: interaction.purpose,
       details,
       isChange: interaction.shows_change,
     },
