@@ -153,6 +153,9 @@ test('files and lines are found', async () => {
     'b.md:1:Tea (green)\nsrc/a.ts:1:  const tea = 1;',
   );
   expect(await use('search_files', { pattern: 'coffee' })).toBe('Nothing found.');
+  const attached = join(root, 'attached.txt');
+  await writeFile(attached, 'tea');
+  expect(await use('search_files', { pattern: 'tea', path: attached })).toBe('attached.txt:1:tea');
 });
 
 test.each([

@@ -163,8 +163,12 @@ export function fileTools(places: Places): Record<string, Tool> {
     search_files: createTool('search_files', {
       label: ({ pattern }) => label('search files', pattern),
       approval: ({ path }) => approvalToRead(path),
-      async use({ pattern, path, glob }, { signal }) {
-        const found = await findText(pattern, { path: find(path), glob, signal }, show);
+      async use({ pattern, path: given, glob }, { signal }) {
+        const path = find(given);
+        // A long path would stand before every line.
+        const name = (file: string) =>
+          file === path && !isInside(folder, file) ? basename(file) : show(file);
+        const found = await findText(pattern, { path, glob, signal }, name);
         return describeFound(found) || 'Nothing found.';
       },
     }),

@@ -1,0 +1,18 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { describeTask } from './briefing.ts';
+
+test('an agent knows which files are too long to be read whole', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-briefing-'));
+  try {
+    for (const name of ['photo.jpg', 'shop.log'])
+      await writeFile(join(folder, name), ' '.repeat(1e6));
+    await writeFile(join(folder, 'notes.txt'), 'tea');
+    const { told } = await describeTask('Sum up', { folder, attaches: [] });
+    expect(told).toContain('\nnotes.txt\nphoto.jpg\nshop.log (1000000 bytes)\n');
+  } finally {
+    await rm(folder, { recursive: true });
+  }
+});
