@@ -9,10 +9,13 @@ const DAY = '2026-01-01T00:00:00.000Z';
 /** Ann comes back to three Spaces. In "Garden" are two sessions, "Tea" with two tasks. */
 async function comeBack(quelix: WebApplication, { cloud, page }: Addresses): Promise<Home> {
   await quelix.enter();
-  const shared = { user_id: 1, status: 'active', description: null, metadata: {} };
+  const user_id: number = await quelix.page.evaluate(
+    () => JSON.parse(localStorage.getItem('auth-storage') ?? '').state.user_id,
+  );
+  const shared = { user_id, status: 'active', description: null, metadata: {} };
   const dates = { created_at: DAY, updated_at: DAY };
   const seed = {
-    users: [{ id: 1, user_id: 1, username: 'ann', email: EMAIL, password: '' }],
+    users: [{ id: user_id, user_id, username: 'ann', email: EMAIL, password: '' }],
     spaces: ['Garden', 'House', 'Boat'].map((name) => ({
       ...{ ...shared, ...dates, id: name, name, source_type: 'blank', schema_version: 2 },
       ...{ root_path: null, root_fingerprint: null },
@@ -22,7 +25,7 @@ async function comeBack(quelix: WebApplication, { cloud, page }: Addresses): Pro
       ...{ mode: null, workdir_mode: null },
     })),
     histories: ['Buy tea', 'Drink tea', 'Cut roses'].map((question, index) => ({
-      ...{ ...dates, id: index + 1, owner: 1, user_id: 1, space_id: 'Garden', question },
+      ...{ ...dates, id: index + 1, owner: user_id, user_id, space_id: 'Garden', question },
       ...{ project_id: index < 2 ? 'Tea' : 'Roses', task_id: question, run_id: question },
       ...{ project_name: null, summary: null, status: 2, tokens: 1 },
     })),

@@ -1,4 +1,4 @@
-import { createHmac, randomBytes, scrypt } from 'node:crypto';
+import { createHmac, randomBytes, randomInt, scrypt } from 'node:crypto';
 import { promisify } from 'node:util';
 import type { CloudRequests, CloudUser, SignedIn } from '#api/cloud.ts';
 import type { Records } from '#disk/records.ts';
@@ -16,6 +16,11 @@ export interface Account extends CloudUser {
 }
 
 const MINIMUM_PASSWORD_LENGTH = 8;
+/**
+ * Random, because memories, skills and cookies are kept by account elsewhere on this computer. With running
+ * numbers, a service that begins anew would give them to somebody else.
+ */
+const newId = () => randomInt(10 ** 9, 10 ** 10);
 const deriveKey = promisify(scrypt) as (
   password: string,
   salt: string,
@@ -55,7 +60,7 @@ export class Accounts {
     // Checked after the `await`, so that two simultaneous sign-ups create only one account.
     if (this.findByEmail(email))
       throw new Refused(409, say('An account with this e-mail address already exists'));
-    const id = this.records.nextId('users');
+    const id = newId();
     const [username = email] = email.split('@');
     return this.signedIn(
       this.table.put(id, {

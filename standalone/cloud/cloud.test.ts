@@ -56,7 +56,10 @@ test('only registered users with the right password can sign in', async () => {
   await signUp();
   expect(await send('POST', '/api/v1/user/sign-in', ALICE)).toMatchObject({
     status: 200,
-    body: { email: ALICE.email, username: 'alice', user_id: 1, token: expect.any(String) },
+    body: {
+      ...{ email: ALICE.email, username: 'alice', token: expect.any(String) },
+      user_id: expect.any(Number),
+    },
   });
   for (const [path, body, status] of [
     ['sign-in', { ...ALICE, password: 'wrong horse' }, 401],
@@ -161,6 +164,15 @@ test('a deleted Space takes its sessions with it, and all that they stored', asy
   expect((await alice('GET', '/trigger/')).body.items).toEqual([]);
 });
 
+test('a service that begins anew gives nobody the number of an earlier account', async () => {
+  const numberOf = async () => (await (await signUp())('GET', '/user/me')).body.user_id;
+  const first = await numberOf();
+  cloud.close();
+  await rm(folder, { recursive: true });
+  await start();
+  expect(await numberOf()).not.toBe(first);
+});
+
 test('the history is grouped by session, and anyone with the link can play a session back', async () => {
   const alice = await signUp();
   const run = { project_id: 'p1', task_id: 't1', question: 'Compare apps', status: 1, tokens: 0 };
@@ -225,11 +237,12 @@ test("knowing a task's id gives nobody its recording", async () => {
 test('a recording of an earlier version is played, replaced and deleted', async () => {
   const alice = await signUp();
   const { body: history } = await alice('POST', '/chat/history', { project_id: 'p', task_id: 't' });
+  const { body: me } = await alice('GET', '/user/me');
   cloud.close();
   const file = join(folder, 'steps', createHash('sha256').update('t').digest('hex'));
   await mkdir(join(folder, 'steps'), { recursive: true });
   await writeFile(file, '[{"step":"end","data":"Old"}]');
-  await appendFile(join(folder, 'records'), '["steps","t",1]\n');
+  await appendFile(join(folder, 'records'), `["steps","t",${me.user_id}]\n`);
   await start();
   const playBack = async () => (await alice('GET', '/chat/steps/playback/t')).body;
   expect(await playBack()).toContain('Old');

@@ -32,6 +32,8 @@ let vault: Map<string, { value: string; slot_id: string }>;
 /** The Spaces whose secrets were to be deleted from the vault. */
 let forgotten: string[];
 let isVaultReadable: boolean;
+/** The name under which the first user publishes. */
+let publisher: string;
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-bundles-'));
@@ -39,6 +41,7 @@ beforeEach(async () => {
   vault = new Map();
   forgotten = [];
   isVaultReadable = true;
+  publisher = '';
   const services = await startCloud({
     folder: join(folder, 'cloud'),
     port: 0,
@@ -93,6 +96,7 @@ async function signUp(email: string) {
     email,
     password: 'long enough',
   });
+  publisher ||= `user-${user.user_id}`;
   const headers = { Authorization: `Bearer ${user.token}` };
   return (method: string, address: string, body?: unknown) => send(method, address, body, headers);
 }
@@ -179,7 +183,7 @@ const start = (bob: User) =>
     proposal_id: proposalId,
     request_id: `bundlerequest_${'b'.repeat(32)}`,
     space_id: 's2',
-    publisher_namespace: 'user-1',
+    publisher_namespace: publisher,
     slug: 'kitchen',
     version: 1,
   }) as Promise<InstallProposalView>;
@@ -187,7 +191,7 @@ const start = (bob: User) =>
 test('another user can install a published profile, and its tasks use it', async () => {
   const ann = await signUp('ann@example.test');
   const bob = await signUp('bob@example.test');
-  expect(await publish(ann, 'public')).toBe('@user-1/kitchen@1');
+  expect(await publish(ann, 'public')).toBe(`@${publisher}/kitchen@1`);
 
   let view = await start(bob);
   expect(view.proposal.state).toBe('proposed');
@@ -384,7 +388,7 @@ test('only its author can access a private version, whatever the others are', as
   const ann = await signUp('ann@example.test');
   const bob = await signUp('bob@example.test');
   const versionsFor = async (one: User) => {
-    const catalog = `${cloud}${BUNDLES}/catalog/user-1/kitchen/revisions`;
+    const catalog = `${cloud}${BUNDLES}/catalog/${publisher}/kitchen/revisions`;
     const answers = [1, 2, 3].map((version) =>
       one('GET', `${catalog}/${version}`).catch(() => null),
     );
@@ -417,7 +421,7 @@ test('a profile is published under a free name, and keeps that address', async (
   await publish(ann, 'private');
   expect(await rename('s1', 'Bakery')).toBe('kitchen');
   await ann('DELETE', `${backend}/workspace/s1?${identity}`);
-  expect(await publish(ann, 'private', 's2')).toBe('@user-1/kitchen-2@1');
+  expect(await publish(ann, 'private', 's2')).toBe(`@${publisher}/kitchen-2@1`);
   expect(await rename('s3', 'x'.repeat(95))).toBe('x'.repeat(80));
 });
 
