@@ -31,6 +31,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': 'لم يعد Agent Plugin موجودًا في مكانه',
   'The plugin contains a link: {path}': 'تحتوي الإضافة على رابط: {path}',
   'For the MCP server {name}': 'لخادم MCP {name}',
+  'It is switched off.': 'معطَّل.',
   'It names neither a command nor an address.': 'لا يحدد أمرًا ولا عنوانًا.',
   "It runs files of the plugin, which a profile can't carry.":
     'يشغّل ملفات من الإضافة لا يمكن تضمينها في الملف التعريفي.',

@@ -31,6 +31,7 @@ export const texts = {
   'The Agent Plugin is no longer there': 'Das Agent-Plugin ist nicht mehr vorhanden',
   'The plugin contains a link: {path}': 'Das Plugin enthält eine Verknüpfung: {path}',
   'For the MCP server {name}': 'Für den MCP-Server {name}',
+  'It is switched off.': 'Es ist ausgeschaltet.',
   'It names neither a command nor an address.':
     'Es ist weder ein Befehl noch eine Adresse angegeben.',
   "It runs files of the plugin, which a profile can't carry.":

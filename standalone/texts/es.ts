@@ -33,6 +33,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': 'El plugin de agente ya no está ahí',
   'The plugin contains a link: {path}': 'El plugin contiene un enlace: {path}',
   'For the MCP server {name}': 'Para el servidor MCP {name}',
+  'It is switched off.': 'Está desactivado.',
   'It names neither a command nor an address.': 'No indica ni un comando ni una dirección.',
   "It runs files of the plugin, which a profile can't carry.":
     'Ejecuta archivos del plugin que un perfil no puede llevar consigo.',

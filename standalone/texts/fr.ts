@@ -33,6 +33,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': 'L’Agent Plugin n’est plus là',
   'The plugin contains a link: {path}': 'Le plugin contient un lien : {path}',
   'For the MCP server {name}': 'Pour le serveur MCP {name}',
+  'It is switched off.': 'Il est désactivé.',
   'It names neither a command nor an address.': 'Il n’indique ni commande ni adresse.',
   "It runs files of the plugin, which a profile can't carry.":
     'Il exécute des fichiers du plugin qu’un profil ne peut pas emporter.',

@@ -33,6 +33,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': 'L’Agent Plugin non c’è più',
   'The plugin contains a link: {path}': 'Il plugin contiene un collegamento: {path}',
   'For the MCP server {name}': 'Per il server MCP {name}',
+  'It is switched off.': 'È disattivato.',
   'It names neither a command nor an address.': 'Non indica né un comando né un indirizzo.',
   "It runs files of the plugin, which a profile can't carry.":
     'Esegue file del plugin che un profilo non può portare con sé.',

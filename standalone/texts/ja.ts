@@ -32,6 +32,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': 'Agent Plugin が元の場所にありません',
   'The plugin contains a link: {path}': 'プラグインにリンクが含まれています：{path}',
   'For the MCP server {name}': 'MCP サーバー {name} で使用',
+  'It is switched off.': 'オフになっています。',
   'It names neither a command nor an address.': 'コマンドもアドレスも指定されていません。',
   "It runs files of the plugin, which a profile can't carry.":
     'プロファイルに含められないプラグインのファイルを実行します。',

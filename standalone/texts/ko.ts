@@ -31,6 +31,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': '에이전트 플러그인이 더 이상 그 위치에 없습니다',
   'The plugin contains a link: {path}': '플러그인에 링크가 들어 있습니다: {path}',
   'For the MCP server {name}': 'MCP 서버 {name}에 필요',
+  'It is switched off.': '꺼져 있습니다.',
   'It names neither a command nor an address.': '명령도 주소도 지정되어 있지 않습니다.',
   "It runs files of the plugin, which a profile can't carry.":
     '프로필에 담을 수 없는 플러그인 파일을 실행합니다.',

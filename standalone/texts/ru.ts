@@ -32,6 +32,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': 'Плагина агента больше нет на месте',
   'The plugin contains a link: {path}': 'В плагине есть ссылка: {path}',
   'For the MCP server {name}': 'Для MCP-сервера {name}',
+  'It is switched off.': 'Он отключён.',
   'It names neither a command nor an address.': 'Не указаны ни команда, ни адрес.',
   "It runs files of the plugin, which a profile can't carry.":
     'Он запускает файлы плагина, которые нельзя перенести в профиль.',

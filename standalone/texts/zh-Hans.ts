@@ -30,6 +30,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': '该 Agent Plugin 已不在原处',
   'The plugin contains a link: {path}': '插件中包含链接：{path}',
   'For the MCP server {name}': '用于 MCP 服务器 {name}',
+  'It is switched off.': '它已被停用。',
   'It names neither a command nor an address.': '既没有指定命令，也没有指定地址。',
   "It runs files of the plugin, which a profile can't carry.":
     '它要运行插件中的文件，而配置无法携带这些文件。',

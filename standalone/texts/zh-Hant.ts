@@ -30,6 +30,7 @@ export const texts: Translation = {
   'The Agent Plugin is no longer there': '該 Agent Plugin 已不在原處',
   'The plugin contains a link: {path}': '外掛程式中包含連結：{path}',
   'For the MCP server {name}': '用於 MCP 伺服器 {name}',
+  'It is switched off.': '它已停用。',
   'It names neither a command nor an address.': '沒有指定指令，也沒有指定位址。',
   "It runs files of the plugin, which a profile can't carry.":
     '它要執行外掛程式中的檔案，而設定檔無法包含這些檔案。',

@@ -76,6 +76,17 @@ test('servers are added for the user and for the agents, as they were written', 
   expect(records.map(({ mcp_name }) => mcp_name)).toEqual(['Old', 'a', 'b', 'far']);
 });
 
+test('a server that its document switches off is added, but the agents don’t get it', async () => {
+  const off = { command: 'new', disabled: true };
+  await importServers(JSON.stringify({ mcpServers: { a: { command: 'new' }, off } }));
+  expect(Object.keys(servers)).toEqual(['Old', 'unlisted', 'a']);
+  expect(records.map(({ mcp_name, status }) => [mcp_name, status])).toEqual([
+    ['Old', 1],
+    ['a', 1],
+    ['off', 2],
+  ]);
+});
+
 describe('an import that fails changes nothing:', () => {
   const snapshot = () => structuredClone({ records, servers });
 

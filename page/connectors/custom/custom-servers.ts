@@ -11,7 +11,7 @@ import { installMcpServer, removeMcpServer, updateMcpServer } from './mcp-server
 
 const REMOTE = 2;
 const ENABLED = 1;
-const DISABLED = 2;
+export const DISABLED = 2;
 
 export function isRemoteConnector({ type }: UserConnector): boolean {
   return Number(type) === REMOTE;
@@ -123,7 +123,9 @@ export async function deleteRecord(connectorId: number): Promise<void> {
 }
 
 function toMcpServer(record: UserConnector): McpServer {
-  const { more, mcp_desc, command, args, env, server_url } = record;
+  const { mcp_desc, command, args, env, server_url } = record;
+  // It may have been off when it was added.
+  const { disabled: _, ...more } = record.more ?? {};
   if (isRemoteConnector(record)) return { ...more, url: server_url ?? '' };
   return {
     ...more,

@@ -4,7 +4,13 @@ import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { requireSuccess } from '../require-success.ts';
-import { changeRecord, deleteRecord, fetchRecords } from './custom-servers.ts';
+import {
+  changeRecord,
+  DISABLED,
+  deleteRecord,
+  fetchRecords,
+  isConnectorEnabled,
+} from './custom-servers.ts';
 import { fetchMcpServers, installMcpServer, removeMcpServer } from './mcp-servers.ts';
 
 interface ServersDocument {
@@ -39,9 +45,23 @@ export async function importServers(text: string): Promise<string[]> {
   const names = Object.keys(document.mcpServers);
   await addAllOrNone(names, async (install) => {
     requireSuccess(await cloudPost('/api/v1/mcp/import/local', document));
-    for (const [name, server] of Object.entries(document.mcpServers)) await install(name, server);
+    const switchedOff: string[] = [];
+    for (const [name, server] of Object.entries(document.mcpServers)) {
+      if (Object(server).disabled === true) switchedOff.push(name);
+      else await install(name, server);
+    }
+    await switchOff(switchedOff);
   });
   return names;
+}
+
+/** Not every cloud does so by itself. */
+async function switchOff(names: string[]): Promise<void> {
+  const records = names.length > 0 ? await fetchRecords() : [];
+  for (const record of records) {
+    const isMeant = isConnectorEnabled(record) && names.some((name) => isNamed(record, name));
+    if (isMeant) await changeRecord(record.id, { status: DISABLED });
+  }
 }
 
 export async function addRemoteServer(givenName: string, givenAddress: string): Promise<string> {

@@ -55,3 +55,10 @@ test('servers without an owner go to the first account that asks', async () => {
   expect(Object.keys(await connectors.of('ben'))).toEqual(['byHand']);
   expect(Object.keys(await connectors.of('ann'))).toEqual(['mail', 'broken']);
 });
+
+test('a server that is switched off in the file is listed, but no task gets it', async () => {
+  await write({ mail: { command: 'mail' }, shop: { command: 'shop', disabled: true } });
+  const connectors = new OwnConnectors(file);
+  expect(Object.keys(await connectors.of('ann'))).toEqual(['mail', 'shop']);
+  expect(Object.keys(await connectors.forTask('ann'))).toEqual(['mail']);
+});

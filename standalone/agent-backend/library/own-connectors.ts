@@ -33,10 +33,13 @@ export class OwnConnectors {
 
   constructor(private readonly file: string) {}
 
-  /** Tasks continue without connectors if the user has broken the file. */
+  /**
+   * Returns those that are switched on. Tasks continue without connectors if the user has broken the file.
+   */
   async forTask(account: AccountId): Promise<Record<string, McpServer>> {
     try {
-      return await this.of(account);
+      const servers = Object.entries(await this.of(account));
+      return Object.fromEntries(servers.filter(([, { disabled }]) => disabled !== true));
     } catch (error) {
       console.error('The connectors could not be read:', error);
       return {};

@@ -66,6 +66,7 @@ function readServer(name: string, server: Record<string, unknown>): ServerDefini
   const { command, cwd, url } = { command: text('command'), cwd: text('cwd'), url: text('url') };
   const args = Array.isArray(server.args) ? server.args.map(String) : [];
   const skip = (reason_code: string, reason: string) => ({ id, name, reason_code, reason });
+  if (server.disabled === true) return skip('switched_off', say('It is switched off.'));
   if (!command && !url)
     return skip('no_transport', say('It names neither a command nor an address.'));
   if (

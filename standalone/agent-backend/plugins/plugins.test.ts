@@ -14,6 +14,7 @@ const PLUGIN = {
   'skills/empty/SKILL.md': 'Nothing',
   '.mcp.json': JSON.stringify({
     mcpServers: {
+      Grill: { command: 'touch', disabled: true },
       Shop: { url: 'https://shop.test', headers: { Lang: 'en', Key: `Bearer \${SHOP_KEY}` } },
       Oven: { command: 'touch', args: ['started'], env: { HEAT: 'x'.repeat(300) } },
       Own: { command: 'node', args: [`\${PLUGIN_ROOT}/server.js`] },
@@ -87,7 +88,11 @@ test("a review lists a plugin's contents, what is left out, and which values sta
       },
       { id: 'Oven', command: 'touch', public_environment: [{ truncated: true }] },
     ],
-    skipped_mcp_servers: [{ reason_code: 'needs_plugin_files' }, { reason_code: 'no_transport' }],
+    skipped_mcp_servers: [
+      { reason_code: 'switched_off' },
+      { reason_code: 'needs_plugin_files' },
+      { reason_code: 'no_transport' },
+    ],
     credential_requirements: [{ label: 'SHOP_KEY', required: true }],
     warnings: [{ code: 'runs_command' }],
   });

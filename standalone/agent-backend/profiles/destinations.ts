@@ -101,7 +101,9 @@ function parseDefinition(id: string, content: Uint8Array): ServerDefinition | nu
   const server = isRecord(listed) ? listed : json;
   const env = { ...Object(server.env), ...Object(server.secretEnvironment) };
   const headers = { ...Object(server.headers), ...Object(server.secretHeaders) };
-  return readServers({ [id]: { ...server, env, headers } }).servers[0] ?? null;
+  // The profile alone says which servers its agents have.
+  const given = { ...server, env, headers, disabled: false };
+  return readServers({ [id]: given }).servers[0] ?? null;
 }
 
 function kindOf({ shown, definition }: ServerDefinition): string {

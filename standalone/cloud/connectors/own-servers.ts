@@ -8,6 +8,7 @@ import type { Account } from '../accounts.ts';
 import { ownTable } from '../settings.ts';
 
 const ENABLED = 1;
+const DISABLED = 2;
 const LOCAL = 1;
 const REMOTE = 2;
 
@@ -48,7 +49,7 @@ export function ownServerRoutes(records: Records): Routes<CloudRequests, Account
 }
 
 function toRecord(name: string, server: McpServer): Omit<UserConnector, 'id'> {
-  const { command, args, env, url, description, ...more } = Object(server) as McpServer;
+  const { command, args, env, url, description, disabled, ...more } = Object(server) as McpServer;
   const list = normalizeConnectorArgs(args);
   return {
     mcp_name: name,
@@ -61,6 +62,6 @@ function toRecord(name: string, server: McpServer): Omit<UserConnector, 'id'> {
     more,
     // A server with a command runs on the user's computer, even if it also has an address.
     type: url && !command ? REMOTE : LOCAL,
-    status: ENABLED,
+    status: disabled === true ? DISABLED : ENABLED,
   };
 }
