@@ -81,6 +81,7 @@ export function hostBundles(folder) {
         cloud: 'standalone/cloud/main.ts',
         'agent-backend': 'standalone/agent-backend/main.ts',
         'connection-owner': 'loopback/connection-owner.ts',
+        'folder-lock': 'loopback/folder-lock.ts',
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
       },

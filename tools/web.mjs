@@ -31,7 +31,15 @@ const connections = new URL('../dist/host/connection-owner.js', import.meta.url)
 /** @type {typeof import('../loopback/connection-owner.ts')} */
 const { isOwnProgram } = await import(connections);
 
+/** @type {typeof import('../loopback/folder-lock.ts')} */
+const { findHolder } = await import(new URL('../dist/host/folder-lock.js', import.meta.url).href);
+
 const secret = await keepSecret(join(options.data, 'page-secret'));
+const running = await findHolder(join(options.data, 'cloud'));
+if (running) {
+  console.error(`Quelix is already running with this data. Open ${running}/${secret}`);
+  process.exit(1);
+}
 // Kept, so that tabs which are still open go on after a restart.
 const capability = await keepSecret(join(options.data, 'backend-capability'));
 

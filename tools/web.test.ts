@@ -42,6 +42,16 @@ afterAll(async () => {
   await rm(data, { recursive: true, maxRetries: 10 });
 });
 
+test('a second start on the same data names the address of the first', async () => {
+  const script = fileURLToPath(new URL('web.mjs', import.meta.url));
+  const second = spawn(process.execPath, [script, '--port', '0', '--data', data], {
+    stdio: ['ignore', 'ignore', 'pipe'],
+  });
+  const [told, [code]] = await Promise.all([text(second.stderr), once(second, 'exit')]);
+  expect(told).toContain(address);
+  expect(code).toBe(1);
+});
+
 async function ask(asked: RequestOptions): Promise<IncomingMessage> {
   const sent = request({ host: '127.0.0.1', port, ...asked }).end();
   const [answer] = await once(sent, 'response');

@@ -94,6 +94,7 @@ export const texts: HostTexts = {
   noTerminal: 'لا تتوفر طرفية على هذا الكمبيوتر',
   shellFailed: 'تعذر تشغيل الطرفية',
   backendNotStarted: 'تعذر بدء الخدمة الخلفية للوكلاء: {reason}',
+  backendDataInUse: 'يستخدم تطبيق Quelix آخر هذه البيانات. أغلقه ثم أعد المحاولة.',
   backendSilent: 'الخدمة الخلفية للوكلاء لا تستجيب',
   backendEnded: 'توقفت الخدمة الخلفية للوكلاء فجأة: {reason}',
   alreadyInstalling: 'هناك عملية تثبيت أخرى قيد التنفيذ',

@@ -100,6 +100,8 @@ export const texts: HostTexts = {
   noTerminal: 'Auf diesem Computer ist kein Terminal verfügbar',
   shellFailed: 'Das Terminal konnte nicht gestartet werden',
   backendNotStarted: 'Der Hintergrunddienst konnte nicht gestartet werden: {reason}',
+  backendDataInUse:
+    'Ein anderes Quelix verwendet diese Daten bereits. Schließen Sie es und versuchen Sie es erneut.',
   backendSilent: 'Der Hintergrunddienst antwortet nicht',
   backendEnded: 'Der Hintergrunddienst wurde unerwartet beendet: {reason}',
   alreadyInstalling: 'Es läuft bereits eine andere Installation',

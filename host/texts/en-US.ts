@@ -94,6 +94,7 @@ export const english = {
   noTerminal: 'Terminal backend unavailable',
   shellFailed: 'Failed to spawn shell',
   backendNotStarted: 'The agent backend could not start: {reason}',
+  backendDataInUse: 'Another Quelix is using this data. Close it, then try again.',
   backendSilent: 'The agent backend does not answer',
   backendEnded: 'The agent backend ended unexpectedly: {reason}',
   alreadyInstalling: 'Another installation is running',

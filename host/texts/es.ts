@@ -96,6 +96,7 @@ export const texts: HostTexts = {
   noTerminal: 'No hay ningún terminal disponible en este equipo',
   shellFailed: 'No se pudo iniciar el terminal',
   backendNotStarted: 'No se pudo iniciar el backend: {reason}',
+  backendDataInUse: 'Otro Quelix ya está usando estos datos. Ciérralo y vuelve a intentarlo.',
   backendSilent: 'El backend no responde',
   backendEnded: 'El backend se cerró inesperadamente: {reason}',
   alreadyInstalling: 'Ya hay otra instalación en curso',

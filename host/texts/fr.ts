@@ -98,6 +98,7 @@ export const texts: HostTexts = {
   noTerminal: 'Aucun terminal n’est disponible sur cet ordinateur',
   shellFailed: 'Impossible de démarrer le terminal',
   backendNotStarted: 'Impossible de démarrer le backend : {reason}',
+  backendDataInUse: 'Un autre Quelix utilise déjà ces données. Fermez-le, puis réessayez.',
   backendSilent: 'Le backend ne répond pas',
   backendEnded: 'Le backend s’est arrêté de façon inattendue : {reason}',
   alreadyInstalling: 'Une autre installation est déjà en cours',

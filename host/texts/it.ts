@@ -97,6 +97,7 @@ export const texts: HostTexts = {
   noTerminal: 'Su questo computer non è disponibile un terminale',
   shellFailed: 'Impossibile avviare il terminale',
   backendNotStarted: 'Impossibile avviare il backend: {reason}',
+  backendDataInUse: 'Un altro Quelix sta già usando questi dati. Chiudilo e riprova.',
   backendSilent: 'Il backend non risponde',
   backendEnded: 'Il backend si è chiuso in modo imprevisto: {reason}',
   alreadyInstalling: 'È già in corso un’altra installazione',

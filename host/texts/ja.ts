@@ -98,6 +98,8 @@ export const texts: HostTexts = {
   noTerminal: 'このコンピューターではターミナルを使用できません',
   shellFailed: 'ターミナルを起動できませんでした',
   backendNotStarted: 'エージェントのバックエンドを起動できませんでした：{reason}',
+  backendDataInUse:
+    '別の Quelix がこのデータを使用しています。それを終了してから、もう一度お試しください。',
   backendSilent: 'エージェントのバックエンドが応答しません',
   backendEnded: 'エージェントのバックエンドが予期せず終了しました：{reason}',
   alreadyInstalling: '別のインストールが進行中です',

@@ -95,6 +95,7 @@ export const texts: HostTexts = {
   noTerminal: '이 컴퓨터에서는 터미널을 사용할 수 없습니다',
   shellFailed: '터미널을 시작하지 못했습니다',
   backendNotStarted: '에이전트 백엔드를 시작하지 못했습니다: {reason}',
+  backendDataInUse: '다른 Quelix가 이 데이터를 사용하고 있습니다. 종료한 후 다시 시도하세요.',
   backendSilent: '에이전트 백엔드가 응답하지 않습니다',
   backendEnded: '에이전트 백엔드가 예기치 않게 종료되었습니다: {reason}',
   alreadyInstalling: '다른 설치가 진행 중입니다',

@@ -97,6 +97,7 @@ export const texts: HostTexts = {
   noTerminal: 'На этом компьютере терминал недоступен',
   shellFailed: 'Не удалось запустить терминал',
   backendNotStarted: 'Не удалось запустить серверную часть: {reason}',
+  backendDataInUse: 'Эти данные уже использует другой Quelix. Закройте его и повторите попытку.',
   backendSilent: 'Серверная часть не отвечает',
   backendEnded: 'Серверная часть неожиданно завершила работу: {reason}',
   alreadyInstalling: 'Уже идёт другая установка',

@@ -92,6 +92,7 @@ export const texts: HostTexts = {
   noTerminal: '这台电脑上没有可用的终端',
   shellFailed: '无法启动终端',
   backendNotStarted: '无法启动智能体后端：{reason}',
+  backendDataInUse: '另一个 Quelix 正在使用这些数据。请先将其关闭，然后重试。',
   backendSilent: '智能体后端没有响应',
   backendEnded: '智能体后端意外退出：{reason}',
   alreadyInstalling: '另一个安装正在进行',

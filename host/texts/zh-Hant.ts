@@ -92,6 +92,7 @@ export const texts: HostTexts = {
   noTerminal: '這台電腦上沒有可用的終端機',
   shellFailed: '無法啟動終端機',
   backendNotStarted: '無法啟動智能體後端：{reason}',
+  backendDataInUse: '另一個 Quelix 正在使用這些資料。請先將其關閉，然後再試一次。',
   backendSilent: '智能體後端沒有回應',
   backendEnded: '智能體後端意外結束：{reason}',
   alreadyInstalling: '另一項安裝正在進行',

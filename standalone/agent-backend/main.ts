@@ -1,6 +1,8 @@
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { onlyLoads } from '#api/load-only.ts';
+import { lockFolder } from '#loopback/folder-lock.ts';
 import { endOnSignal, endServer, listen } from '../http/service.ts';
 import { readEnvironment } from './environment.ts';
 import { routeThroughProxy } from './fetch-through-proxy.ts';
@@ -14,6 +16,7 @@ async function main(): Promise<void> {
   const secrets = JSON.parse((await text(process.stdin)) || '{}');
   const environment = readEnvironment(process.env, secrets);
   await routeThroughProxy(process.env);
+  await lockFolder(join(environment.home, 'backend'), environment.pageOrigins[0]);
   const { app, close, endPrograms } = createBackend(environment, launcher);
   process.once('exit', endPrograms);
   const { server } = await listen(app, environment.port);

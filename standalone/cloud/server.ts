@@ -4,6 +4,7 @@ import type { Context } from 'hono';
 import type { CloudRequests } from '#api/cloud.ts';
 import { Records } from '#disk/records.ts';
 import { removeDrafts } from '#disk/whole-file.ts';
+import { lockFolder } from '#loopback/folder-lock.ts';
 import { addRoutes, Refused } from '../http/routes.ts';
 import { createService, endServer, listen, takeConnections } from '../http/service.ts';
 import { say } from '../texts/index.ts';
@@ -45,6 +46,7 @@ interface CloudOptions {
  * automations.
  */
 export async function startCloud({ port, ...options }: CloudOptions) {
+  const unlock = await lockFolder(options.folder, options.origins[0]);
   const cloud = createCloud(options, (name, message) => sockets.push(name, message));
   const { server, port: openPort } =
     port === null ? { server: takeConnections(cloud.app), port } : await listen(cloud.app, port);
@@ -55,6 +57,7 @@ export async function startCloud({ port, ...options }: CloudOptions) {
       endServer(server);
       sockets.close();
       cloud.close();
+      unlock();
     },
   };
 }

@@ -17,6 +17,7 @@ import {
 } from 'vitest';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { findFolders } from '#host/folders.ts';
+import { lockFolder } from '#loopback/folder-lock.ts';
 import { identify } from './process-tree.ts';
 import { createBackend } from './supervisor.ts';
 
@@ -125,6 +126,17 @@ test('the real backend starts once for simultaneous callers, answers page and ho
   expect(existsSync(findTestFolders().backendPort)).toBe(false);
   expect(await operations['get-backend-port']?.()).toBe(0);
   expect(log.join()).not.toContain(capability);
+});
+
+test('two applications with the same data get in each other’s way only until one has ended', async () => {
+  const backend = await supervise();
+  const unlock = await lockFolder(join(findTestFolders().settings, 'backend'));
+  expect(await backend.start()).toEqual({
+    success: false,
+    error: 'Another Quelix is using this data. Close it, then try again.',
+  });
+  unlock();
+  expect(await backend.start()).toMatchObject({ success: true });
 });
 
 test('a restart replaces the process', async () => {

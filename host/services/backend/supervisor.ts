@@ -5,6 +5,7 @@ import type { BackendStartResult } from '#bridge/records.ts';
 import { maskProxy } from '#host/log.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { fill, ToldError, texts, toldOf } from '#host/texts/index.ts';
+import { IN_USE } from '#loopback/folder-lock.ts';
 import { findFreePort } from '#loopback/free-port.mjs';
 import { type BackendSurroundings, backendEnvironment } from './environment.ts';
 import { createBackendRecord } from './left-over.ts';
@@ -99,6 +100,7 @@ export function createBackend(context: ServiceContext, options: BackendOptions):
       return await launchOnce(firstPort);
     } catch (error) {
       if (!(error instanceof EarlyEnd)) throw error;
+      if (error.message.includes(IN_USE)) throw new ToldError('backendDataInUse');
       // Another program was faster to take the port.
       if (/address already in use/i.test(error.message)) return launch(error.port + 1);
       if (!mayRecover()) throw error;
