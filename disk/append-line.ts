@@ -24,15 +24,23 @@ export function appendLine(descriptor: number, line: string): void {
   }
 }
 
+export function readWholeLines(file: string): string[] {
+  return splitLines(readLineBytes(file));
+}
+
 /**
  * Reads the lines of such a file. Drops an incomplete last line, left when the program was killed.
  */
-export function readWholeLines(file: string): string[] {
-  if (!existsSync(file)) return [];
+export function readLineBytes(file: string): Buffer {
+  if (!existsSync(file)) return Buffer.alloc(0);
   const bytes = readFileSync(file);
   const end = bytes.lastIndexOf('\n') + 1;
   if (end < bytes.length) truncateSync(file, end);
-  return bytes.toString('utf8', 0, end).split('\n').slice(0, -1);
+  return bytes.subarray(0, end);
+}
+
+export function splitLines(bytes: Buffer): string[] {
+  return bytes.toString('utf8').split('\n').slice(0, -1);
 }
 
 /**

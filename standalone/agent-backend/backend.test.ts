@@ -549,7 +549,7 @@ test('a folder that the user chose is never made again', async () => {
 });
 
 test('the journal of a finished run is sent completely and in order, and then the stream ends', async () => {
-  const notice = { step: 'notice', data: { process_task_id: '', notice: 'x' } };
+  const notice = { step: 'notice', data: { process_task_id: '', notice: 'Grüße' } };
   await send('POST', '/__control/run', { steps: [notice], repeat: 10_000 });
   const chat = await open('/chat', request());
   await expect.poll(async () => (await send('GET', '/runs')).body.runs[0].status).toBe('completed');

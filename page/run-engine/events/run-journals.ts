@@ -5,6 +5,8 @@ import { once } from '#page/foundation/requests/once.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 
 export const JOURNAL_PAGE_SIZE = 500;
+/** The browser limits connections to the backend, and the rest of the page needs some too. */
+const PAGES_AT_ONCE = 3;
 
 /** The events of each run, as far as this page has read them, so that none is requested twice. */
 const journals = new Map<string, { projectId: string; events: RunEvent[] }>();
@@ -69,8 +71,16 @@ export async function completeJournal(
 ): Promise<void> {
   while (lastReadSequence(runId) < version) {
     const after = lastReadSequence(runId);
-    const { events } = await readJournalPage(runId, after);
-    for (const event of Array.isArray(events) ? events : []) keepEvent(projectId, event);
+    const starts = Array.from(
+      { length: PAGES_AT_ONCE },
+      (_, page) => after + page * JOURNAL_PAGE_SIZE,
+    );
+    const read = starts.filter((start) => start < version);
+    for (const { events } of await Promise.all(
+      read.map((start) => readJournalPage(runId, start)),
+    )) {
+      for (const event of Array.isArray(events) ? events : []) keepEvent(projectId, event);
+    }
     if (lastReadSequence(runId) === after) {
       throw new Error(`The journal of run ${runId} ends at ${after} of ${version}`);
     }

@@ -89,9 +89,10 @@ export class JournalFeed {
     let isCut = has_more;
     // Newest first.
     for (const run of runs) {
-      const told = this.runs.journal(run).linesAfter(0);
-      isCut ||= told.length > MOST_EVENTS - lines.length;
-      if (lines.length < MOST_EVENTS) lines.unshift(...told.slice(lines.length - MOST_EVENTS));
+      const journal = this.runs.journal(run);
+      const surplus = journal.lastSequence - (MOST_EVENTS - lines.length);
+      isCut ||= surplus > 0;
+      lines.unshift(...journal.linesAfter(Math.max(0, surplus)));
     }
 
     const shared = { type: 'history', project_id, runs, is_cut: isCut } as const;

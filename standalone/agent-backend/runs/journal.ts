@@ -1,7 +1,7 @@
-import { closeSync, existsSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, readSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
-import { appendLine, readWholeLines } from '#disk/append-line.ts';
+import { appendLine, readLineBytes, splitLines } from '#disk/append-line.ts';
 
 /** An event without the fields that the journal adds. */
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
@@ -13,7 +13,8 @@ export type Follower = (event: RunEvent, line: string) => void;
  * Everything that happened in one run, as a file with one event per line that is only appended to.
  */
 export class Journal {
-  private length: number;
+  /** Where each line begins, in bytes, and where the next one will. */
+  private readonly starts = [0];
   private descriptor: number | null = null;
   private readonly followers = new Set<Follower>();
 
@@ -21,17 +22,20 @@ export class Journal {
     private readonly file: string,
     private readonly run: { run_id: string; project_id: string },
   ) {
-    this.length = readWholeLines(file).length;
+    const bytes = readLineBytes(file);
+    for (let end = bytes.indexOf('\n'); end >= 0; end = bytes.indexOf('\n', end + 1)) {
+      this.starts.push(end + 1);
+    }
   }
 
   /** The sequence number of the last event. */
   get lastSequence(): number {
-    return this.length;
+    return this.starts.length - 1;
   }
 
   /** The event is on disk when this returns. */
   append({ event_type, payload, legacy_step = null }: NewEvent): RunEvent {
-    const sequence = this.length + 1;
+    const sequence = this.lastSequence + 1;
     const event: RunEvent = {
       event_id: `${this.run.run_id}:${sequence}`,
       project_id: this.run.project_id,
@@ -47,7 +51,7 @@ export class Journal {
     const line = JSON.stringify(event);
     this.descriptor ??= this.openFile();
     appendLine(this.descriptor, line);
-    this.length = sequence;
+    this.starts.push(this.startOf(sequence - 1) + Buffer.byteLength(line) + 1);
     for (const follow of this.followers) follow(event, line);
     return event;
   }
@@ -55,7 +59,8 @@ export class Journal {
   /** Returns the events after this sequence number as JSON, ready to be sent. */
   linesAfter(sequence: number, limit = Number.POSITIVE_INFINITY): string[] {
     // There are no gaps, so an event's sequence number is its line number.
-    return this.readLines().slice(sequence, sequence + limit);
+    const last = Math.min(sequence + limit, this.lastSequence);
+    return sequence < last ? this.readLines(sequence, last) : [];
   }
 
   follow(follower: Follower): () => void {
@@ -74,8 +79,19 @@ export class Journal {
     return openSync(this.file, 'a', 0o600);
   }
 
-  private readLines(): string[] {
-    if (!existsSync(this.file)) return [];
-    return readFileSync(this.file, 'utf8').split('\n').slice(0, -1);
+  private startOf(index: number): number {
+    return this.starts[index] ?? 0;
+  }
+
+  private readLines(first: number, end: number): string[] {
+    const start = this.startOf(first);
+    const bytes = Buffer.alloc(this.startOf(end) - start);
+    const descriptor = openSync(this.file, 'r');
+    try {
+      readSync(descriptor, bytes, { position: start });
+    } finally {
+      closeSync(descriptor);
+    }
+    return splitLines(bytes);
   }
 }

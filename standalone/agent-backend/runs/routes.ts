@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { NewFollowUp } from '#api/backend.ts';
 import type { RunStatus } from '#api/run-stream.ts';
 import { eventStream } from '../../http/event-stream.ts';
@@ -175,11 +176,15 @@ export function runRoutes(
       const run = storedRun(parameters.runId);
       const journal = runs.journal(run);
       const after = Number(query.after_sequence) || 0;
-      return eventStream(request, (send, { signal }) => {
+      return eventStream(request, async (send, { signal }) => {
         let sequence = after;
-        for (const json of journal.linesAfter(after)) {
-          sequence += 1;
-          send({ event: 'run_event', id: sequence, json });
+        while (sequence < journal.lastSequence && !signal.aborted) {
+          for (const json of journal.linesAfter(sequence, EVENTS_PER_PAGE)) {
+            sequence += 1;
+            send({ event: 'run_event', id: sequence, json });
+          }
+          // Other sessions must not wait until a long journal is sent.
+          await nextTurn();
         }
         send({ event: 'replay_caught_up', data: {} });
         if (FINISHED.has(storedRun(run.run_id).status)) return;

@@ -68,6 +68,17 @@ test('however the live stream and the journal take turns, the user reads the sam
   );
 });
 
+test('what a screen has of a task stays the same, and the task is the same whoever looks', () => {
+  const [unseen, watched] = [new Transcript(RECORD), new Transcript(RECORD)];
+  const looks = [...RUN, ...RUN].map(([step, data]) => {
+    unseen.takeJournaled(step, data, 1000);
+    watched.takeJournaled(step, data, 1000);
+    return { task: watched.task, text: JSON.stringify(watched.task) };
+  });
+  for (const { task, text } of looks) expect(JSON.stringify(task)).toBe(text);
+  expect(unseen.task).toEqual(watched.task);
+});
+
 test('what the user answered, started and attached is there after a reload', () => {
   const open = new Transcript(RECORD);
   for (const [step, data] of RUN.slice(0, 4)) open.takeLive(step, data, 1000);

@@ -1,4 +1,5 @@
 import { asRecord, isSameJson } from '#page/foundation/json-value.ts';
+import { keepLists } from '../task/growing-lists.ts';
 import type { ChatMessage, ChatTask } from '../task/task-types.ts';
 import { foldStep, isTooLate } from './fold-step.ts';
 import { findPlan, startPlan } from './folds/plan.ts';
@@ -46,6 +47,7 @@ export class Transcript {
   }
 
   private present(): ChatTask {
+    keepLists();
     const task = presentTask(this.folded, this.record);
     const isWriting = task.status !== 'finished' && !task.hasWaitConfirm;
     return isWriting && this.draft?.content ? { ...task, answerDraft: this.draft } : task;

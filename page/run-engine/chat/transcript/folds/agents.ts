@@ -1,3 +1,4 @@
+import { keepLists, withMore } from '../../task/growing-lists.ts';
 import { changeAt, changeById } from '../../task/subtasks.ts';
 import type { AgentWebview, Subtask, SubtaskStatus, TaskAgent } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
@@ -63,6 +64,8 @@ export const agentFolds: Folds<
     });
     const agent = taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
     const isListed = task.taskRunning.some((one) => one.id === id);
+    // The running subtask has the agent as it is now.
+    keepLists();
     return {
       ...begun,
       taskAssigning,
@@ -82,7 +85,7 @@ export const agentFolds: Folds<
       ...counted,
       ...begun,
       taskAssigning: changeAgent(taskAssigning, agent_id, ({ log, tasks }) => ({
-        log: [...log, logEntry(normalizeToolkitStep(step))],
+        log: withMore(log, logEntry(normalizeToolkitStep(step))),
         tasks: changeById(tasks, id, () => ({ status: 'running' })),
       })),
       taskRunning: changeById(taskRunning, id, ({ status }) => ({ status: status && 'running' })),

@@ -1,8 +1,9 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { mergeTaskFileLists } from '../../files/answer-files.ts';
 import { readAssetRef, readManifest } from '../../files/changed-files.ts';
+import { withMore } from '../../task/growing-lists.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
-import { changeSubtask, closeSubtasks } from '../../task/subtasks.ts';
+import { changeAt, changeById, closeSubtasks, holdsSubtask } from '../../task/subtasks.ts';
 import type { ChatTask, SubtaskStatus, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
 import { answeredBy, failedBy, saidBy } from './messages.ts';
@@ -51,13 +52,14 @@ export const resultFolds: Folds<
       message: text,
       toolkitStatus: 'running' as const,
     };
-    const noted = changeSubtask(taskAssigning, subtaskId, ({ toolkits = [] }) => ({
-      toolkits: [...toolkits, entry],
-    }));
+    const index = taskAssigning.findIndex((agent) => holdsSubtask(agent, subtaskId));
     return {
-      taskAssigning: noted.map((agent, index) =>
-        agent === taskAssigning[index] ? agent : { ...agent, log: [...agent.log, logEntry(step)] },
-      ),
+      taskAssigning: changeAt(taskAssigning, index, ({ log, tasks }) => ({
+        log: withMore(log, logEntry(step)),
+        tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
+          toolkits: withMore(toolkits, entry),
+        })),
+      })),
     };
   },
 

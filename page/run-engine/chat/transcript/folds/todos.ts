@@ -1,4 +1,5 @@
 import type { Todo } from '#api/run-stream.ts';
+import { keepLists } from '../../task/growing-lists.ts';
 import { changeAt } from '../../task/subtasks.ts';
 import type { Subtask, SubtaskStatus, TaskAgent } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
@@ -26,6 +27,8 @@ export const todoFolds: Folds<'todo_state'> = {
       const content = (isActive ? todo.active_form : todo.content) ?? '';
       return { ...known.get(id), id, content, status: STATUS[todo.status] ?? '' };
     });
+    // All three lists below have what the subtasks' tools did.
+    keepLists();
     return {
       sessionMode: 'single-agent',
       taskInfo: tasks,

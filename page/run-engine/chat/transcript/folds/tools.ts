@@ -1,6 +1,7 @@
 import type { StepName } from '#api/run-stream.ts';
 import { lastSegment } from '#page/foundation/file-names.ts';
 import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
+import { withChanged, withMore } from '../../task/growing-lists.ts';
 import {
   changeAt,
   changeById,
@@ -28,11 +29,11 @@ export const toolFolds: Folds<
     const url = visitedUrl(toolkit, method, message);
     return {
       taskAssigning: changeAt(agents, index, ({ log, tasks }) => ({
-        log: [...log, logEntry(step)],
+        log: withMore(log, logEntry(step)),
         ...(isCounted && {
           tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
             status: 'running',
-            toolkits: [...toolkits, call],
+            toolkits: withMore(toolkits, call),
           })),
         }),
       })),
@@ -49,11 +50,14 @@ export const toolFolds: Folds<
     const isEnded = ({ toolkitStatus, toolkitId, toolkitName, toolkitMethods }: ToolkitEntry) =>
       // First, because most calls of a long run have ended.
       toolkitStatus === 'running' && isSame(toolkitId, toolkitName, toolkitMethods);
+    const findEnded = (toolkits: ToolkitEntry[]) =>
+      // An id has only one call, which is usually among the last.
+      step.data.tool_call_id ? toolkits.findLastIndex(isEnded) : toolkits.findIndex(isEnded);
     return {
       taskAssigning: changeAt(noteEnd(agents, index, step.data), index, ({ log, tasks }) => ({
-        log: [...log, logEntry(step)],
+        log: withMore(log, logEntry(step)),
         tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
-          toolkits: changeAt(toolkits, toolkits.findIndex(isEnded), ({ message }) => ({
+          toolkits: withChanged(toolkits, findEnded(toolkits), ({ message }) => ({
             message: `${message}\n${call.message}`.trim(),
             toolkitStatus: 'completed',
           })),
@@ -66,7 +70,7 @@ export const toolFolds: Folds<
     const id = resolveEventSubtaskId(task, agent_name, process_task_id);
     return {
       taskAssigning: changeSubtask(task.taskAssigning, id, ({ terminal = [] }) => ({
-        terminal: [...terminal, output ?? ''],
+        terminal: withMore(terminal, output ?? ''),
       })),
     };
   },
@@ -119,17 +123,15 @@ function noteEnd(agents: TaskAgent[], caller: number, end: JsonRecord): TaskAgen
         data.tool_call_id === end.tool_call_id &&
         isSame(data.tool_call_id, data.toolkit_name, data.method_name),
     );
-  const noteAt = (index: number) =>
-    changeAt(agents, index, (agent) => ({
-      log: changeAt(agent.log, findBegin(agent), () => ({ end })),
-    }));
-  const noted = noteAt(caller);
+  const hasBegun = (agent: TaskAgent | undefined) => agent !== undefined && findBegin(agent) >= 0;
   // One agent may prepare another, and an id says enough whoever reports the end.
   const isKnownAnywhere =
     typeof end.tool_call_id === 'string' || isPreparation(String(end.method_name));
-  return noted !== agents || !isKnownAnywhere
-    ? noted
-    : noteAt(agents.findLastIndex((agent) => findBegin(agent) >= 0));
+  const index =
+    hasBegun(agents[caller]) || !isKnownAnywhere ? caller : agents.findLastIndex(hasBegun);
+  return changeAt(agents, index, (agent) => ({
+    log: withChanged(agent.log, findBegin(agent), () => ({ end })),
+  }));
 }
 
 /** Ends the calls that were cut off with their run. */
