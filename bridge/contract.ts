@@ -56,6 +56,8 @@ export const contract = {
   'get-app-version': request<() => string>(),
   'get-system-info': request<() => SystemInfo>(),
   'get-system-language': request<() => 'zh-cn' | 'en'>(),
+  /** The page before this one hung. */
+  'page-reloaded': notice<[]>(),
   'share-token': notice<[token: string]>(),
   'auth-code': notice<[signIn: { code: string; state: string | null }]>(),
   'auth-token': notice<[signIn: { token: string }]>(),

@@ -97,6 +97,26 @@ test('a page that hangs can be closed after 5 seconds', async ({ quelix }) => {
   expect(Date.now() - clicked).toBeGreaterThan(4900);
 });
 
+test('a page that is busy for too long is loaded again, and says why', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.enter();
+  const { page } = quelix;
+  await page.getByRole('textbox').fill('What I mean');
+  const beBusy = (ms: number) =>
+    page.evaluate((duration) => {
+      const until = Date.now() + duration;
+      while (Date.now() < until);
+    }, ms);
+  await beBusy(15_000);
+  const notice = page.getByText('Quelix stopped responding and was reloaded.');
+  await expect(notice).toBeHidden();
+
+  await beBusy(60_000).catch(() => {});
+  await expect(notice).toBeVisible();
+  await expect(page.getByRole('textbox')).toHaveText('What I mean');
+  await page.getByRole('textbox').fill('What I mean now');
+});
+
 test('a page whose script never ends can be closed', async ({ quelix }) => {
   await quelix.start();
   await quelix.page.evaluate(() => {

@@ -21,6 +21,8 @@ import { answerRequests, type PageFile, type PageRequests } from './page-request
 import { createWindowSurfaces, type WindowSurfaces } from './views/window-surfaces.ts';
 import { type PlaceOptions, WindowPlace } from './window-place.ts';
 
+export type PageLoss = 'crashed' | 'load-failed' | 'hung';
+
 export interface WindowOptions extends LaunchOptions, PageRequests, PlaceOptions {
   /** Runs in the page's top frame before the page's own scripts. */
   pageScript: string;
@@ -35,7 +37,7 @@ export interface WindowOptions extends LaunchOptions, PageRequests, PlaceOptions
   onCloseRequested(): void;
   /** The page or the user asked for an address outside the application. It isn't loaded. */
   onOutsideAddress(address: string): void;
-  onPageLost(reason: 'crashed' | 'load-failed'): void;
+  onPageLost(reason: PageLoss): void;
 }
 
 export interface AppWindow {
@@ -68,7 +70,9 @@ export interface AppWindow {
 
 /** How often the window's place and the page are checked. */
 const CHECK_MS = 1000;
-const HANGING_CHECKS = 10;
+/** A page may be busy for half a minute. */
+const HANGING_CHECKS = 30;
+const CHECKS_BEFORE_CLOSING = 5;
 
 /** Returns null if the user has closed the window right away. */
 export async function openWindow(options: WindowOptions): Promise<AppWindow | null> {
@@ -146,15 +150,19 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
   void ended.then(() => clearInterval(regularCheck));
 
   /**
-   * While it is being controlled, Chromium never closes a hanging page's window, so the script is
-   * terminated.
+   * While it is being controlled, Chromium neither closes a hanging page's window nor loads another
+   * page into it, so the script is ended.
    */
   async function checkPage(): Promise<void> {
     unansweredChecks += 1;
-    if (unansweredChecks === HANGING_CHECKS) await session.send('Runtime.terminateExecution');
+    const isHanging = unansweredChecks >= (isClosing ? CHECKS_BEFORE_CLOSING : HANGING_CHECKS);
+    if (isHanging) await session.send('Runtime.terminateExecution');
     if (unansweredChecks > 1) return;
     await session.send('Runtime.evaluate', { expression: '0' }).finally(() => {
+      const hasHung = unansweredChecks >= HANGING_CHECKS;
       unansweredChecks = 0;
+      // Its script ended in the middle of something, so the page can't be relied on any more.
+      if (hasHung && !isClosing) options.onPageLost('hung');
     });
   }
 

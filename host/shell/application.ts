@@ -79,6 +79,8 @@ export function createApplication(options: ApplicationOptions) {
   let haveServicesStarted = false;
   let isClosing = false;
   let pageStopped = false;
+  /** The user hasn't been told yet why the page was loaded again. */
+  let hasPageHung = false;
   let ending: Promise<void> | null = null;
   let stopRunningInBackground = () => {};
 
@@ -113,7 +115,11 @@ export function createApplication(options: ApplicationOptions) {
       closeGuard.pageReloaded();
       services?.pageLoaded();
     },
-    onPageReady: () => deepLinks.pageReady(),
+    onPageReady() {
+      deepLinks.pageReady();
+      if (hasPageHung) notify('page-reloaded');
+      hasPageHung = false;
+    },
   });
 
   const closeGuard = createCloseGuard({
@@ -239,6 +245,7 @@ export function createApplication(options: ApplicationOptions) {
         log.error(`[WINDOW] The page was lost: ${reason}`);
         appCommands.pageLost();
         closeGuard.pageCrashed();
+        hasPageHung = reason === 'hung';
         if (!isLeaving()) pageLost();
       },
     };

@@ -1,5 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query';
 import { useEffect } from 'react';
+import { useTranslation } from 'react-i18next';
 import { useLocation, useNavigate } from 'react-router';
 import type { UpdateNotification } from '#bridge/records.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
@@ -20,6 +21,7 @@ export function App() {
   useSharedSessions();
   useVersionNotices();
   useOwnNotices();
+  useReloadNotice();
   return (
     <QueryClientProvider client={queryClient}>
       <AppCommandProvider>
@@ -48,6 +50,17 @@ function useOwnNotices(): void {
   const userId = useAuthStore(({ token, user_id }) => (token ? user_id : null));
   // biome-ignore lint/correctness/useExhaustiveDependencies: those of the time before are dismissed.
   useEffect(() => () => void toast.dismiss(), [userId]);
+}
+
+/** Tells the user why the window was empty for a moment. */
+function useReloadNotice(): void {
+  const { desktopIpc } = useHost();
+  const { t } = useTranslation();
+  useEffect(() => {
+    const tell = () => void toast.info(t('layout.page-was-reloaded'), { duration: Infinity });
+    desktopIpc?.on('page-reloaded', tell);
+    return () => desktopIpc?.off('page-reloaded', tell);
+  }, [desktopIpc, t]);
 }
 
 /** Opens the session that a "quelix://" link shares. */
