@@ -189,6 +189,7 @@ test.each(['was killed', 'ended'])(
   'what a command did before the program %s is in the review as soon as it is back',
   async (end) => {
     await write({ 'old.txt': '1\n', 'changed.txt': '1\n', 'twice.txt': '1\n' });
+    await write({ 'gone.txt': '1\n', 'replaced.txt': '1\n' });
     const cutOff = begin();
     await cutOff.during(() => write({ 'twice.txt': '2\n' }), at('twice.txt'));
     await cutOff.during(() => write({ 'draft.txt': '2\n' }), at('draft.txt'));
@@ -199,6 +200,10 @@ test.each(['was killed', 'ended'])(
     await pause();
     await write({ 'changed.txt': '2\n', 'new.txt': '2\n', 'twice.txt': '3\n' });
     await rm(at('draft.txt'));
+    await rm(at('gone.txt'));
+    // As `sed -i` does it.
+    await write({ sed1234: '2\n' });
+    await rename(at('sed1234'), at('replaced.txt'));
     if (end === 'ended') {
       await pause();
       watched.close();
@@ -214,7 +219,9 @@ test.each(['was killed', 'ended'])(
     const { files, summary } = await review(begin());
     expect(summary).toEqual([
       'changed.txt modified +null -null',
+      'gone.txt deleted +null -null',
       'new.txt added +1 -0',
+      'replaced.txt modified +null -null',
       'twice.txt modified +1 -1',
     ]);
     expect(files[0]).toMatchObject({ before_unavailable: true });

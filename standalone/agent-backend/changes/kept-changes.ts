@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto';
-import { closeSync, existsSync, mkdirSync, openSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { appendLine, readWholeLines } from '#disk/append-line.ts';
@@ -77,6 +85,27 @@ export class KeptChanges {
     }
   }
 
+  /**
+   * Keeps which files there are before a call. If the program ends during it, nothing else tells
+   * edited files from new ones, or what was deleted.
+   */
+  keepNames(paths: Iterable<string>): void {
+    writeFileSync(this.names, JSON.stringify([...paths]), { mode: 0o600 });
+  }
+
+  forgetNames(): void {
+    rmSync(this.names, { force: true });
+  }
+
+  /** Returns null if they are unknown. */
+  readNames(): Set<string> | null {
+    try {
+      return new Set(JSON.parse(readFileSync(this.names, 'utf8')));
+    } catch {
+      return null;
+    }
+  }
+
   /** Keeps a copy if it is given and there is room for it. */
   async keepFile(file: Omit<KeptFile, 'hasCopy'>, bytes: Buffer | null): Promise<KeptFile> {
     if (!bytes || this.size + bytes.length > MOST_BYTES) return { ...file, hasCopy: false };
@@ -97,6 +126,10 @@ export class KeptChanges {
 
   private get list(): string {
     return join(this.folder, 'changes.jsonl');
+  }
+
+  private get names(): string {
+    return join(this.folder, 'names.json');
   }
 }
 

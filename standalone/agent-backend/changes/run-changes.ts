@@ -64,6 +64,7 @@ export class RunChanges {
   ) {
     const { kept, copies } = place;
     const { changes = new Map(), atWorkSince = null, until } = kept.read() ?? {};
+    const names = atWorkSince === null ? null : kept.readNames();
     this.changes = changes;
     // The folder is copied while the model still thinks.
     this.keeping = attempt(async () => {
@@ -72,8 +73,8 @@ export class RunChanges {
       const { state, read } = await copies.look();
       if (atWorkSince === null) return;
       await read;
-      await this.keepLost(state, atWorkSince, until);
-      if (this.calls.size === 0) this.noteCalls({ atWorkSince: null });
+      await this.keepLost(state, names, atWorkSince, until);
+      if (this.calls.size === 0) this.noteEnd();
     });
   }
 
@@ -85,7 +86,8 @@ export class RunChanges {
     const before = await attempt(() => this.lookBefore(only));
     if (!before) return act();
     const call = { before, only, began: Date.now() };
-    if (this.calls.size === 0) await attempt(() => this.noteCalls({ atWorkSince: call.began }));
+    // Not awaited: the end of an earlier call would be noted over it.
+    if (this.calls.size === 0) void attempt(() => this.noteBegin(call));
     const work = act();
     this.calls.add(work);
     try {
@@ -133,6 +135,18 @@ export class RunChanges {
     return { artifacts, scan_status: 'complete', truncated: this.isCut };
   }
 
+  private noteBegin({ before, began }: Call): void {
+    const { kept } = this.place;
+    if (before.isCut) kept.forgetNames();
+    else kept.keepNames(before.files.keys());
+    this.noteCalls({ atWorkSince: began });
+  }
+
+  private noteEnd(): void {
+    this.noteCalls({ atWorkSince: null });
+    this.place.kept.forgetNames();
+  }
+
   private noteCalls(calls: OpenCalls): void {
     this.openCalls = calls;
     const { kept, folder } = this.place;
@@ -170,7 +184,7 @@ export class RunChanges {
       this.changedAt.set(path, ended);
     });
     this.put(found);
-    if (this.calls.size === 0) this.noteCalls({ atWorkSince: null });
+    if (this.calls.size === 0) this.noteEnd();
   }
 
   private async changeOf(
@@ -228,25 +242,33 @@ export class RunChanges {
 
   /**
    * The program ended during a call. What has changed from then on counts as the call's, if need be
-   * until now.
+   * until now. `names` are the files that were there before.
    */
   private async keepLost(
     { files, isCut }: FolderState,
+    names: ReadonlySet<string> | null,
     since: number,
     until = Number.POSITIVE_INFINITY,
   ): Promise<void> {
     const found: KeptChange[] = [];
+    const originalOf = (path: string, wasThere: boolean) => {
+      const known = this.changes.get(path);
+      return known ? known.before : wasThere ? UNKNOWN : null;
+    };
     for (const [path, now] of files) {
       const known = this.changes.get(path);
       if (now.changedAt < since || now.changedAt > until) continue;
       if (known && isSame(known.after, now)) continue;
-      const original = now.createdAt < since ? UNKNOWN : null;
-      const before = known ? known.before : original;
+      const before = originalOf(path, names?.has(path) ?? now.createdAt < since);
       found.push({ path, before, after: await this.keepFile(path, now) });
     }
-    for (const { path, before } of this.changes.values()) {
-      // Whoever has deleted it, it isn't the run's result any more.
-      if (!before && !isCut && !files.has(path)) found.push({ path, before, after: null });
+    // Whoever has deleted a file of the run, it isn't its result any more.
+    const own = [...this.changes.values()].filter(({ before, after }) => !before && after);
+    for (const path of new Set([...(names ?? []), ...own.map((change) => change.path)])) {
+      if (isCut || files.has(path)) continue;
+      // It may only have become one that isn't listed.
+      if (await statsOf(join(this.place.folder, path))) continue;
+      found.push({ path, before: originalOf(path, true), after: null });
     }
     this.put(found);
   }
