@@ -265,6 +265,9 @@ export interface ChatRunRequest extends User {
   review_handoff_ids: string[];
 }
 
+/** The code of the refusal of a run while another one is at work in the session. */
+export const SESSION_BUSY = 'session_busy';
+
 /** A further message of a session whose stream is open. */
 export interface NextMessage {
   question: string;

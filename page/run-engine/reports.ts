@@ -11,6 +11,8 @@ interface RunReports {
     taskId?: string;
     change: ExecutionChange;
   };
+  /** Another task was a moment earlier, so this one has to wait. */
+  taskMustWait: { projectId: string; taskId: string; reviewHandoffIds: string[] };
   /** These sessions are gone from the cloud, so no task can begin in them any more. */
   sessionsDeleted: { projectIds: string[] };
   /** The same, where another tab has deleted them. */
@@ -23,6 +25,7 @@ type Listener<Kind extends keyof RunReports> = (report: RunReport<Kind>) => void
 const listeners: { [Kind in keyof RunReports]: Set<Listener<Kind>> } = {
   fileWritten: new Set(),
   executionChanged: new Set(),
+  taskMustWait: new Set(),
   sessionsDeleted: new Set(),
   sessionsDeletedElsewhere: new Set(),
 };

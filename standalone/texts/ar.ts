@@ -94,6 +94,7 @@ export const texts: Translation = {
   'This session has no open task': 'لا توجد مهمة مفتوحة في هذه الجلسة',
   'The task no longer waits for this answer.': 'لم تعد المهمة تنتظر هذه الإجابة.',
   'This task was not interrupted': 'لم تنقطع هذه المهمة',
+  'Another task is at work in this session': 'تُنفَّذ مهمة أخرى في هذه الجلسة',
   'The task no longer waits for this decision.': 'لم تعد المهمة تنتظر هذا القرار.',
   'The Space profile was changed meanwhile. Look at it again.':
     'تغيّر الملف التعريفي للمساحة في هذه الأثناء. راجعه من جديد.',

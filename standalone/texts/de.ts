@@ -99,6 +99,8 @@ export const texts = {
   'This session has no open task': 'In dieser Sitzung läuft keine Aufgabe',
   'The task no longer waits for this answer.': 'Die Aufgabe wartet nicht mehr auf diese Antwort.',
   'This task was not interrupted': 'Diese Aufgabe wurde nicht unterbrochen',
+  'Another task is at work in this session':
+    'In dieser Sitzung ist bereits eine andere Aufgabe in Arbeit',
   'The task no longer waits for this decision.':
     'Die Aufgabe wartet nicht mehr auf diese Entscheidung.',
   'The Space profile was changed meanwhile. Look at it again.':

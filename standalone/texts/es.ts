@@ -99,6 +99,7 @@ export const texts: Translation = {
   'This session has no open task': 'Esta sesión no tiene ninguna tarea abierta',
   'The task no longer waits for this answer.': 'La tarea ya no espera esta respuesta.',
   'This task was not interrupted': 'Esta tarea no se interrumpió',
+  'Another task is at work in this session': 'Ya hay otra tarea en curso en esta sesión',
   'The task no longer waits for this decision.': 'La tarea ya no espera esta decisión.',
   'The Space profile was changed meanwhile. Look at it again.':
     'El perfil del Espacio ha cambiado mientras tanto. Vuelve a revisarlo.',

@@ -100,6 +100,7 @@ export const texts: Translation = {
   'This session has no open task': 'Cette session n’a aucune tâche en cours',
   'The task no longer waits for this answer.': 'La tâche n’attend plus cette réponse.',
   'This task was not interrupted': 'Cette tâche n’a pas été interrompue',
+  'Another task is at work in this session': 'Une autre tâche est déjà en cours dans cette session',
   'The task no longer waits for this decision.': 'La tâche n’attend plus cette décision.',
   'The Space profile was changed meanwhile. Look at it again.':
     'Le profil de l’Espace a été modifié entre-temps. Vérifiez-le à nouveau.',

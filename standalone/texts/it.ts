@@ -100,6 +100,7 @@ export const texts: Translation = {
   'This session has no open task': 'Questa sessione non ha attività aperte',
   'The task no longer waits for this answer.': 'L’attività non attende più questa risposta.',
   'This task was not interrupted': 'Questa attività non è stata interrotta',
+  'Another task is at work in this session': 'In questa sessione è già in corso un’altra attività',
   'The task no longer waits for this decision.': 'L’attività non attende più questa decisione.',
   'The Space profile was changed meanwhile. Look at it again.':
     'Il profilo dello Spazio è cambiato nel frattempo. Ricontrollalo.',

@@ -98,6 +98,7 @@ export const texts: Translation = {
   'This session has no open task': 'このセッションに進行中のタスクはありません',
   'The task no longer waits for this answer.': 'タスクはもうこの回答を待っていません。',
   'This task was not interrupted': 'このタスクは中断されていません',
+  'Another task is at work in this session': 'このセッションでは別のタスクが実行中です',
   'The task no longer waits for this decision.': 'タスクはもうこの決定を待っていません。',
   'The Space profile was changed meanwhile. Look at it again.':
     'スペースプロファイルはその間に変更されました。もう一度確認してください。',

@@ -95,6 +95,7 @@ export const texts: Translation = {
   'This session has no open task': '이 세션에 진행 중인 작업이 없습니다',
   'The task no longer waits for this answer.': '작업이 더 이상 이 답변을 기다리지 않습니다.',
   'This task was not interrupted': '이 작업은 중단되지 않았습니다',
+  'Another task is at work in this session': '이 세션에서 다른 작업이 진행 중입니다',
   'The task no longer waits for this decision.': '작업이 더 이상 이 결정을 기다리지 않습니다.',
   'The Space profile was changed meanwhile. Look at it again.':
     '그사이 스페이스 프로필이 변경되었습니다. 다시 확인하세요.',

@@ -99,6 +99,7 @@ export const texts: Translation = {
   'This session has no open task': 'В этой сессии нет открытой задачи',
   'The task no longer waits for this answer.': 'Задача больше не ждёт этого ответа.',
   'This task was not interrupted': 'Эта задача не прерывалась',
+  'Another task is at work in this session': 'В этой сессии уже выполняется другая задача',
   'The task no longer waits for this decision.': 'Задача больше не ждёт этого решения.',
   'The Space profile was changed meanwhile. Look at it again.':
     'Профиль пространства тем временем изменился. Проверьте его ещё раз.',

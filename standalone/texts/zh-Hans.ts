@@ -91,6 +91,7 @@ export const texts: Translation = {
   'This session has no open task': '此会话没有进行中的任务',
   'The task no longer waits for this answer.': '任务已不再等待这个回答。',
   'This task was not interrupted': '此任务没有中断',
+  'Another task is at work in this session': '此会话中已有另一个任务正在进行',
   'The task no longer waits for this decision.': '任务已不再等待这个决定。',
   'The Space profile was changed meanwhile. Look at it again.':
     'Space 配置在此期间已更改，请重新查看。',

@@ -91,6 +91,7 @@ export const texts: Translation = {
   'This session has no open task': '此工作階段沒有進行中的任務',
   'The task no longer waits for this answer.': '任務已不再等待這個回答。',
   'This task was not interrupted': '此任務沒有中斷',
+  'Another task is at work in this session': '此工作階段中已有另一個任務正在進行',
   'The task no longer waits for this decision.': '任務已不再等待這個決定。',
   'The Space profile was changed meanwhile. Look at it again.':
     'Space 設定檔在這段期間已變更，請重新檢視。',

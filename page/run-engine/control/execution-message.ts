@@ -1,6 +1,7 @@
 import { ignoreGone, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getNotices } from '../chat/neighbours.ts';
+import { isForBusySession } from '../chat/stream/admission-error.ts';
 import { getTaskRecord, isTaskDeleted, loadTaskRecord } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns } from '../events/index.ts';
 import {
@@ -9,7 +10,9 @@ import {
   listProjectFollowUps,
 } from '../follow-up-requests.ts';
 import { unloadOldTasks } from '../projects/old-tasks.ts';
+import { projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
+import { hideTask } from '../projects/shown-changes.ts';
 import { reportRun } from '../reports.ts';
 
 // The backend keeps an automation's task as a waiting message until a page has begun it or the user has
@@ -33,6 +36,10 @@ export async function carryOutExecution(
     unloadOldTasks(projectId);
     report({ status: 'running' });
     await begin(taskId).catch((error) => {
+      if (isForBusySession(error)) {
+        hideTask(projectStore, { projectId, taskId });
+        throw error;
+      }
       const reason = reasonOf(error, translate('layout.unknown-error'));
       report({ status: 'failed', error_message: reason });
       getNotices().error(translate('triggers.background-task-failed'), { description: reason });

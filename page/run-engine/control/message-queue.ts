@@ -12,9 +12,11 @@ import {
   type NewFollowUpRequest,
   prioritizeFollowUpRequest,
 } from '../follow-up-requests.ts';
-import { getProjectStore } from '../projects/project-store.ts';
+import { getProjectStore, projectStore } from '../projects/project-store.ts';
 import type { QueuedMessage } from '../projects/project-types.ts';
-import { reportRun } from '../reports.ts';
+import { messageOf } from '../projects/queue-actions.ts';
+import { hideTask } from '../projects/shown-changes.ts';
+import { type RunReport, reportRun } from '../reports.ts';
 import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
@@ -89,6 +91,18 @@ export async function queueMessage(
     reviewHandoffIds,
     target,
   });
+}
+
+/** Lets a message wait whose task the backend refused, because another one was a moment earlier. */
+export async function queueRefused(refused: RunReport<'taskMustWait'>): Promise<void> {
+  const { projectId, taskId, reviewHandoffIds } = refused;
+  const record = getTaskRecord(taskId);
+  // The user has stopped it meanwhile.
+  if (!record || record.stoppedAt) return;
+  const message = { ...messageOf(record), reviewHandoffIds };
+  hideTask(projectStore, record);
+  await keepWaiting({ ...record, text: record.question }, taskId, record.createdAt);
+  getProjectStore().addQueuedMessage(projectId, message);
 }
 
 export function findQueued(projectId: string, requestId: string) {

@@ -8,6 +8,7 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
+import { isForBusySession } from '../chat/stream/admission-error.ts';
 import { closeSessionStream } from '../chat/stream/task-streams.ts';
 import {
   getTaskRecord,
@@ -127,6 +128,7 @@ export function sendQueuedMessages(projectId: string): () => void {
       if (!clarification) {
         if (!next.executionId) takeBack(projectId, next);
         chat?.getState().setActiveTaskId(shownId);
+        if (isForBusySession(cause)) return tryLater(next);
         const isUnfit = UNFIT.includes((cause as { status?: number }).status ?? 0);
         const reason = reasonOf(cause, translate('chat.send-queued-message-failed'));
         return tryLater(next, reason, isUnfit);

@@ -23,7 +23,6 @@ import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reopenSession } from './end-session.ts';
 import { keepWaiting, queueMessage } from './message-queue.ts';
-import { isAtWorkElsewhere } from './other-work.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { sendingTo } from './outgoing-message.ts';
 import { Refusal } from './refusal.ts';
@@ -38,7 +37,8 @@ export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 
   const kept = keepWaiting(message, taskId);
   if (!isSessionBusy(projectId)) {
     const isSent = await inTurn(sendingTo(projectId), async () => {
-      if (isSessionBusy(projectId) || (await isAtWorkElsewhere(projectId))) return false;
+      // A run that this page doesn't know of makes the backend refuse, and the message waits after all.
+      if (isSessionBusy(projectId)) return false;
       await beginNextTask(message, taskId);
       return true;
     });

@@ -1,9 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
+import { SESSION_BUSY } from '#api/backend.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal, settle } from '#page/testing/services.ts';
 import { agentMessage } from '../chat/task/task.ts';
 import { getProjectStore, startProjects } from '../projects/project-store.ts';
+import { sendMessage } from './send-message.ts';
 import { startSending } from './start-sending.ts';
 
 let services: RunServices;
@@ -52,4 +54,28 @@ test('a refused message of a session that nobody looks at is not tried again wit
   await settle();
   expect(services.requestsTo('POST /chat/{projectId}')).toHaveLength(1);
   expect(services.notices).toEqual(['Too busy']);
+});
+
+test('of two pages that begin a task at once, the slower one lets its message wait', async () => {
+  services = startRunServices();
+  services.answer('GET /chat/{projectId}/status', { has_lock: true, status: 'running' });
+  startPage();
+  await services.loseSessionStream();
+  let isBusy = true;
+  services.answer('POST /chat', () =>
+    isBusy
+      ? refusal({ code: SESSION_BUSY, message: 'Busy' }, 409)
+      : new Response(new ReadableStream(), { headers: { 'Content-Type': 'text/event-stream' } }),
+  );
+  const message = { projectId: PROJECT, text: 'Two', attaches: [], reviewHandoffIds: ['h1'] };
+  await sendMessage(message);
+  await settle();
+  const queued = () => getProjectStore().projects[PROJECT]?.queuedMessages ?? [];
+  expect(queued()).toMatchObject([{ content: 'Two', reviewHandoffIds: ['h1'] }]);
+  expect([services.notices, services.errors]).toEqual([[], []]);
+
+  isBusy = false;
+  await expect.poll(queued).toEqual([]);
+  expect(services.task()).toMatchObject({ messages: [{ content: 'Two' }], status: 'pending' });
+  expect([services.notices, services.errors]).toEqual([[], []]);
 });

@@ -2,6 +2,8 @@ import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts'
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { listPendingFollowUps } from '../follow-up-requests.ts';
 import { getProjectStore, projectStore } from '../projects/project-store.ts';
+import { onRunReport } from '../reports.ts';
+import { queueRefused } from './message-queue.ts';
 import { sendQueuedMessages } from './queue-sender.ts';
 
 /** Messages from other devices enter the queue through the remote control. */
@@ -27,6 +29,7 @@ export function startSending(): void {
       senders.set(projectId, sendQueuedMessages(projectId));
     }
   };
+  onRunReport('taskMustWait', queueRefused);
   projectStore.subscribe(updateSenders);
   updateSenders();
 

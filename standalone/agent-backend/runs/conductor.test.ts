@@ -45,7 +45,9 @@ test('a task begins only when the one before has ended, also if its session was 
   });
   const open = (id: string) => conductor.open(plainRequest({ project_id: 'p', run_id: id }), null);
   open('first');
+  expect(() => open('at the same moment')).toThrow();
   await vi.waitUntil(() => happened.length > 0);
+  expect(() => open('while it is at work')).toThrow();
   conductor.end('p');
   open('second');
   await vi.waitUntil(() => !conductor.isBusy('p'));

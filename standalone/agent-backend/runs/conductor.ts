@@ -1,4 +1,4 @@
-import type { ChatRunRequest, NextMessage } from '#api/backend.ts';
+import { type ChatRunRequest, type NextMessage, SESSION_BUSY } from '#api/backend.ts';
 import type { AccountId } from '#api/user.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
@@ -50,6 +50,11 @@ export class Conductor {
       throw new Refused(409, say('This task was not interrupted'));
     }
 
+    // Another page was a moment earlier.
+    if (current?.runs.some((run) => this.isAtWork(run))) {
+      const message = say('Another task is at work in this session');
+      throw new Refused(409, { code: SESSION_BUSY, message });
+    }
     if (current) this.end(request.project_id);
     this.forgetUnread();
     const open = { session: new Session(), runs: [], unfinishedRuns: 0 };
@@ -95,6 +100,11 @@ export class Conductor {
 
   isBusy(projectId: string): boolean {
     return (this.sessions.get(projectId)?.unfinishedRuns ?? 0) > 0;
+  }
+
+  /** One that was stopped or deleted may still take a moment to end. */
+  private isAtWork({ id, signal }: Run): boolean {
+    return !signal.aborted && this.runs.isUnfinished(id);
   }
 
   /** Forgets the session, and stops its tasks. */

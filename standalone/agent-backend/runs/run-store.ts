@@ -62,6 +62,11 @@ export class RunStore {
     return this.table.get(runId);
   }
 
+  isUnfinished(runId: string): boolean {
+    const run = this.table.get(runId);
+    return run !== undefined && UNFINISHED.has(run.status);
+  }
+
   /** Stores only part of the request, because it contains keys. */
   begin(request: ChatRunRequest) {
     const { run_id, space_id, project_id, question, attaches } = request;

@@ -12,6 +12,7 @@ import {
 } from '#page/foundation/usage-events.ts';
 import type { TaskStart } from '../chat-state.ts';
 import { getProjects } from '../neighbours.ts';
+import { isForBusySession } from '../stream/admission-error.ts';
 import { openStream, untilAdmitted } from '../stream/open-stream.ts';
 import { isStillWanted, prepareStream, type RunStream } from '../stream/run-stream.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
@@ -80,7 +81,7 @@ async function carryOut(run: RunStream): Promise<void> {
   } catch (error) {
     const reason = reasonOf(error, translate('chat.task-admission-failed'));
     const text = translate('chat.error-message', { message: reason });
-    endUnstartedTask(run.taskId, { text, isFailure: true });
+    if (!isForBusySession(error)) endUnstartedTask(run.taskId, { text, isFailure: true });
     throw error;
   }
 }

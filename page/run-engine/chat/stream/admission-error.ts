@@ -1,3 +1,4 @@
+import { SESSION_BUSY } from '#api/backend.ts';
 import { isRecord } from '#api/json.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -24,6 +25,11 @@ export class AdmissionError extends RequestError {
   get needsInput(): boolean {
     return this.code?.startsWith('continuation_') ?? false;
   }
+}
+
+/** Another page has begun a task in the session first, so this one has to wait. */
+export function isForBusySession(error: unknown): boolean {
+  return error instanceof AdmissionError && error.code === SESSION_BUSY;
 }
 
 export async function requireEventStream(response: Response): Promise<void> {

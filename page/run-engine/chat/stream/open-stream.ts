@@ -3,10 +3,11 @@ import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { runEventIngressRegistry } from '../../events/index.ts';
+import { reportRun } from '../../reports.ts';
 import { reportExecutionStatus } from '../reporting/execution-report.ts';
 import { endUnstartedTask } from '../task/end-task.ts';
 import { findRecorded } from '../task/recorded-tasks.ts';
-import { AdmissionError, requireEventStream } from './admission-error.ts';
+import { AdmissionError, isForBusySession, requireEventStream } from './admission-error.ts';
 import { keepOpen } from './reopen-lost-stream.ts';
 import { type RunStream, releaseStream, startOver, taskOf } from './run-stream.ts';
 import { takeMessage } from './stream-intake.ts';
@@ -43,12 +44,18 @@ export async function untilAdmitted(run: RunStream, ended: Promise<void>): Promi
 
 /** Carries the stream to its end, and ends a task that was refused or got no answer. */
 async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
-  const { entry } = run;
+  const { entry, start, projectId, taskId } = run;
   try {
     const isAnswered = await keepOpen(run, (onOpen) => connect(run, body, onOpen));
     if (!isAnswered) endUnanswered(run, translate('chat.run-no-final-response'));
   } catch (error) {
     run.admission.reject(error);
+    if (isForBusySession(error)) {
+      // Whoever awaits the admission tries again.
+      if (start.awaitAdmission || start.resumeRequestId) throw error;
+      const { reviewHandoffIds = [] } = start;
+      return await reportRun('taskMustWait', { projectId, taskId, reviewHandoffIds });
+    }
     if (isLostConnection(error)) endUnanswered(run, translate('chat.backend-not-ready'));
     // After a restart the backend has no runs. A task that was already answered doesn't need one.
     else if (!taskOf(run)?.hasWaitConfirm) endRefused(run, error);
