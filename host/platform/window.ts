@@ -21,7 +21,7 @@ import { answerRequests, type PageFile, type PageRequests } from './page-request
 import { createWindowSurfaces, type WindowSurfaces } from './views/window-surfaces.ts';
 import { type PlaceOptions, WindowPlace } from './window-place.ts';
 
-export type PageLoss = 'crashed' | 'load-failed' | 'hung';
+type PageLoss = 'crashed' | 'load-failed' | 'hung';
 
 export interface WindowOptions extends LaunchOptions, PageRequests, PlaceOptions {
   /** Runs in the page's top frame before the page's own scripts. */

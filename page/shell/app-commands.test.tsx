@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { MemoryRouter } from 'react-router';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { useAppCommand } from '#page/foundation/app-command.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -25,7 +25,8 @@ test('a command acts before whatever the user does next', async () => {
       </AppCommandProvider>
     </MemoryRouter>,
   );
-  await vi.dynamicImportSettled();
+  // The provider has asked for them before.
+  await import('./app-command-effects.ts');
   document.querySelector('button')?.click();
   expect(getPageTabStore().workspaceSidebarHidden).toBe(true);
 });

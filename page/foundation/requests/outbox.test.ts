@@ -127,14 +127,19 @@ test('it belongs to its account, and waits for the next sign-in', async () => {
   expect(taken).toEqual([['a', '1', { title: 'Tea' }]]);
 });
 
-test('what is put in at the sign-out is still sent with the token of its user', async () => {
+test('what is put in at the sign-out, or on its way, is sent once with the token of its user', async () => {
   const { setAuth, logout, put } = await openPage();
   setAuth(ANN);
   failure = null;
   void put('1', { title: 'Tea' });
+  await Promise.resolve();
+  void put('2', { title: 'Milk' });
   logout();
   await wait(60);
-  expect(taken).toEqual([['a', '1', { title: 'Tea' }]]);
+  expect(taken).toEqual([
+    ['a', '1', { title: 'Tea' }],
+    ['a', '2', { title: 'Milk' }],
+  ]);
 });
 
 test('what was deleted is forgotten', async () => {

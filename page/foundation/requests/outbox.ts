@@ -14,6 +14,8 @@ const KEY_START = 'quelix:outbox:';
 const deliveries = new Map<string, Deliver<never>>();
 /** What the storage has no room for. Only a reload would lose it. */
 const unkept = new Map<string, object>();
+/** What is on its way to the cloud, as JSON. */
+const onTheWay = new Map<string, string>();
 const pause = new GrowingPause(5000, 5 * 60_000);
 let retry: ReturnType<typeof setTimeout> | undefined;
 /** Of sending everything. */
@@ -51,7 +53,9 @@ export function forgetUnsent(id: string): void {
 export function startOutbox(): void {
   // At once and not in turn, because the token is about to be gone.
   registerUserCache(() => {
-    for (const key of ownKeys()) send(key).catch(() => {});
+    for (const key of ownKeys()) {
+      if (onTheWay.get(key) !== JSON.stringify(read(key))) send(key).catch(() => {});
+    }
   });
   authStore.subscribe(({ token }, before) => {
     if (token !== before.token) resend();
@@ -85,6 +89,8 @@ async function send(key: string): Promise<void> {
   const [kind, id] = JSON.parse(key.slice(KEY_START.length)).slice(-2);
   const deliver = deliveries.get(kind);
   for (let fields = read(key); deliver && fields && isOwn(key); fields = read(key)) {
+    const sent = JSON.stringify(fields);
+    onTheWay.set(key, sent);
     try {
       settle(key, fields, await deliver(id, fields as never));
     } catch (error) {
@@ -92,6 +98,8 @@ async function send(key: string): Promise<void> {
       if (isRefusal(error)) settle(key, fields);
       else retry ??= setTimeout(resend, pause.next());
       throw error;
+    } finally {
+      if (onTheWay.get(key) === sent) onTheWay.delete(key);
     }
     pause.reset();
   }
