@@ -399,7 +399,7 @@ test.each<[string, (chat: Chat) => Promise<void>]>([
       ?.messages.filter(({ role }) => role === 'user');
     expect(told?.map(textOf)).toEqual([
       expect.stringContaining('Pay the bill'),
-      expect.stringMatching(/not finished[\s\S]*Go on/),
+      expect.stringMatching(/the rest is open[\s\S]*Go on/),
     ]);
     expect(await read('payments.txt')).toBe('paid\n');
   },

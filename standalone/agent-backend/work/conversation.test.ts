@@ -42,3 +42,19 @@ test('a model gets back what it said itself, and of others what strict services 
   expect(new Set(others).size).toBe(4);
   for (const id of others) expect(id).toMatch(/^\w{9}$/);
 });
+
+test('after a summary, an agent still knows what failed and what was cut off', async () => {
+  const conversation = new Conversation(() => {});
+  conversation.add({ told: 'Tidy up', task: 'run' });
+  const change = (changed: string, ...states: ('begun' | 'failed' | undefined)[]) =>
+    conversation.add(...states.map((state) => ({ changed, state })));
+  change('rm old.txt', 'begun', undefined);
+  change('npm test', 'begun', 'failed');
+  change('make', 'begun', 'failed', 'begun', undefined);
+  change('send letter', 'begun');
+  conversation.add({ summary: 'Tidied up.' });
+  const [message] = await conversation.messages({ model: 'tea' });
+  expect(JSON.stringify(message)).toContain(
+    String.raw`- rm old.txt\n- npm test (failed)\n- make\n- send letter (interrupted`,
+  );
+});

@@ -64,7 +64,8 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
             ? say('Ended after {count} seconds.', { count: timeout_seconds })
             : say('Exit code: {code}', { code }),
         );
-        return { text: parts.join('\n\n'), hasFailed: end.isOutOfTime || end.exitCode !== 0 };
+        const text = parts.join('\n\n');
+        return end.exitCode === 0 ? text : { text, hasFailed: true };
       },
     }),
   };
