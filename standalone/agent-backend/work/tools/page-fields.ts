@@ -21,9 +21,8 @@ export async function checkText(field: ElementHandle, text: string): Promise<voi
   const fault = await field.evaluate(
     (element, wanted, write: Record<string, string>) => {
       const one = element as HTMLInputElement;
-      if (one.matches(':disabled, [aria-disabled=true]') || one.readOnly) {
-        return "It can't be changed now.";
-      }
+      if (one.matches(':disabled, [aria-disabled=true]')) return 'It is disabled.';
+      if (one.readOnly) return 'It is read-only; a click may open a choice.';
       const isField = one.matches(
         'textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=checkbox], [type=radio])',
       );

@@ -41,6 +41,8 @@ class Description {
   private text = '';
   /** The name in the last line. Its label often follows, and says the same. */
   private lastName = '';
+  /** Whether text that follows belongs to the last line. */
+  private isOpen = false;
   /** What cells put into the columns of later rows. */
   private reaching: { text: string; rows: number }[] = [];
 
@@ -54,8 +56,11 @@ class Description {
   end(): string[] {
     // Code keeps its indentation.
     const text = this.text.replace(/^\s*\n|^ (?! )|\s+$/g, '');
+    if (text.trim() && text.trim() !== this.lastName) {
+      this.push(this.isOpen ? `${this.lines.pop()} ${text}` : text);
+    }
     this.text = '';
-    if (text && text.trim() !== this.lastName) this.push(text.trim() ? text : '');
+    this.isOpen = false;
     return this.lines;
   }
 
@@ -90,10 +95,12 @@ class Description {
       this.text = `${this.text.trimEnd()} ${line} `;
       return;
     }
+    if (before === name) this.text = '';
     this.end();
     if (this.lines.at(-1)?.trim() === name) this.lines.pop();
     this.push(line, name);
     this.lines.push(...inside);
+    this.isOpen = isInline && inside.length === 0;
   }
 
   private addBlock(node: PageNode): void {
@@ -105,8 +112,10 @@ class Description {
     }
     const inside = this.linesIn(node);
     if (role === 'heading') {
-      this.push(`\n# ${name}`);
-      this.lines.push(...inside.filter((line) => !says(name, line)));
+      const more = inside.filter((line) => !says(name, line));
+      const isLink = more.length === 1 && more[0]?.includes(`"${name}"`);
+      this.push(`\n# ${isLink ? more.pop() : name}`);
+      this.lines.push(...more);
     } else {
       // Most names are made of what is inside.
       if (!says(inside.join(' '), name)) this.push(name);
@@ -124,9 +133,8 @@ class Description {
     const ref = this.refs.get(row);
     const isPlain = cells.length < 2 && !ref && !this.reaching.some(({ rows }) => rows > 0);
     if (cells.length === 0 || isPlain) return false;
-    const inside = cells.map((cell) => this.linesIn(cell));
-    const texts = inside.map((lines) => lines.map(inCell).join('; '));
-    const isLayout = row.role !== 'row' && inside.some((lines) => lines.length > 1);
+    const texts = cells.map((cell) => this.textOfCell(cell));
+    const isLayout = row.role !== 'row' && texts.some((text) => text.includes('; '));
     if (isLayout || texts.join('').length > LONGEST_ROW) return false;
 
     const columns: string[] = [];
@@ -152,6 +160,12 @@ class Description {
       this.push(`${ref ? `[${ref}] ` : ''}| ${columns.join(' | ')} |`);
     }
     return true;
+  }
+
+  private textOfCell(cell: PageNode): string {
+    const ref = this.refs.get(cell);
+    const text = this.linesIn(cell).map(inCell).join('; ');
+    return ref ? `[${ref}] ${text}` : text;
   }
 }
 

@@ -133,16 +133,21 @@ function optionsIn({ role, name, children }: PageNode, around = ''): PageNode[] 
 
 /** Many pages listen for clicks without saying that something is a button. */
 function offerToClick(node: PageNode): void {
-  const hasWords = ({ role, name }: PageNode) => role === 'StaticText' && /\p{L}/u.test(name);
-  const texts = findAll(node, ({ children }) => children.some(hasWords));
+  const isText = ({ role }: PageNode) => role === 'StaticText';
+  const name =
+    node.name ||
+    findAll(node, isText)
+      .map((text) => text.name.trim())
+      .join(' ');
+  const texts = findAll(node, ({ children }) =>
+    children.some((child) => isText(child) && /[\p{L}\p{N}]/u.test(child.name)),
+  );
   // Others, such as a whole list, may do something else for each part.
-  const isOne = texts.length === 1 || (texts.length === 0 && node.name) || isRow(node);
-  if (!isOne || node.role === 'LabelText' || findAll(node, ({ use }) => Boolean(use)).length > 0)
-    return;
-  node.use = 'button';
-  node.name ||= findAll(node, hasWords)
-    .map(({ name }) => name.trim())
-    .join(' ');
+  const isOne = texts.length < 2 || isRow(node);
+  const hasOthers = findAll(node, ({ use }) => Boolean(use)).length > 0;
+  if (name && isOne && !hasOthers && node.role !== 'LabelText') {
+    Object.assign(node, { name, use: 'button' });
+  }
 }
 
 /** The browser guesses which tables only place things side by side. */
