@@ -25,7 +25,10 @@ export class PageRefs {
   private readonly earlier = new Map<string, Pick<Known, 'about' | 'part' | 'ref'>>();
 
   /** `numbers` is shared by all pages of an agent. */
-  constructor(private readonly numbers: { last: number }) {}
+  constructor(
+    readonly place: string,
+    private readonly numbers: { last: number },
+  ) {}
 
   find(ref: string): PageNode | undefined {
     return this.present.find((one) => one.ref === ref)?.node;

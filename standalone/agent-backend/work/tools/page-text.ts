@@ -185,9 +185,9 @@ const says = (text: string, part: string) => flat(text).includes(flat(part));
 function stateOf(node: PageNode): string {
   const { value, options, checked, pressed, selected, expanded, url, use } = node;
   const chosen = options?.filter((option) => option.selected).map((option) => option.name);
-  const shown = chosen ? chosen.join('; ') : value;
+  const shown = String((chosen ? chosen.join('; ') : value) ?? '').trim();
   const states = [
-    shown !== undefined && use !== 'upload' && `= "${shown}"`,
+    shown && use !== 'upload' && `= "${shown}"`,
     checked !== undefined && (checked ? 'checked' : 'not checked'),
     pressed && 'pressed',
     selected && 'selected',

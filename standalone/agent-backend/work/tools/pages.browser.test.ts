@@ -21,7 +21,8 @@ const PAGES: Record<string, string> = {
   '/long': `<title>Long</title><p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
     <a href="/last">Last words</a><button onclick="total.textContent = 'One chosen'">Choose</button>`,
   '/letter': `<title>Letter</title><button id=send>Send</button>
-    <button onclick="send.textContent = 'Delete all'">Finish</button>`,
+    <button onclick="send.textContent = 'Delete all'">Finish</button>
+    <button onclick="history.pushState({}, '', '/next-letter')">Next</button>`,
   '/clock': `<title>Clock</title><div></div><script>
     let seconds = 0;
     const book = () => { document.title = 'Booked'; };
@@ -118,6 +119,9 @@ test('what is meant for one element never meets another', async () => {
   const send = { ref: refOf(letter, 'Send') };
   expect(await use('click', { ref: refOf(letter, 'Finish') })).toContain('Delete all');
   await expect(use('click', send)).rejects.toThrow('something else now');
+  const next = { ref: refOf(letter, 'Next') };
+  await use('click', next);
+  await expect(use('click', next)).rejects.toThrow("isn't on the page");
 
   // It draws itself anew all the time.
   const clock = await use('open_page', { url: `${address}/clock` });

@@ -139,7 +139,7 @@ export function pageTools({
   const refs = new Map<Page, PageRefs>();
   const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
-  let lastRead = { address: '', text: '' };
+  let lastRead = { place: '', text: '' };
   /** Holds the text of the page in use if it is long. */
   const file = join(results, `page-${randomUUID().slice(0, 8)}.txt`);
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
@@ -222,7 +222,9 @@ export function pageTools({
     const open = openedPage();
     await answering;
     const tree = await readTree(open);
-    const known = refs.get(open) ?? new PageRefs(refNumbers);
+    const place = placeOf(open);
+    const before = refs.get(open);
+    const known = before?.place === place ? before : new PageRefs(place, refNumbers);
     refs.set(open, known);
     const now = tree ? known.update(tree) : new Map<PageNode, string>();
     lastLook = { open, at: performance.now() };
@@ -241,7 +243,7 @@ export function pageTools({
       await writeWholeFile(file, text);
       words.hear(newLines(text, lastRead.text).join('\n'));
     }
-    const isSame = used && open.url() === lastRead.address;
+    const isSame = used && placeOf(open) === lastRead.place;
     const changes = isSame ? changesAround(used, text, lastRead.text) : null;
     const lines = [
       `Title: ${await open.title()}`,
@@ -256,7 +258,7 @@ export function pageTools({
       lines.push(`search_files searches all of them: path ${file}`);
     }
     notes = [];
-    lastRead = { address: open.url(), text };
+    lastRead = { place: placeOf(open), text };
     return lines.join('\n');
   }
 
@@ -428,6 +430,11 @@ export function pageTools({
       },
     }),
   };
+}
+
+/** Some pages go on to another without loading it, and show it in the same elements. */
+function placeOf(open: Page): string {
+  return open.url().replace(/#(?![!/]).*|\?[^#]*/g, '');
 }
 
 function webAddress(given: string): string {
