@@ -58,3 +58,10 @@ test('after a summary, an agent still knows what failed and what was cut off', a
     String.raw`- rm old.txt\n- npm test (failed)\n- make\n- send letter (interrupted`,
   );
 });
+
+test('a page that is opened again and again counts as the same, although its refs are new', () => {
+  const conversation = new Conversation(() => {});
+  const call = { id: '1', name: 'open_page', input: { url: 'tea.example' } };
+  for (const ref of ['e21', 'e42']) conversation.add({ result: `[${ref}] button "Order"`, call });
+  expect(conversation.repetitionsOf(call)).toBe(2);
+});
