@@ -87,7 +87,10 @@ test("agents use the user's own browser, which stays open until it is removed", 
   await screen.expectNotice('No browsers in pool');
 });
 
-test('agents are signed in where the user signed in for them', async ({ quelix, site }) => {
+test('agents are signed in where the user signed in for them, until those cookies are deleted', async ({
+  quelix,
+  site,
+}) => {
   await quelix.start();
   const screen = await openSettings(quelix, 'Cookies');
   const port = await findFreePort(9300);
@@ -104,11 +107,24 @@ test('agents are signed in where the user signed in for them', async ({ quelix, 
   await screen.expectNotice('Added 1 cookie(s)');
   await quelix.restartBy(() => screen.press('Yes, Restart'));
 
-  const session = new Session(quelix.page);
-  await new FirstRun(quelix.page).expectOver();
-  await session.say(`Open ${site.address}`);
-  await session.expectToSee('Welcome');
+  const visit = async () => {
+    await new FirstRun(quelix.page).expectOver();
+    const session = new Session(quelix.page);
+    await session.begin();
+    await session.say(`Open ${site.address}`);
+    await session.expectToSee('Welcome');
+  };
+  await visit();
   expect(site.visits).toEqual([undefined, 'who=ann']);
+
+  const again = new SettingsScreen(quelix.page);
+  await again.open();
+  await again.openSection('Cookies');
+  await again.press('Delete All');
+  await again.expectNotice('Deleted all cookies');
+  await quelix.restartBy(() => again.press('Yes, Restart'));
+  await visit();
+  expect(site.visits).toEqual([undefined, 'who=ann', undefined]);
 });
 
 test('people who share a computer find their own work, and sites know them apart', async ({

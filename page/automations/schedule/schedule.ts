@@ -56,17 +56,13 @@ export function isComplete({ frequency, hour, minute, date, weekdays, dayOfMonth
 
 /** Returns the schedule as the cloud stores it: as it was chosen, and converted to UTC. */
 export function writeSchedule(schedule: Schedule, now = new Date()): Required<Stored> {
-  const local = toLocalSchedule(schedule);
-  const {
-    cron_expression,
-    time_zone: _,
-    ...dates
-  } = toLocalSchedule(inTimeZone('UTC', schedule, now));
+  const inUtc = toLocalSchedule(inTimeZone('UTC', schedule, now));
+  const { cron_expression, time_zone: _, ...dates } = inUtc;
   const { maxFailures } = schedule;
   return {
     custom_cron_expression: cron_expression,
     config: { ...dates, ...(maxFailures !== null && { max_failure_count: maxFailures }) },
-    local_schedule: local,
+    local_schedule: toLocalSchedule(schedule),
   };
 }
 
