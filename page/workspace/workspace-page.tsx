@@ -19,7 +19,7 @@ import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
 import { useDraftsAfterReload } from './drafts/drafts-after-reload.ts';
 import { Automations, DispatchPanel } from './screens.ts';
-import { findSessionToShow, openSession } from './session/open-session.ts';
+import { findSessionToShow, goToSession, openSession } from './session/open-session.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
 import { SessionTasks } from './session/session-tasks.tsx';
 import { SharedTaskLink } from './session/shared-task-link.tsx';
@@ -43,7 +43,7 @@ export default function WorkspacePage() {
     project: <ProjectSessionPage />,
     'new-project': <ProjectSessionPage isNewProject />,
     files: <FilesScreen />,
-    triggers: <Automations {...automations} onOpenSession={openSession} />,
+    triggers: <Automations {...automations} onOpenSession={goToSession} />,
     dispatch: <DispatchPanel />,
     runs: <SessionTasks />,
   };

@@ -36,6 +36,12 @@ export async function openSession(projectId: string, tab: WorkspaceTab = 'projec
   getPageTabStore().setActiveWorkspaceTab('new-project');
 }
 
+/** Opens the session with the keyboard in its composer. */
+export function goToSession(projectId: string): void {
+  void openSession(projectId);
+  getPageTabStore().requestWorkspaceChatFocus();
+}
+
 function isLoaded(projectId: string): boolean {
   const { getActiveChatStore, getProjectById, historyLoadIncompleteProjectIds } = getProjectStore();
   return (

@@ -3,10 +3,10 @@ import { useTranslation } from 'react-i18next';
 import { useAppCommand } from '#page/foundation/app-command.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { useWorkingFolder } from '#page/foundation/spaces/working-folder.ts';
-import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SidebarPanel, SidebarSeparator } from '#page/kit/components/sidebar.tsx';
 import { useProjectStore } from '#page/run-engine/projects/index.ts';
-import { openSession, reopenLastSession } from '../session/open-session.ts';
+import { goToSession, reopenLastSession } from '../session/open-session.ts';
 import { CommandPalette, useCommandPalette } from './command-palette.tsx';
 import { useEndOrDeleteDialogs } from './end-or-delete-dialogs.tsx';
 import { usePinnedSessions } from './pinned-sessions.ts';
@@ -35,10 +35,7 @@ export function SpaceSidebar() {
       <SessionList
         sessions={sessions}
         activeSessionId={tab === 'project' || tab === 'new-project' ? activeProjectId : null}
-        onSessionClick={(id) => {
-          void openSession(id);
-          getPageTabStore().requestWorkspaceChatFocus();
-        }}
+        onSessionClick={goToSession}
         onPinSession={togglePinned}
         onEndSession={askToEnd}
         onDeleteSession={askToDelete}
