@@ -3,6 +3,7 @@ import type { CloudTrigger } from '#api/automations.ts';
 import type {
   CloudProject,
   CloudRequests,
+  CloudSpace,
   GroupedHistoryProject,
   StoredHistory,
 } from '#api/cloud.ts';
@@ -205,21 +206,27 @@ export function createHistories(
 export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudRequests, null> {
   const shares = records.table<Share>('shares');
   const histories = records.table<Owned<StoredHistory>>('histories');
+  const spaces = records.table<CloudSpace>('spaces');
+
+  async function find(shareToken: string) {
+    const share = shares.get(shareToken);
+    const history = histories
+      .all()
+      .find((one) => one.task_id === share?.task_id && one.owner === share.owner);
+    const recorded = share ? await steps.read(share.owner, share.task_id) : null;
+    const folder = spaces.get(history?.space_id ?? '')?.root_path;
+    return { history, recorded, hide: hidePlaces(recorded ?? [], folder) };
+  }
 
   return {
     'GET /api/v1/chat/share/info/{shareToken}': async ({ parameters }) => {
-      const share = shares.get(parameters.shareToken);
-      const history = histories
-        .all()
-        .find((one) => one.task_id === share?.task_id && one.owner === share.owner);
-      if (!share || !history) throw new Refused(404, say('This link is invalid'));
-      const hide = hidePlaces((await steps.read(share.owner, share.task_id)) ?? []);
+      const { history, hide } = await find(parameters.shareToken);
+      if (!history) throw new Refused(404, say('This link is invalid'));
       return { question: hide(history.question) };
     },
     'GET /api/v1/chat/share/playback/{shareToken}': async ({ parameters, query, request }) => {
-      const share = shares.get(parameters.shareToken);
-      const shared = share ? await steps.read(share.owner, share.task_id) : null;
-      return playBack(shared && toSharedSteps(shared), query.delay_time, request);
+      const { recorded, hide } = await find(parameters.shareToken);
+      return playBack(recorded && toSharedSteps(recorded, hide), query.delay_time, request);
     },
   };
 }

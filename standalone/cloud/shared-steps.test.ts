@@ -35,7 +35,7 @@ test('a shared task tells what was done, but neither the texts of files nor thei
     { step: 'artifact_manifest', data: { artifacts: [{ ...file, asset_ref: { key: SECRET } }] } },
     { step: 'end', data: `It is in ${FOLDER}, in ${FOLDER}/new/cake.md` },
   ] as unknown as ChatStep[];
-  const shared = toSharedSteps(steps);
+  const shared = toSharedSteps(steps, hidePlaces(steps));
   const text = JSON.stringify(shared);
   expect(text).not.toContain(SECRET);
   expect(text).not.toContain(FOLDER);
@@ -53,9 +53,10 @@ test('a shared task tells what was done, but neither the texts of files nor thei
 test.each([
   ['Read /home/ann/notes/cake.md.', 'Read …/cake.md.'],
   ['cd /Users/ann && ls', 'cd … && ls'],
+  ['Sort /bakery/new/cake.md in /bakery', 'Sort new/cake.md in .'],
   ['C:\\Users\\ann\\cake.md and file:///tmp/a/b.txt', '…/cake.md and …/b.txt'],
   ['See https://shop.test/home/ann and GET /api/v1/cakes', undefined],
   ['src/home/page.tsx, ~/data/x or 1/2', undefined],
 ])('%s', (text, shown = text) => {
-  expect(hidePlaces([])(text)).toBe(shown);
+  expect(hidePlaces([], '/bakery')(text)).toBe(shown);
 });

@@ -6,11 +6,10 @@ const PUBLIC_TOOLKIT = 'Search Toolkit';
 const LONGEST_INPUT = 200;
 
 /**
- * Returns what anyone with the link may see of a task: neither the texts of its files, which aren't shared, nor
- * where they are on the user's computer.
+ * Returns what anyone with the link may see of a task, without the texts of its files, which aren't shared.
+ * `hide` is what `hidePlaces` returns.
  */
-export function toSharedSteps(steps: ChatStep[]): ChatStep[] {
-  const hide = hidePlaces(steps);
+export function toSharedSteps(steps: ChatStep[], hide: (text: string) => string): ChatStep[] {
   const hideAll = (_: string, value: unknown) => (typeof value === 'string' ? hide(value) : value);
   return steps.flatMap(withoutFiles).map((step) => JSON.parse(JSON.stringify(step), hideAll));
 }
@@ -56,9 +55,14 @@ function shownInput({ method_name, message = '' }: { method_name: string; messag
 const LOCAL_PATH =
   /(?<![\w.:~/-])(?:\/(?:home|Users|root|tmp|var|private|mnt|media|Volumes|opt|srv|data|work)|[A-Za-z]:)(?:[\\/]+[^\s\\/"'`<>()|:;,*?]+)+/g;
 
-/** Returns a function that makes the absolute paths in a text relative to the task's folder, or leaves only names. */
-export function hidePlaces(steps: ChatStep[]): (text: string) => string {
-  const folders = new Set(steps.flatMap(filesOf).flatMap(folderOf));
+/**
+ * Returns a function that makes the absolute paths in a text relative to the task's folder, or leaves only names.
+ * The folder is that of the Space, if it has one; the steps tell others.
+ */
+export function hidePlaces(steps: ChatStep[], folder?: string | null): (text: string) => string {
+  const told = steps.flatMap(filesOf).map(folderOf);
+  // A whole disk leaves nothing to hide.
+  const folders = new Set([folder ?? '', ...told].filter((one) => one.length > 3));
   const inFolders = [...folders].map(
     (folder) => new RegExp(`${literalPattern(folder)}([\\\\/]|(?![\\w-]))`, 'g'),
   );
@@ -86,8 +90,7 @@ function filesOf({ step, data }: ChatStep): PlacedFile[] {
   return (data.artifacts ?? []).map(({ path, relativePath }) => [path, relativePath]);
 }
 
-function folderOf([path = '', relative = '']: PlacedFile): string[] {
+function folderOf([path = '', relative = '']: PlacedFile): string {
   const isBelow = relative && path.replaceAll('\\', '/').endsWith(`/${relative}`);
-  const folder = isBelow ? path.slice(0, -relative.length - 1) : '';
-  return folder ? [folder] : [];
+  return isBelow ? path.slice(0, -relative.length - 1) : '';
 }
