@@ -67,7 +67,11 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
     await expect.poll(() => report.locator('p').evaluate(() => document.hasFocus())).toBe(true);
   }
   await writeFile(join(folder, 'report/style.css'), 'p { color: rgb(0, 99, 0) }');
-  await expect(report.getByText('The report ran')).toHaveCSS('color', 'rgb(0, 99, 0)');
+  // The frame in which it is looked for may go at that moment.
+  await expect(async () => {
+    const text = report.getByText('The report ran');
+    await expect(text).toHaveCSS('color', 'rgb(0, 99, 0)', { timeout: 2000 });
+  }).toPass();
   await page.getByRole('button', { name: 'Source' }).click();
   await expect(page.getByText('Nothing ran')).toBeVisible();
   await file('broken.docx').click();

@@ -27,6 +27,7 @@ test('a user reviews what a run changed, and sends comments once', {
   await review.commentOnLines('29', '31', 'Why a word?');
   await review.show('a.md');
   await review.commentOnFile('Longer, please');
+  await review.copyComments();
 
   await page.reload();
   await review.send();
@@ -106,6 +107,13 @@ class Review {
     await this.content.getByPlaceholder('Describe what should change…').fill(text);
     await this.content.getByRole('button', { name: 'Add comment', exact: true }).click();
     await expect(this.content.getByRole('listitem')).toContainText(text);
+  }
+
+  async copyComments(): Promise<void> {
+    await this.content.getByRole('button', { name: 'More actions' }).click();
+    await this.page.getByRole('menuitem', { name: 'Copy review comments' }).click();
+    await expect(this.page.getByRole('menuitem', { name: 'Copied' })).toBeVisible();
+    await this.page.keyboard.press('Escape');
   }
 
   async send(): Promise<void> {

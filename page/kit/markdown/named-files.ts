@@ -1,5 +1,4 @@
 import { literalPattern } from '#api/literal-pattern.ts';
-import { lastSegment } from '#page/foundation/file-names.ts';
 import { joinContentPath } from './local-targets.ts';
 
 /** Without a dot, a name may be any word. */
@@ -64,11 +63,11 @@ export function fileFinder(
 ): (part: string) => NamedFile[] {
   const named = new Map<string, string>();
   const mentioned = paths.filter((path) => {
-    const name = lastSegment(path);
+    const name = nameOf(path);
     return FILE_NAME.test(name) && text.includes(name);
   });
   for (const path of mentioned) {
-    const name = lastSegment(path);
+    const name = nameOf(path);
     if (!named.has(name)) named.set(name, path);
   }
   // A name alone is that of the file in the folder itself, if there is one.
@@ -87,6 +86,10 @@ export function fileFinder(
       end: index + written.length,
       path: named.get(name.replaceAll('\\', '/')) ?? name,
     }));
+}
+
+function nameOf(path: string): string {
+  return path.slice(path.lastIndexOf('/') + 1);
 }
 
 /** Windows has its own slashes. */

@@ -7,7 +7,7 @@ import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-stor
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext, type MarkdownSurroundings } from '#page/kit/markdown/surroundings.ts';
-import { useProjectStore } from '#page/run-engine/projects/index.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { useFileOpening } from '../chat/messages/run-files/open-file.ts';
 import { useActiveTask } from '../chat/use-active-task.ts';
 
@@ -57,21 +57,26 @@ function useSessionRoot(projectId: string | null): string | undefined {
   return project?.workdirMode === 'artifact-only' ? undefined : (root ?? undefined);
 }
 
-/** Answers that ask at the same time share a listing. */
-function listPaths(projectId: string | null): Promise<string[]> {
+/** Long enough to scroll through a session with many answers. */
+const LISTING_MS = 10_000;
+
+async function listPaths(projectId: string | null): Promise<string[]> {
   const { email, user_id: userId } = getAuthStore();
-  if (!projectId || !email) return Promise.resolve([]);
-  return queryClient.fetchQuery({
-    queryKey: ['named-files', email, projectId],
+  if (!projectId || !email) return [];
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  const taskId = chat?.activeTaskId ?? '';
+  const listing = queryClient.fetchQuery({
+    // The answer that ends a task may name what was written just before.
+    queryKey: ['named-files', email, projectId, taskId, chat?.tasks[taskId]?.status],
+    staleTime: LISTING_MS,
     async queryFn({ signal }) {
       const spaceId = getSpaceStore().projectIdIndex[projectId];
-      const files = await listFiles({
-        targets: [{ id: projectId }],
-        ...{ email, userId, spaceId, signal },
-      }).catch(() => []);
+      const targets = [{ id: projectId }];
+      const files = await listFiles({ targets, email, userId, spaceId, signal });
       return files
         .sort((one, other) => (other.modifiedAt ?? 0) - (one.modifiedAt ?? 0))
         .flatMap(({ relativePath }) => relativePath ?? []);
     },
   });
+  return listing.catch(() => []);
 }
