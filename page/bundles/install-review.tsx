@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { type CatalogRevision, isBundleReference } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { approvalModeNames } from '#page/foundation/spaces/approval-modes.ts';
 import { formatFileSize, joinList } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Notice } from '#page/kit/components/notice.tsx';
@@ -25,7 +26,10 @@ export function InstallReview({ install, revision }: InstallReviewProps) {
     ...mcpServers.flatMap(({ secretSlots }) => secretSlots),
   ];
   const tiles = [
-    [t('layout.workspace-bundle-approval-mode'), permissions.profile],
+    [
+      t('layout.workspace-bundle-approval-mode'),
+      approvalModeNames(t)[permissions.profile] ?? permissions.profile,
+    ],
     [
       t('layout.workspace-bundle-assets'),
       t('layout.workspace-bundle-verified-file-count', { count: assets.length }),

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { InstallPlan } from '#api/bundle-installs.ts';
+import { approvalModeNames } from '#page/foundation/spaces/approval-modes.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import type { BundleInstall } from './bundle-install.ts';
@@ -21,7 +22,8 @@ export function ProposedPlan({ install, plan }: ProposedPlanProps) {
     >
       <ul className="wrap-anywhere flex flex-col gap-1 rounded-field bg-ds-neutral-subtle-default p-ds-12 text-ds-ink-default-default">
         <li>
-          {t('layout.workspace-bundle-approval-mode-label')} {plan.permission_profile}
+          {t('layout.workspace-bundle-approval-mode-label')}{' '}
+          {approvalModeNames(t)[plan.permission_profile] ?? plan.permission_profile}
         </li>
         <li>{t('layout.workspace-bundle-assets-summary', { count, bytes })}</li>
         {plan.connector_slots.map(({ slot_id, connector_id: connector, required_grants }) => (

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import { approvalModeNames } from '#page/foundation/spaces/approval-modes.ts';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { SettingsRow } from '#page/kit/components/settings-layout.tsx';
@@ -9,12 +10,6 @@ import { Switch } from '#page/kit/components/switch.tsx';
 import type { ProfileEditing } from './profile-editing.ts';
 import { ProfileSection } from './profile-section.tsx';
 
-const APPROVAL_MODES = {
-  request_approval: 'ask-first',
-  auto_review: 'automatic',
-  workspace_write: 'edit-files',
-  full_access: 'full-access',
-} as const;
 const REMOTE_POLICIES = ['deny', 'prompt', 'allow'] as const;
 
 const CHOICE_LOOK = {
@@ -58,10 +53,7 @@ export function IdentitySection({ editing }: { editing: ProfileEditing }) {
         {...CHOICE_LOOK}
         aria-label={label}
         value={permissions.profile}
-        options={Object.entries(APPROVAL_MODES).map(([id, word]) => ({
-          id,
-          label: t(`layout.workspace-configuration-approval-${word}`),
-        }))}
+        options={Object.entries(approvalModeNames(t)).map(([id, label]) => ({ id, label }))}
         onChange={(profile) =>
           changeSpec((spec) => ({ permissions: { ...spec.permissions, profile } }))
         }
