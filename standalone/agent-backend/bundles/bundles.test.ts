@@ -468,6 +468,11 @@ test("an author's secrets stay on the author's computer", async () => {
     [...withheld, 'prod.env'].map((name) => `skills/bread/${name}`).join(', '),
   );
   expect(told).toContain('env.OVEN_KEY');
+
+  await choose({ command: 'node', env: { OVEN_KEY: `\${OVEN_KEY}` } });
+  const next = await review();
+  expect(JSON.stringify(next.warnings)).not.toContain('env.OVEN_KEY');
+  expect(next.prepared_assets).toEqual(prepared_assets);
 });
 
 test("a bundle that was changed after its publication isn't installed", async () => {

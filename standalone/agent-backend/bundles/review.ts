@@ -26,8 +26,11 @@ export async function reviewProfile(
   const files = (await assets.list(spaceId)).filter(({ logical_path }) =>
     isNamedAsset(logical_path, references),
   );
-  const withheld = await findWithheld(document, files, (path) =>
-    assets.readPrepared(spaceId, path),
+  const withheld = await findWithheld(
+    document,
+    files,
+    (path) => assets.readPrepared(spaceId, path),
+    readAsset,
   );
   const variables = spec.environment?.variables ?? [];
   const destinations = await Promise.all(

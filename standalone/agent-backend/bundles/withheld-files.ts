@@ -35,6 +35,8 @@ export async function findWithheld(
   { spec }: WorkspaceConfiguration,
   files: BundleAsset[],
   readFile: (path: string) => Promise<Uint8Array | null>,
+  /** Reads what the author has chosen in its place, or else the same. */
+  readChosen: (path: string) => Promise<Uint8Array | null>,
 ): Promise<Withheld> {
   const hidden: string[] = [];
   for (const { logical_path: path } of files) {
@@ -50,13 +52,17 @@ export async function findWithheld(
   }
   for (const { definition } of spec.mcpServers) {
     const path = stripBundleScheme(definition);
-    const content = isBundleReference(definition) && (await readFile(path));
-    const secrets = (content && secretsIn(content)) || [];
-    if (secrets.length === 0) continue;
+    if (!isBundleReference(definition) || findSecrets(await readFile(path)).length === 0) continue;
     paths.add(path);
+    const secrets = findSecrets(await readChosen(path));
+    if (secrets.length === 0) continue;
     warnings.push({ code: 'secret_in_definition', message: secretsMessage(path, secrets) });
   }
   return { paths, warnings };
+}
+
+function findSecrets(definition: Uint8Array | null): FoundSecret[] {
+  return (definition && secretsIn(definition)) ?? [];
 }
 
 export function secretsMessage(path: string, secrets: FoundSecret[]): string {
