@@ -6,7 +6,8 @@ import { Session, scriptNextRun } from './session.ts';
 import { test } from './web-application.ts';
 
 const FILES = {
-  'notes/数据 50%.md': 'Look at [the report](../report/index.html).',
+  'notes/数据 50%.md': 'Look at [the report](../report/index.html). ![Tea](tea.svg)',
+  'notes/tea.svg': '<svg xmlns="http://www.w3.org/2000/svg" width="20" height="9"/>',
   'report/index.html': `<!doctype html><link rel="stylesheet" href="style.css">
     <p>Nothing ran</p><script src="code.js" type="module"></script>`,
   'report/style.css': 'p { color: rgb(1, 2, 3) }',
@@ -59,6 +60,10 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
   const file = (name: string) => page.getByRole('treeitem', { name, exact: true });
   await file('notes').click();
   await file('数据 50%.md').click();
+  const picture = page.getByRole('img', { name: 'Tea' });
+  await expect(picture).toHaveCSS('width', '20px');
+  await writeFile(join(folder, 'notes/tea.svg'), FILES['notes/tea.svg'].replace('"20"', '"30"'));
+  await expect(picture).toHaveCSS('width', '30px');
   await page.getByRole('link', { name: 'the report' }).click();
   const report = page.frameLocator('iframe[title="index.html"]').frameLocator('iframe');
   await expect(report.getByText('The report ran')).toHaveCSS('color', 'rgb(1, 2, 3)');

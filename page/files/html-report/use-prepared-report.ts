@@ -1,15 +1,13 @@
 import { useEffect, useState } from 'react';
 import { useHost } from '#page/foundation/host.tsx';
-import { keepLooking, versionOf } from '../preview/file-changes.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
+import { useEmbeddedFiles } from '../preview/use-embedded-files.ts';
 import { prepareReport } from './prepare-report.ts';
 
 interface PreparedReport {
   of: LoadedFile;
   html: string;
-  /** The versions of the files that it embeds, by their places. */
-  embedded: Map<string, string | undefined>;
-  /** How often these have changed. The document may still be the same. */
+  /** How often the files that it embeds have changed. The document may still be the same. */
   changes: number;
 }
 
@@ -18,38 +16,21 @@ export function usePreparedReport(
   file: LoadedFile,
   { hasConsent, isShown }: { hasConsent: boolean; isShown: boolean },
 ): PreparedReport | null {
-  const { desktopApi, desktopIpc } = useHost();
+  const { desktopApi } = useHost();
+  const { changes, follow } = useEmbeddedFiles(file.path);
   const [prepared, setPrepared] = useState<PreparedReport | null>(null);
-  const [changes, setChanges] = useState(0);
-
   useEffect(() => {
     if (!isShown) return;
     let isCurrent = true;
-    const embedded: PreparedReport['embedded'] = new Map();
-    const beforeReading = async (path: string) => {
-      embedded.set(path, await versionOf({ path }, desktopIpc));
-    };
-    void prepareReport(file, { desktopApi, hasConsent, beforeReading })
+    void prepareReport(file, { desktopApi, hasConsent, beforeReading: follow })
       .catch((error) => {
         console.error('Failed to prepare an HTML preview:', error);
         return file.content ?? '';
       })
-      .then((html) => isCurrent && setPrepared({ of: file, html, embedded, changes }));
+      .then((html) => isCurrent && setPrepared({ of: file, html, changes }));
     return () => {
       isCurrent = false;
     };
-  }, [file, isShown, hasConsent, desktopApi, desktopIpc, changes]);
-
-  useEffect(() => {
-    if (prepared?.changes !== changes) return;
-    return keepLooking(async () => {
-      // One after another: a page may have hundreds, and the agents need the backend, too.
-      for (const [path, known] of prepared.embedded) {
-        const version = await versionOf({ path }, desktopIpc);
-        if (version && version !== known) return setChanges(changes + 1);
-      }
-    });
-  }, [prepared, changes, desktopIpc]);
-
+  }, [file, isShown, hasConsent, desktopApi, changes, follow]);
   return prepared;
 }

@@ -5,21 +5,30 @@ import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { remoteAssetReader } from '../preview/remote-assets.ts';
+import { useEmbeddedFiles } from '../preview/use-embedded-files.ts';
 import { TruncatedPreviewBanner } from './truncated-preview-banner.tsx';
 
 export function MarkdownPreview({ file }: { file: LoadedFile }) {
   const surroundings = use(MarkdownContext);
-  const { folder } = surroundings;
+  const { folder, readImage } = surroundings;
+  const { changes, follow } = useEmbeddedFiles(file.path);
   const readAsset = useMemo(
-    () => (isRemoteFile(file) ? remoteAssetReader(file) : undefined),
-    [file],
+    () => (isRemoteFile(file) ? remoteAssetReader(file, follow) : undefined),
+    [file, follow],
   );
   const context = useMemo(() => {
     // A file from elsewhere has nothing to do with the session's folder.
     const links = { ...surroundings, folder: undefined };
-    if (!readAsset || folder) return links;
-    return { ...links, readImage: (path: string) => readAsset(encodePath(path)) };
-  }, [surroundings, folder, readAsset]);
+    if (readAsset && !folder) {
+      return { ...links, readImage: (path: string) => readAsset(encodePath(path)) };
+    }
+    if (!readImage) return links;
+    const readFollowed = async (path: string) => {
+      await follow(path);
+      return readImage(path);
+    };
+    return { ...links, readImage: readFollowed };
+  }, [surroundings, folder, readImage, readAsset, follow]);
   const place = readAsset ? placeOfServed(file, folder) : !isRemoteFile(file) && file.path;
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-6">
@@ -31,6 +40,7 @@ export function MarkdownPreview({ file }: { file: LoadedFile }) {
             enableTypewriter={false}
             profile="document"
             contentBasePath={place ? folderOf(place) : undefined}
+            imageChanges={changes}
           />
         </MarkdownContext>
       </DocumentWidthContainer>

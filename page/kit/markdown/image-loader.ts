@@ -3,6 +3,8 @@ export interface ImageLoader {
   fill(image: HTMLImageElement): void;
   /** Call it once the images stand in the container. */
   watch(): void;
+  /** Reads again what the user has seen, and shows what has changed. */
+  refresh(): void;
   stop(): void;
 }
 
@@ -26,7 +28,7 @@ export function createImageLoader(
       console.error(`Failed to load image: ${sources.get(path)}`, error);
       return null;
     });
-    if (!watcher) return;
+    if (!watcher || addresses.get(path) === address) return;
     addresses.set(path, address);
     for (const image of container.querySelectorAll<HTMLImageElement>('img[data-image-path]')) {
       if (image.dataset.imagePath === path) show(image, path, address);
@@ -64,6 +66,12 @@ export function createImageLoader(
       });
       for (const image of container.querySelectorAll('img[data-image-path]:not([src])')) {
         watcher.observe(image);
+      }
+    },
+    refresh() {
+      for (const path of addresses.keys()) {
+        reading.delete(path);
+        void read(path);
       }
     },
     stop() {

@@ -31,6 +31,8 @@ export interface MarkDownProps {
   onMarkdownRenderComplete?: () => void;
   /** The folder from which relative images and links start; without one, that of the surroundings. */
   contentBasePath?: string;
+  /** Grows when files of images have changed. */
+  imageChanges?: number;
   profile?: MarkdownProfile;
   className?: string;
 }
@@ -42,6 +44,7 @@ export const MarkDown = memo(function MarkDown({
   onTyping,
   onMarkdownRenderComplete,
   contentBasePath,
+  imageChanges = 0,
   profile = 'conversation',
   className,
 }: MarkDownProps) {
@@ -82,6 +85,10 @@ export const MarkDown = memo(function MarkDown({
     view.current?.show(typed);
     setHoldsBack((view.current?.heldBack() ?? []).length > 0);
   }, [typed, options]);
+
+  useEffect(() => {
+    if (imageChanges > 0) view.current?.refreshImages();
+  }, [imageChanges]);
 
   const onComplete = useRef(onMarkdownRenderComplete);
   useLayoutEffect(() => {

@@ -22,6 +22,8 @@ export interface MarkdownView {
   show(text: string): void;
   /** The addresses of pictures, sound and films from elsewhere, which wait for the user. */
   heldBack(): string[];
+  /** Shows images that have changed. */
+  refreshImages(): void;
   remove(): void;
 }
 
@@ -115,6 +117,7 @@ export function createMarkdownView(
       images?.watch();
     },
     heldBack: () => drawn.flatMap((one) => one.heldBack),
+    refreshImages: () => images?.refresh(),
     remove() {
       images?.stop();
       container.replaceChildren();
