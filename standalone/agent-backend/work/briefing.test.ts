@@ -10,8 +10,13 @@ test('an agent knows which files are too long to be read whole', async () => {
     for (const name of ['photo.jpg', 'shop.log'])
       await writeFile(join(folder, name), ' '.repeat(1e6));
     await writeFile(join(folder, 'notes.txt'), 'tea');
-    const { told } = await describeTask('Sum up', { folder, attaches: [] });
-    expect(told).toContain('\nnotes.txt\nphoto.jpg\nshop.log (1000000 bytes)\n');
+    const describe = (mostTokens: number) =>
+      describeTask('Sum up', { folder, attaches: [], mostTokens });
+    expect((await describe(100)).told).toContain(
+      '\nnotes.txt\nphoto.jpg\nshop.log (1000000 bytes)\n',
+    );
+    // A model with little room gets only the beginning of a long list.
+    expect((await describe(5)).told).toContain('\nnotes.txt\nphoto.jpg\n… and 1 more\n');
   } finally {
     await rm(folder, { recursive: true });
   }

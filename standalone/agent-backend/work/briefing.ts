@@ -1,6 +1,7 @@
 import { homedir, platform } from 'node:os';
 import type { SkillSummary } from '#api/skills.ts';
 import { listUsersFiles } from '../list-files.ts';
+import { countTokens } from '../memory/notes.ts';
 import { isPicture } from './pictures.ts';
 
 const MOST_FILES = 100;
@@ -80,10 +81,10 @@ function surroundings({ folder, skills, notes, profile }: Knowledge): string {
   return parts.join('\n\n');
 }
 
-/** Returns the first message to an agent. */
+/** Returns the first message to an agent. The list of files takes no more than `mostTokens`. */
 export async function describeTask(
   task: string,
-  { folder, attaches }: { folder: string; attaches: string[] },
+  { folder, attaches, mostTokens }: { folder: string; attaches: string[]; mostTokens: number },
 ): Promise<{ told: string; pictures: string[] }> {
   const sizes = await listUsersFiles(folder);
   const files = [...sizes.keys()].sort();
@@ -91,6 +92,7 @@ export async function describeTask(
     const size = sizes.get(path)?.size ?? 0;
     return size < LARGE || isPicture(path) ? path : `${path} (${size} bytes)`;
   });
+  while (countTokens(shown.join('\n')) > mostTokens) shown.pop();
   const rest = files.length - shown.length;
   const list = [...shown, ...(rest > 0 ? [`… and ${rest} more`] : [])].join('\n');
   const parts = [task, `<folder>\n${list || '(empty)'}\n</folder>`];

@@ -157,7 +157,7 @@ class RunAgents {
         canBeginAgain: true,
       }),
     };
-    await this.begin();
+    await this.begin(room);
     const answer = await carryOut({
       name,
       asker,
@@ -196,13 +196,12 @@ class RunAgents {
       hasMember: (member) => this.members().some((one) => one.name === member),
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
     });
-    await this.begin();
+    await this.begin(await this.findRoom());
     if (!model) {
       const answer = await team.work(literalPlan(question));
       lead.add({ said: messageOf(answer, []), calls: [] });
       return { answer, isDirect: false };
     }
-    await this.findRoom();
     const { notes } = this;
     const members = () => this.members();
     const profile = await this.profile.instructionsOf(name);
@@ -253,7 +252,7 @@ class RunAgents {
     });
     const conversation = this.log.of(`task ${id}`);
     if (conversation.isEmpty) {
-      conversation.add(await this.describe([content, ...needed].join('\n\n')));
+      conversation.add(await this.describe([content, ...needed].join('\n\n'), room));
     }
     return {
       name,
@@ -320,7 +319,7 @@ class RunAgents {
   }
 
   /** Adds the user's message to the session's conversation. */
-  private async begin(): Promise<void> {
+  private async begin(room: Room): Promise<void> {
     const { run, lead, isBegun } = this;
     if (isBegun) return;
     const { question, project_context } = run.request;
@@ -328,10 +327,12 @@ class RunAgents {
     if (lead.isEmpty && project_context) words.unshift(`<before>\n${project_context}\n</before>`);
     if (!lead.isEmpty && lead.lastAnswer() === null) words.unshift(UNFINISHED);
     if ((run.stored.latest_attempt?.attempt_number ?? 1) > 1) words.unshift(RESUMED);
-    lead.add({ ...(await this.describe(words.join('\n\n'))), task: run.id });
+    lead.add({ ...(await this.describe(words.join('\n\n'), room)), task: run.id });
   }
 
-  private describe(words: string) {
-    return describeTask(words, { folder: this.folder, attaches: this.run.request.attaches });
+  private describe(words: string, room: Room) {
+    const { folder, run } = this;
+    const { attaches } = run.request;
+    return describeTask(words, { folder, attaches, mostTokens: shareOf(room) });
   }
 }
