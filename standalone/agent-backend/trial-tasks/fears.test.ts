@@ -19,6 +19,7 @@ import {
   say,
   slow,
   together,
+  tooLong,
 } from './model/recording.ts';
 
 let program: Awaited<ReturnType<typeof bundleBackend>>;
@@ -327,6 +328,19 @@ test('a long question that the service refuses is shortened, whatever the reason
     return isSummaryDue(sent) ? say('Only fillers') : call('read_file', { path: 'tea.txt' });
   };
   expect(await openChat(Array(9).fill(answer)).ask('Which tea?')).toMatchObject({ text: 'Green' });
+});
+
+test('a model that once used up its answer for thoughts is not taken for a small one', async () => {
+  const isDue = [true];
+  const answer = (sent: Conversation) => {
+    if (isSummaryDue(sent)) return say('I looked.');
+    if (!sent.text.includes('I looked.') && !sent.result) return call('list_files');
+    return isDue.pop() ? tooLong(say('')) : say('Nothing is there.');
+  };
+  const chat = openChat(Array(9).fill(answer), {}, { model_platform: 'openai' });
+  expect(await chat.ask('Look around')).toMatchObject({ text: 'Nothing is there.' });
+  expect(await chat.ask('Look again')).toMatchObject({ text: 'Nothing is there.' });
+  expect(chat.steps.filter(({ step }) => step === 'notice')).toEqual([]);
 });
 
 test("a task that exceeds the model's context is finished, even if it is killed during a summary", async () => {

@@ -226,18 +226,20 @@ async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
   const usual = mannersOf(model.id).mostPictures ?? MOST_PICTURES;
   let mostPictures = usual;
   let limit: number | null = null;
+  let isPassing = false;
   let isShortened = false;
   let isTaskAlone = false;
   for (;;) {
     const messages = await conversation.messages({ model: model.id, mostPictures }, isTaskAlone);
     try {
       const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
-      if (mostPictures < usual) remember(model.id, { mostPictures });
-      if (limit) remember(model.id, { room: limit });
+      if (mostPictures < usual && !isPassing) remember(model.id, { mostPictures });
+      if (limit && !isPassing) remember(model.id, { room: limit });
       if (isTaskAlone) conversation.forgetEarlierTasks();
       return readCallInText(answer, tools);
     } catch (error) {
       if (!(error instanceof ModelFailed) || !error.refused) throw error;
+      isPassing ||= error.isPassing;
       const isLong = error.refused === 'length';
       const pictures = countPictures(messages);
       if (pictures > (isLong ? 1 : 0)) {

@@ -8,6 +8,7 @@ interface FailureDetails {
   repeat?: ModelFailed['repeat'];
   /** How long the service wants to be left alone, if it says so. */
   waitMs?: number;
+  isPassing?: ModelFailed['isPassing'];
   /** What the user can change in the model's settings. */
   advice?: string;
   refusedKey?: ModelFailed['refusedKey'];
@@ -22,6 +23,8 @@ export class ModelFailed extends Error {
    * needs time.
    */
   readonly repeat: 'a few times' | 'until answered' | null;
+  /** Whether the refusal says nothing about the next questions. */
+  readonly isPassing: boolean;
   readonly waitMs?: number;
   /** The service's own words, if it accepts no requests with this key. */
   readonly refusedKey?: { status: 401 | 403; reason: string };
@@ -31,11 +34,19 @@ export class ModelFailed extends Error {
   constructor(
     /** The message without the advice. */
     readonly reason: string,
-    { refused = null, repeat = null, waitMs, advice = '', refusedKey }: FailureDetails = {},
+    {
+      refused = null,
+      repeat = null,
+      isPassing = repeat !== null,
+      waitMs,
+      advice = '',
+      refusedKey,
+    }: FailureDetails = {},
   ) {
     super(`${reason} ${advice}`.trim());
     this.refused = refused;
     this.repeat = repeat;
+    this.isPassing = isPassing;
     this.waitMs = waitMs;
     this.refusedKey = refusedKey;
     if (advice) this.settings = 'models';
@@ -43,7 +54,7 @@ export class ModelFailed extends Error {
 }
 
 const TOO_LONG =
-  /context.{0,20}(length|window|size)|(input|prompt) length|too (long|large|many tokens)|maximum.{0,30}tokens|token limit/i;
+  /context.{0,20}(length|window|size)|(input|prompt) length|(?<!max\w*tokens\W+is )too (long|large|many tokens)|maximum.{0,30}tokens|token limit/i;
 
 /** Other reasons for a failed connection are codes that tell the user nothing. */
 const SAYS_MORE = /certificate|SSL|TLS/i;

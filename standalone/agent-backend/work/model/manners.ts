@@ -3,8 +3,8 @@ import { withoutReasoning } from './signed-thoughts.ts';
 
 /** How a service wants to be asked for one of its models, as its refusals have shown. */
 export interface Manners {
-  /** Newer models of OpenAI call tools only there. */
-  usesResponses?: true;
+  /** Newer models of OpenAI call tools only there. False if a refusal only seemed to lead there. */
+  usesResponses?: boolean;
   /** Whether `reasoning_content` has to stand in every answer that goes back, or in none. */
   thoughts?: 'everywhere' | 'nowhere';
   /** Whether the user may only speak after an answer, and not right after a tool's result. */
@@ -65,28 +65,31 @@ export function remember(model: string, change: Manners): void {
   known.set(model, { ...mannersOf(model), ...change });
 }
 
+/** Call this when the user has changed the settings, which may have been the reason for refusals. */
+export function forget(model: string): void {
+  known.delete(model);
+}
+
 /**
- * Returns whether the service may accept the same question in another form. `asked` are the manners
- * that it was asked with: another agent may have learned something meanwhile.
+ * Returns what to change so that the service may accept the same question, or null. `asked` are the
+ * manners that it was asked with, and `tried` those of them that this question's refusals have shown.
  */
-export function learnFrom(refusal: Refusal, model: string, asked: Manners): boolean {
+export function findCure(refusal: Refusal, asked: Manners, tried: Manners): Manners | null {
   const { reason, messages } = refusal;
   if (SPOILT_THOUGHTS.test(reason)) {
     const refused = messages.filter((one) => thoughtsIn(one) !== null && !thoughtless.has(one));
     for (const message of refused) thoughtless.add(message);
-    if (refused.length > 0) return true;
+    if (refused.length > 0) return {};
   }
   for (const [says, cure] of CURES) {
     const change = says.test(reason) && cure(refusal, asked);
     if (!change) continue;
     const isNew = Object.entries(change).some(
-      ([key, value]) => asked[key as keyof Manners] !== value,
+      ([key, value]) => !(key in tried) && asked[key as keyof Manners] !== value,
     );
-    if (!isNew) continue;
-    remember(model, change);
-    return true;
+    if (isNew) return change;
   }
-  return false;
+  return null;
 }
 
 /**
@@ -95,9 +98,11 @@ export function learnFrom(refusal: Refusal, model: string, asked: Manners): bool
  */
 export function limitIn(reason: string, tokens: number): number {
   const numbers = (reason.match(/\d[\d,]*/g) ?? []).map((text) => Number(text.replaceAll(',', '')));
-  // Others are a version, a date or an id.
-  const limits = numbers.filter((number) => number > tokens / 4 && number < tokens);
-  return Math.min(tokens, ...limits);
+  // Others are a version, a date or an id. What stands behind the limit and the length are parts of it.
+  const [first = tokens, second = tokens] = numbers.filter(
+    (number) => number > tokens / 4 && number < tokens * 4,
+  );
+  return Math.min(tokens, first, second);
 }
 
 const BETWEEN: AssistantModelMessage = {

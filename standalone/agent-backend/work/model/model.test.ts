@@ -9,20 +9,24 @@ let server: Server;
 let origin: string;
 let asked: IncomingMessage[];
 let bodies: unknown[];
-let answer: {
+interface Reply {
   status: number;
   body: string;
   type?: string;
   rest?: Promise<string>;
-};
+}
+let answer: Reply;
+/** What comes before it. */
+let refusals: Reply[];
 
 beforeEach(async () => {
   asked = [];
   bodies = [];
+  refusals = [];
   server = createServer(async (request, response) => {
     asked.push(request);
     bodies.push(await json(request));
-    const { status, body, type = 'application/json', rest } = answer;
+    const { status, body, type = 'application/json', rest } = refusals.shift() ?? answer;
     response.writeHead(status, { 'Content-Type': type }).write(body);
     response.end(await rest);
   });
@@ -183,4 +187,35 @@ test.each([
   expect(bodies).toMatchObject([body, {}]);
   // A model that refuses the effort is asked without one.
   expect(JSON.stringify(bodies[1])).not.toMatch(/effort/i);
+});
+
+const refusal = (status: number, message: string) => ({
+  status,
+  body: JSON.stringify({ error: { message } }),
+});
+const TOO_MANY = 'max_tokens is too large: 99999. That includes reasoning (request id: 1';
+
+test.each([
+  ['a bad minute', 'Hello', [refusal(500, 'The reasoning engine has crashed')]],
+  [
+    'an address that only seemed to be meant',
+    'Unknown parameter: seed',
+    [
+      refusal(400, 'Unknown parameter: seed. See docs.example/responses'),
+      refusal(404, 'Not found'),
+    ],
+  ],
+  [
+    'a setting that the user corrects',
+    'max_tokens is too large',
+    [refusal(400, `${TOO_MANY}a)`), refusal(400, `${TOO_MANY}b)`)],
+  ],
+])('%s changes nothing for the next questions', async (name, said, first) => {
+  const config = { model_type: name, thinking_effort: 'high' };
+  answer = { status: 200, body: '{"choices":[{"message":{"content":"Hello"}}]}' };
+  refusals = [...first];
+  expect(await ask(config)).toContain(said);
+  expect(await ask(config)).toBe('Hello');
+  expect(asked.at(-1)?.url).toBe('/v1/chat/completions');
+  expect(bodies.at(-1)).toMatchObject({ reasoning_effort: 'high' });
 });

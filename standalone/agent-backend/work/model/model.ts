@@ -4,7 +4,7 @@ import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { endOfAnswer } from './end-of-answer.ts';
 import { explainFailure, ModelFailed } from './failures.ts';
-import { inForm, learnFrom, type Manners, mannersOf, remember } from './manners.ts';
+import { findCure, inForm, type Manners, mannersOf, remember } from './manners.ts';
 import { findOwnServer, type OwnServer } from './own-server.ts';
 import { plainTool } from './plain-tool.ts';
 import { connectProvider } from './providers.ts';
@@ -44,6 +44,8 @@ export interface Answer {
   isFiltered?: boolean;
   /** For both the question and the answer, if the model reports it. */
   tokens: number;
+  /** Those of them that the model has written, including its thoughts. */
+  written?: number;
 }
 
 /** An answer with this text and these calls. */
@@ -89,6 +91,7 @@ export async function connectModel(
   const service = api_url || model_platform;
   const id = `${name} ${service}`;
   const ownServer = findOwnServer(config);
+  const mostWritten = Number(config.model_config_dict?.max_tokens ?? Number.POSITIVE_INFINITY);
 
   async function connect(isNewer = false): Promise<LanguageModel> {
     if (isNewer !== usesResponses) provider = await connectProvider(config, isNewer);
@@ -104,36 +107,67 @@ export async function connectModel(
     return Boolean(room && tokens >= room * FULL);
   }
 
-  async function ask(question: Question): Promise<Answer> {
-    const onText = (read: () => string) =>
-      question.onText?.(() => withoutThoughtsSoFar(read(), name));
-    const manners = mannersOf(id);
-    const isRefused = manners.refusedEfforts?.includes(thinking_effort ?? '');
-    const effort = isRefused ? undefined : thinking_effort;
-    try {
-      const connected = await connect(manners.usesResponses);
-      const answer = await askProvider(connected, { ...question, onText }, { manners, effort });
-      if (await lacksRoom(answer, question.signal)) {
-        // Elsewhere, it may only be the limit of a single answer.
-        if (ownServer && answer.tokens) remember(id, { room: answer.tokens });
-        throw new ModelFailed(say('{model} has no room left for its answer.', { model: name }), {
-          refused: 'length',
-        });
+  async function askIn(manners: Manners, question: Question): Promise<Answer> {
+    const connected = await connect(manners.usesResponses);
+    const effort = effortIn(manners);
+    const answer = await askProvider(connected, question, { manners, effort });
+    if (!(await lacksRoom(answer, question.signal))) return answer;
+    // Otherwise, it may only be the limit of a single answer.
+    const isFull = ownServer && (answer.written ?? 0) < mostWritten;
+    if (isFull && answer.tokens) remember(id, { room: answer.tokens });
+    throw new ModelFailed(say('{model} has no room left for its answer.', { model: name }), {
+      refused: 'length',
+      isPassing: true,
+    });
+  }
+
+  function effortIn({ refusedEfforts }: Manners): string | undefined {
+    return refusedEfforts?.includes(thinking_effort ?? '') ? undefined : thinking_effort;
+  }
+
+  /** If the service refuses the question, asks as it wants to be asked, and remembers what helped. */
+  async function ask(given: Question): Promise<Answer> {
+    const { messages, signal } = given;
+    const onText = (read: () => string) => given.onText?.(() => withoutThoughtsSoFar(read(), name));
+    let tried: Manners = {};
+    let refusal: ModelFailed | null = null;
+    for (;;) {
+      const manners = { ...mannersOf(id), ...tried };
+      try {
+        const answer = await askIn(manners, { ...given, onText });
+        if (!refusal?.isPassing) remember(id, tried);
+        return answer;
+      } catch (error) {
+        // Stopping the run can cause any kind of error here.
+        signal.throwIfAborted();
+        onText(() => '');
+        let failure =
+          error instanceof ModelFailed ? error : await explainFailure(error, { model: name, key });
+        if (refusal && tried.usesResponses && !failure.refused && !failure.repeat) {
+          // The service doesn't have that address.
+          tried.usesResponses = false;
+          failure = refusal;
+        }
+        const { reason } = failure;
+        const hasHelped =
+          failure.refused && !refusal?.isPassing && !isSame(reason, refusal?.reason);
+        if (hasHelped) remember(id, tried);
+        const asked = { reason, messages, effort: effortIn(manners) };
+        const mayHelp = failure.refused === 'question' || !failure.repeat;
+        const cure = mayHelp && findCure(asked, manners, tried);
+        if (!cure) throw failure;
+        tried = { ...tried, ...cure };
+        refusal = failure;
       }
-      return answer;
-    } catch (error) {
-      // Stopping the run can cause any kind of error here.
-      question.signal.throwIfAborted();
-      onText(() => '');
-      const failure =
-        error instanceof ModelFailed ? error : await explainFailure(error, { model: name, key });
-      const refusal = { reason: failure.reason, messages: question.messages, effort };
-      const isOutage = failure.repeat && !failure.refused;
-      if (!isOutage && learnFrom(refusal, id, manners)) return ask(question);
-      throw failure;
     }
   }
   return { name, service, id, ask, ...(ownServer && { ownServer }) };
+}
+
+/** Some services add the request's own id. */
+function isSame(reason: string, before = ''): boolean {
+  const [one, other] = [reason, before].map((text) => text.replace(/\w*\d\w*/g, ''));
+  return one === other;
 }
 
 /** Marks what the service should keep for the next question. Only these need to be told. */
@@ -223,6 +257,7 @@ async function askProvider(
       input,
     })),
     tokens: usage.totalTokens ?? (usage.inputTokens ?? 0) + (usage.outputTokens ?? 0),
+    written: usage.outputTokens,
   };
 }
 

@@ -3,6 +3,7 @@ import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { readCallInText } from './call-in-text.ts';
 import { ModelFailed } from './failures.ts';
+import { forget } from './manners.ts';
 import { connectModel } from './model.ts';
 
 const TIME_LIMIT_MS = 90_000;
@@ -41,6 +42,7 @@ export async function tryModel(
     const model = await connectModel(config);
     if (!model)
       return failed(say('"{address}" is not the address of a service.', { address: url }));
+    forget(model.id);
     const answer = await model.ask({
       instructions: 'You are being tried out.',
       messages: [{ role: 'user', content: TASK }],
