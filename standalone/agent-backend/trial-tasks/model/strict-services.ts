@@ -323,24 +323,32 @@ export const SERVICES: Record<string, StrictService> = {
   },
 };
 
-const local = (model_platform: string, address: string, page: object): StrictService => ({
+/** Each stands behind a path, as some gateways have it. */
+const local = (
+  model_platform: string,
+  address: string,
+  page: (isLoaded: boolean) => object,
+): StrictService => ({
   wants: 'to be asked for its size',
-  saved: { model_platform, api_url: '/v1' },
-  protocols: chat(inField('reasoning_content')),
-  pages: { [address]: () => page },
+  saved: { model_platform, api_url: '/llm/v1' },
+  protocols: chat(inField('reasoning_content'), '/llm/v1'),
+  pages: { [`/llm${address}`]: page },
 });
 
 /** They tell their real size. What is longer, they don't answer. */
 export const LOCAL_SERVERS: StrictService[] = [
   ollama(),
-  local('lmstudio', '/api/v1/models', {
+  // The first question loads its model.
+  local('lmstudio', '/api/v1/models', (isLoaded) => ({
     models: [
       {
         ...{ type: 'llm', key: 'lmstudio', max_context_length: 262_144 },
-        loaded_instances: [{ id: 'lmstudio', config: { context_length: USUAL_SIZE } }],
+        loaded_instances: isLoaded
+          ? [{ id: 'lmstudio', config: { context_length: USUAL_SIZE } }]
+          : [],
       },
     ],
-  }),
-  local('llama.cpp', '/props', { default_generation_settings: { n_ctx: USUAL_SIZE } }),
-  local('vllm', '/v1/models', { data: [{ id: 'vllm', max_model_len: USUAL_SIZE }] }),
+  })),
+  local('llama.cpp', '/props', () => ({ default_generation_settings: { n_ctx: USUAL_SIZE } })),
+  local('vllm', '/v1/models', () => ({ data: [{ id: 'vllm', max_model_len: USUAL_SIZE }] })),
 ];

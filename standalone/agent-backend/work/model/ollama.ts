@@ -56,9 +56,12 @@ export function viaOwnAddress(ask: typeof fetch): typeof fetch {
     const body = JSON.stringify(toOllama(JSON.parse(String(options?.body))));
     const response = await ask(own, { ...options, body });
     if (response.ok && response.body) return toGeneralAnswer(response.body);
-    if (response.status !== 404 || isAboutModel(await response.clone().text())) return response;
-    withoutOwnAddress.add(own);
-    return ask(address, options);
+    const isMissing = response.status === 404 || response.status === 405;
+    if (!isMissing || isAboutModel(await response.clone().text())) return response;
+    const general = await ask(address, options);
+    // A gateway may only have nothing behind it at the moment.
+    if (general.ok) withoutOwnAddress.add(own);
+    return general;
   };
 }
 

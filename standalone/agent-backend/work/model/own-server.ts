@@ -87,13 +87,14 @@ export interface OwnServer {
 export function findOwnServer(config: ModelConfig): OwnServer | null {
   const kind = kindOf(config);
   if (!kind) return null;
-  const { api_url = '', api_key, model_type = '' } = config;
+  const { api_url = '', api_key, model_type = '', model_config_dict } = config;
+  const address = api_url.replace(/(\/v1)?\/*$/, '');
 
   /** Returns null if the server doesn't know the address. */
   async function ask(path: string, options: RequestInit): Promise<unknown> {
     const fetch = await patientFetch();
     const headers = api_key ? { Authorization: `Bearer ${api_key}` } : undefined;
-    const response = await fetch(new URL(api_url).origin + path, { headers, ...options });
+    const response = await fetch(address + path, { headers, ...options });
     return response.ok ? response.json() : null;
   }
 
@@ -111,21 +112,26 @@ export function findOwnServer(config: ModelConfig): OwnServer | null {
     return rooms.find(Boolean) ?? rooms.find((room) => room === null);
   }
 
-  async function look({ pages, load }: Kind, signal: AbortSignal): Promise<number | null> {
+  /** Returns the same. */
+  async function look({ pages, load }: Kind, signal: AbortSignal) {
     const room = await read(pages, signal);
-    if (room !== null || !load) return room ?? null;
-    const body = JSON.stringify({ model: model_type });
+    if (room !== null || !load) return room;
+    const options = { num_ctx: model_config_dict?.num_ctx };
+    const body = JSON.stringify({ model: model_type, options });
     await ask(load, { method: 'POST', body, signal });
-    return (await read(pages, signal)) ?? null;
+    return read(pages, signal);
   }
 
-  let room: Promise<number | null> | undefined;
+  let room: ReturnType<typeof look> | undefined;
   return {
     advice: say(kind.advice, { count: GOOD_ROOM }),
-    findRoom(signal) {
+    async findRoom(signal) {
       // If the server is down, the question itself will say so.
-      room ??= look(kind, signal).catch(() => null);
-      return room;
+      room ??= look(kind, signal).catch(() => undefined);
+      const found = await room;
+      // Some servers load a model only when it is asked.
+      if (found === null) room = undefined;
+      return found ?? null;
     },
   };
 }
