@@ -187,7 +187,10 @@ export const SERVICES: Record<string, StrictService> = {
 
   OpenAI: {
     wants: 'tools only at /v1/responses',
-    saved: { model_platform: 'openai', api_url: '/v1' },
+    saved: {
+      ...{ model_platform: 'openai', api_url: '/v1', thinking_effort: '' },
+      model_config_dict: { max_completion_tokens: 5000, reasoning_effort: 'high' },
+    },
     protocols: { ...chat(inField('none')), '/v1/responses': responses },
     tooLong: openaiTooLong,
     rules: openaiRules,
