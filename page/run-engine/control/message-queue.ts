@@ -46,6 +46,16 @@ export function keepWaiting(
   });
 }
 
+/** Shows a message that this page has recorded in the queue, before the backend has it. */
+export function showWaiting(
+  { projectId, reviewHandoffIds }: OutgoingMessage,
+  taskId: string,
+): void {
+  const record = getTaskRecord(taskId);
+  if (!record?.isWaiting) return;
+  getProjectStore().addQueuedMessage(projectId, { ...messageOf(record), reviewHandoffIds });
+}
+
 /** Queues a message that this page has recorded. The backend gets it too, for pages that are opened later. */
 export async function queueMessage(
   message: OutgoingMessage,
@@ -70,8 +80,11 @@ export async function queueMessage(
   } catch (error) {
     // The backend may have it, and only its answer got lost.
     await reconcileQueuedMessages(projectId);
-    if (!findQueued(projectId, requestId)) {
+    const queued = findQueued(projectId, requestId);
+    // What comes from the backend has a source.
+    if (!queued?.source && !queued?.processing) {
       console.error('[FollowUpQueue] Failed to persist message', error);
+      if (queued) getProjectStore().removeQueuedMessage(projectId, requestId);
       void deleteTaskRecord(requestId);
       throw new Unsent(error, translate('chat.queue-message-failed'));
     }
@@ -99,10 +112,11 @@ export async function queueRefused(refused: RunReport<'taskMustWait'>): Promise<
   const record = getTaskRecord(taskId);
   // The user has stopped it meanwhile.
   if (!record || record.stoppedAt) return;
-  const message = { ...messageOf(record), reviewHandoffIds };
+  const { question: text, attaches, createdAt } = record;
+  const message = { projectId, text, attaches, reviewHandoffIds };
   hideTask(projectStore, record);
-  await keepWaiting({ ...record, text: record.question }, taskId, record.createdAt);
-  getProjectStore().addQueuedMessage(projectId, message);
+  await keepWaiting(message, taskId, createdAt);
+  showWaiting(message, taskId);
 }
 
 export function findQueued(projectId: string, requestId: string) {

@@ -22,7 +22,7 @@ import { parseContinuationClarification } from '../follow-up-requests.ts';
 import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reopenSession } from './end-session.ts';
-import { keepWaiting, queueMessage } from './message-queue.ts';
+import { keepWaiting, queueMessage, showWaiting } from './message-queue.ts';
 import type { OutgoingMessage } from './outgoing-message.ts';
 import { sendingTo } from './outgoing-message.ts';
 import { Refusal } from './refusal.ts';
@@ -35,18 +35,35 @@ export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 
   const { projectId } = message;
   const taskId = generateId();
   const kept = keepWaiting(message, taskId);
-  if (!isSessionBusy(projectId)) {
-    const isSent = await inTurn(sendingTo(projectId), async () => {
-      // A run that this page doesn't know of makes the backend refuse, and the message waits after all.
-      if (isSessionBusy(projectId)) return false;
-      await beginNextTask(message, taskId);
-      return true;
-    });
-    if (isSent) return 'sent';
-  }
+  if (!isSessionBusy(projectId) && (await beginInTurn(message, taskId))) return 'sent';
+  // Whoever has written it sees it at once, however long the backend takes.
+  showWaiting(message, taskId);
   await kept;
   await queueMessage(message, taskId);
   return 'queued';
+}
+
+/** Returns false if another task begins first, for example in another tab. */
+async function beginInTurn(message: OutgoingMessage, taskId: string): Promise<boolean> {
+  const { projectId } = message;
+  let isWaiting = true;
+  let stopLooking = () => {};
+  const overtaken = new Promise<false>((resolve) => {
+    const look = () => {
+      if (!isWaiting || !isSessionBusy(projectId)) return;
+      isWaiting = false;
+      resolve(false);
+    };
+    stopLooking = getProjectStore().getActiveChatStore(projectId)?.subscribe(look) ?? (() => {});
+  });
+  const begun = inTurn(sendingTo(projectId), async () => {
+    // A run that this page doesn't know of makes the backend refuse, and the message waits after all.
+    if (!isWaiting || isSessionBusy(projectId)) return false;
+    isWaiting = false;
+    await beginNextTask(message, taskId);
+    return true;
+  });
+  return Promise.race([begun, overtaken]).finally(stopLooking);
 }
 
 /**
