@@ -24,7 +24,11 @@ export function RenderedDiff({ file, kind, sides }: Props) {
   if (kind === 'json') return <JsonDiffTable {...sides} />;
   const Side = kind === 'markdown' ? MarkdownDiffSide : SandboxedHtmlPreview;
   const show = (content: string) =>
-    content ? <Side content={content} path={file.path} /> : <FileNotPresentNotice />;
+    content ? (
+      <Side key={file.path} content={content} path={file.path} />
+    ) : (
+      <FileNotPresentNotice />
+    );
   return <BeforeAfterPanes before={show(sides.original)} after={show(sides.modified)} />;
 }
 

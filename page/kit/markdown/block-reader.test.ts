@@ -86,3 +86,8 @@ test.each(['*a_', '<ol\n', '[\\['])(
   },
   30_000,
 );
+
+test('a paragraph with thousands of emphasis marks is shown as it is', () => {
+  expect(parser.parse('*a* '.repeat(1001))).not.toContain('<em>');
+  expect(parser.parse(`${'*a* '.repeat(1001)}\n\n*b*`)).toContain('<em>b</em>');
+});

@@ -5,3 +5,4 @@ export {
   type SourceCodeViewerProps,
 } from './lazy-source-code-viewer.tsx';
 export { MarkDown } from './markdown.tsx';
+export { useTextInPieces } from './text-in-pieces.ts';

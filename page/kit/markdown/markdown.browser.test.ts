@@ -291,6 +291,13 @@ test('nothing is asked for elsewhere until the user lets it load', async () => {
   expect(asked.filter((url) => url.endsWith('/f'))).toEqual([]);
 });
 
+test('a long document is drawn piece by piece', async () => {
+  await show(`${'Some words.\n\n'.repeat(1000)}The end`, { profile: 'document' });
+  expect(await textOf('.markdown-body')).not.toContain('The end');
+  await settled();
+  expect(await textOf('.markdown-body')).toContain('The end');
+});
+
 test('what is finished and what is selected stay while the text grows', async () => {
   const text = 'The first paragraph.\n\n- one\n- two\n\nThe last';
   await show(text);

@@ -15,6 +15,7 @@ import {
   type MarkdownViewOptions,
 } from './render-markdown.ts';
 import { MarkdownContext } from './surroundings.ts';
+import { useTextInPieces } from './text-in-pieces.ts';
 import { useTypewriter } from './typewriter.ts';
 
 /** A growing text gets its colours and copy buttons after a pause of this length. */
@@ -49,7 +50,8 @@ export const MarkDown = memo(function MarkDown({
   className,
 }: MarkDownProps) {
   const typed = useTypewriter(content, { speed, isEnabled: enableTypewriter, onTyped: onTyping });
-  const isWhole = typed.length === content.length;
+  const arrived = useTextInPieces(typed, profile !== 'document');
+  const isWhole = arrived.length === content.length;
   const { t } = useTranslation();
   const { folder, openFile, listFiles, openAddress, readImage } = useContext(MarkdownContext);
   const canOpenFiles = openFile !== undefined;
@@ -82,9 +84,9 @@ export const MarkDown = memo(function MarkDown({
   }, [options]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new view has nothing drawn yet.
   useLayoutEffect(() => {
-    view.current?.show(typed);
+    view.current?.show(arrived);
     setHoldsBack((view.current?.heldBack() ?? []).length > 0);
-  }, [typed, options]);
+  }, [arrived, options]);
 
   useEffect(() => {
     if (imageChanges > 0) view.current?.refreshImages();

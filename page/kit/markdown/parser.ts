@@ -7,9 +7,20 @@ import { buildCodeBlockHtml, type MarkdownLabels, type MarkdownProfile } from '.
  */
 const LONGEST_EMPHASIS = 2000;
 
+/** A paragraph with more asterisks and underscores isn't meant to be emphasized, and would take seconds. */
+const MOST_EMPHASIS = 2000;
+
 class QuickTokenizer extends Tokenizer {
+  private lastMasked = '';
+  private hasTooMany = false;
+
   /** `masked` is the whole paragraph, of which `source` is the end. */
   override emStrong(source: string, masked: string, previous?: string) {
+    if (masked !== this.lastMasked) {
+      this.lastMasked = masked;
+      this.hasTooMany = (masked.match(/[*_]+/g)?.length ?? 0) > MOST_EMPHASIS;
+    }
+    if (this.hasTooMany) return undefined;
     const start = masked.length - source.length;
     return super.emStrong(
       source.slice(0, LONGEST_EMPHASIS),
