@@ -70,10 +70,8 @@ export function ComposerInput({
   const ownField = useRef<HTMLDivElement>(null);
   const field = textareaRef ?? ownField;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
-  const { attachChosen, attachDropped, attachPasted, onceAttached, remove } = useAttaching(
-    onFilesChange,
-    draftId,
-  );
+  const { attachChosen, attachDropped, attachPasted, onceAttached, remove, ...pending } =
+    useAttaching(onFilesChange, draftId);
   const { isDragging, dropHandlers } = useFileDrop(attachDropped);
   const { mentions, search } = useMentions(value);
   const hasContent = value.trim() !== '' || files.length > 0;
@@ -112,10 +110,14 @@ export function ComposerInput({
         </div>
       )}
       <AttachmentChips
-        files={files}
+        {...{ files, ...pending }}
+        // The pressed button goes with its file.
         onRemove={(file) => {
           remove(file);
-          // The pressed button goes with its file.
+          focusAtEnd(field.current);
+        }}
+        onRemovePending={(file) => {
+          file.remove();
           focusAtEnd(field.current);
         }}
       />

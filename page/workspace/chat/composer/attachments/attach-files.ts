@@ -5,7 +5,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 
 /** `error` can be shown to the user as it is. */
-type AttachResult =
+export type AttachResult =
   { success: true; attached: ChatAttachment[] } | { success: false; error: string };
 
 type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;

@@ -1,9 +1,7 @@
 import type { DesktopApi } from '#bridge/contract.ts';
-import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
-import { uploadAttachment } from './attach-files.ts';
+import { type AttachResult, uploadAttachment } from './attach-files.ts';
 
 /** Opens the system's file picker. Returns an empty list if the user cancels or it fails. */
 export async function chooseOnDisk(desktopApi: DesktopApi): Promise<ChatAttachment[]> {
@@ -24,19 +22,13 @@ export async function selectFiles({ selectFile }: DesktopApi): Promise<ChatAttac
   return answer.success ? answer.files : [];
 }
 
-/** Tells the user which ones failed, unless they have left. */
-export async function uploadChosen(files: File[]): Promise<ChatAttachment[]> {
-  const hasLeft = noticeLeaving();
-  const uploads = files.map(async (file): Promise<ChatAttachment[]> => {
-    try {
-      return [await uploadAttachment(file)];
-    } catch (error) {
-      console.error('Select File Upload Error:', error);
-      if (!hasLeft()) toast.error(translate('chat.file-upload-failed', { name: file.name }));
-      return [];
-    }
-  });
-  return (await Promise.all(uploads)).flat();
+export async function uploadChosen(file: File): Promise<AttachResult> {
+  try {
+    return { success: true, attached: [await uploadAttachment(file)] };
+  } catch (error) {
+    console.error('Select File Upload Error:', error);
+    return { success: false, error: translate('chat.file-upload-failed', { name: file.name }) };
+  }
 }
 
 export function pickInBrowser(): Promise<File[]> {

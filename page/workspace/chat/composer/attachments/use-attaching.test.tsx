@@ -12,7 +12,7 @@ let files: ChatAttachment[] = [];
 const sent: string[][] = [];
 
 function Composer() {
-  const { attachPasted, onceAttached } = useAttaching((change) => {
+  const { attachPasted, onceAttached, pendingFiles, isSending } = useAttaching((change) => {
     files = change(files);
   }, 'draft');
   const send = () => sent.push(files.map(({ fileName }) => fileName));
@@ -24,6 +24,12 @@ function Composer() {
       <button type="button" onClick={() => onceAttached(send)}>
         Send
       </button>
+      {pendingFiles.map(({ id, name, remove }) => (
+        <button key={id} type="button" onClick={remove}>
+          {`Remove ${name}`}
+        </button>
+      ))}
+      {isSending && 'Waiting'}
     </>
   );
 }
@@ -63,4 +69,21 @@ test('an upload that ends after its user has left is kept, but not told to the n
   await run(() => upload.give({ file_id: 'late', filename: 'late.txt' }));
   expect(files.at(-1)).toMatchObject({ fileName: 'late.txt' });
   expect(tell).not.toHaveBeenCalled();
+});
+
+test('a message that waits for a file without an answer says so, and goes without it once it is removed', async () => {
+  files = [];
+  sent.length = 0;
+  const upload = heldAnswer<{ file_id: string; filename: string }>();
+  const services = startServices({ 'POST /files': () => upload.promise, 'DELETE /files': {} });
+  const { render, press, run } = showComponents();
+  const text = () => document.body.textContent;
+  await render(<Composer />);
+  for (const button of ['Paste', 'Send']) await press(button);
+  expect(text()).toContain('Waiting');
+  await press('Remove tea.txt');
+  expect([sent, text().includes('Waiting')]).toEqual([[[]], false]);
+  await run(() => upload.give({ file_id: 'id', filename: 'tea.txt' }));
+  expect(files).toEqual([]);
+  expect(services.asked.map(({ method }) => method)).toEqual(['POST', 'DELETE']);
 });

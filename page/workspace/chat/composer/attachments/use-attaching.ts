@@ -1,12 +1,13 @@
-import { useId } from 'react';
+import { useId, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
-import { attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
+import { type AttachResult, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
 import { chooseOnDisk, pickInBrowser, uploadChosen } from './choose-files.ts';
+import { addPendingFile, untilNonePending, usePendingFiles } from './pending-files.ts';
 
 /**
  * Changes the files of the next message. Takes a function, because uploads take a while, and other files
@@ -25,56 +26,69 @@ const PASTED = {
   failure: 'chat.pasted-files-failed',
 } as const;
 
-/** Keyed by draft, because the user may leave its composer and return before an upload ends. */
-const uploads = new Map<string, Promise<unknown>>();
-const keepPage = (event: Event) => event.preventDefault();
-
 /** Attaches chosen, dropped and pasted files, and reports the result to the user. */
 export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
   const { t } = useTranslation();
   const host = useHost();
   const ownId = useId();
   const key = draftId ?? ownId;
+  const pendingFiles = usePendingFiles(key);
+  const [isSending, setIsSending] = useState(false);
 
   const add = (attached: ChatAttachment[]) =>
     onFilesChange?.((files) => mergeAttachments(files, attached));
 
-  function follow(uploading: Promise<unknown>): Promise<void> {
-    // A page that is closed or reloaded now would lose the file.
-    window.addEventListener('beforeunload', keepPage);
-    const all = Promise.allSettled([uploads.get(key), uploading]).then(() => {
-      if (uploads.get(key) === all) uploads.delete(key);
-      if (uploads.size === 0) window.removeEventListener('beforeunload', keepPage);
-    });
-    uploads.set(key, all);
-    return all;
+  /** Adds one file after the other, since they may be large. Skips those that the user removes meanwhile. */
+  async function attachEach(
+    given: File[],
+    attachOne: (file: File) => Promise<AttachResult>,
+  ): Promise<AttachResult[]> {
+    const pending = given.map((file) => ({ file, ...addPendingFile(key, file.name) }));
+    const results: AttachResult[] = [];
+    for (const { file, removed, end } of pending) {
+      if (removed.aborted) continue;
+      const attaching = attachOne(file);
+      const removing = new Promise<null>((resolve) => {
+        removed.addEventListener('abort', () => resolve(null), { once: true });
+      });
+      const result = await Promise.race([attaching, removing]);
+      if (result) results.push(result);
+      else void attaching.then((late) => late.success && discardAttachments(late.attached));
+      if (result?.success) add(result.attached);
+      end();
+    }
+    return results;
   }
 
   async function attach(given: File[], { how, log, failure }: typeof DROPPED | typeof PASTED) {
     // The next user mustn't hear of it.
     const hasLeft = noticeLeaving();
-    try {
-      const result = await how(given, host);
-      if (result.success) add(result.attached);
-      if (hasLeft()) return;
-      if (!result.success) {
-        toast.error(result.error);
-        return;
-      }
-      const { length: count } = result.attached;
-      toast.success(t('chat.files-added', { count }));
-      if (count < given.length) toast.error(t(failure));
-    } catch (error) {
-      console.error(`[${log}] Error:`, error);
-      if (!hasLeft()) toast.error(t(failure));
-    }
+    const results = await attachEach(given, (file) =>
+      how([file], host).catch((error) => {
+        console.error(`[${log}] Error:`, error);
+        return { success: false, error: t(failure) };
+      }),
+    );
+    if (hasLeft()) return;
+    const count = results.filter(({ success }) => success).length;
+    const failed = results.find((result) => !result.success);
+    if (count > 0) toast.success(t('chat.files-added', { count }));
+    if (failed) toast.error(count > 0 ? t(failure) : failed.error);
   }
 
   return {
-    /** Calls `act` at once, or after the uploads that are still running if the user is still there. */
+    pendingFiles,
+    /** The user has sent the message, which still waits for files. */
+    isSending,
+    /** Calls `act` at once, or when no file is pending any more, if the user is still there. */
     async onceAttached(act: () => void): Promise<void> {
       const hasLeft = noticeLeaving();
-      while (uploads.has(key)) await uploads.get(key);
+      const attached = untilNonePending(key);
+      if (attached) {
+        setIsSending(true);
+        await attached;
+        setIsSending(false);
+      }
       if (!hasLeft()) act();
     },
     remove(file: ChatAttachment): void {
@@ -83,10 +97,13 @@ export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
     },
     async attachChosen(): Promise<void> {
       const { desktopApi } = host;
-      if (desktopApi) add(await chooseOnDisk(desktopApi));
-      else await follow(uploadChosen(await pickInBrowser()).then(add));
+      if (desktopApi) return add(await chooseOnDisk(desktopApi));
+      const hasLeft = noticeLeaving();
+      for (const result of await attachEach(await pickInBrowser(), uploadChosen)) {
+        if (!result.success && !hasLeft()) toast.error(result.error);
+      }
     },
-    attachDropped: (given: File[]) => follow(attach(given, DROPPED)),
-    attachPasted: (given: File[]) => follow(attach(given, PASTED)),
+    attachDropped: (given: File[]) => attach(given, DROPPED),
+    attachPasted: (given: File[]) => attach(given, PASTED),
   };
 }
