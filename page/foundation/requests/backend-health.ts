@@ -1,6 +1,7 @@
 import { resolveLocalBaseUrl, trackSessionId } from './connection.ts';
 
-const PROBE_LIMIT_MS = 1000;
+/** A backend that isn't there refuses at once, but a busy one may take seconds. */
+const PROBE_LIMIT_MS = 10_000;
 const PROBE_INTERVAL_MS = 500;
 
 export async function probeLocalHealth(): Promise<boolean> {

@@ -7,7 +7,7 @@ import { HydrationError } from './hydration-error.ts';
 import { findRunFault } from './journal-checks.ts';
 import { ReplayBudget, replayRun } from './replay-run.ts';
 
-const RUN_LIST_TIMEOUT_MS = 5000;
+const RUN_LIST_TIMEOUT_MS = 30_000;
 
 /** Replaces the contents of a project's event store with its history from the local journal. */
 export async function hydrateProjectEvents(
