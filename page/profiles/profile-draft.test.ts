@@ -74,6 +74,32 @@ test('a refused save is shown and not repeated, and the next change is sent', as
   expect(stored.document.metadata.name).toBe('B');
 });
 
+test('once a change that could not be saved is undone, nothing is left to complain about', async () => {
+  const reply = services.replyTo(`PUT ${PATH}` as never);
+  services.answer(`PUT ${PATH}` as never, (() => refusal('Full disk')) as never);
+  rename('A');
+  await pass(700);
+  expect(state().error).toBe('Full disk');
+  rename('Kitchen');
+  expect(await draft.retry()).toBe(true);
+  expect(state()).toMatchObject({ saveState: 'saved', error: null });
+
+  // Without an answer, nobody knows whether it was saved after all.
+  services.answer(
+    `PUT ${PATH}` as never,
+    ((request: never) => {
+      reply(request);
+      throw new TypeError('Failed to fetch');
+    }) as never,
+  );
+  rename('A');
+  await pass(700);
+  services.answer(`PUT ${PATH}` as never, reply as never);
+  rename('Kitchen');
+  expect(await draft.retry()).toBe(true);
+  expect([state().error, stored.document.metadata.name]).toEqual([null, 'Kitchen']);
+});
+
 test('a save whose answer was lost isn’t mistaken for one of another window', async () => {
   const reply = services.replyTo(`PUT ${PATH}` as never);
   services.answer(

@@ -68,7 +68,8 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   function isChanged(): boolean {
     const { document, draft } = getState();
     if (!document || document === draft?.document) return false;
-    return JSON.stringify(document) !== savedText;
+    // What the user has undone since may be stored all the same.
+    return unanswered !== null || JSON.stringify(document) !== savedText;
   }
 
   // A change that was undone during a save must be saved again afterwards.
@@ -77,9 +78,13 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   function adopt(draft: WorkspaceConfigurationDraft): void {
     savedText = JSON.stringify(draft.document);
     unanswered = null;
-    const saveState = draft.persisted ? 'saved' : 'idle';
-    setState({ draft, document: draft.document, saveState, error: null });
+    setState({ draft, document: draft.document });
+    settle(draft);
   }
+
+  /** The backend has what the user sees. */
+  const settle = ({ persisted }: WorkspaceConfigurationDraft) =>
+    setState({ saveState: persisted ? 'saved' : 'idle', error: null });
 
   const fail = (error: unknown) =>
     setState({
@@ -165,7 +170,12 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     return inTurn(async () => {
       const { document, draft } = getState();
       if (generation !== started) return false;
-      if (!document || !draft || !isChanged()) return true;
+      if (!document || !draft) return true;
+      if (!isChanged()) {
+        // The change that couldn't be saved was undone.
+        if (getState().error !== null) settle(draft);
+        return true;
+      }
       setState({ saveState: 'saving', error: null });
       isSending = true;
       try {
