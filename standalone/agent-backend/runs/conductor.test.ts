@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, utimes } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -8,14 +8,19 @@ import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { Conductor } from './conductor.ts';
 import { RunStore } from './run-store.ts';
 
-async function openRuns(): Promise<RunStore> {
+async function openFolder(): Promise<{ folder: string; records: Records }> {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-conductor-'));
   const records = new Records(join(folder, 'records'));
   onTestFinished(async () => {
     records.close();
     await rm(folder, { recursive: true });
   });
-  return new RunStore(records, join(folder, 'runs'));
+  return { folder: join(folder, 'runs'), records };
+}
+
+async function openRuns(): Promise<RunStore> {
+  const { records, folder } = await openFolder();
+  return new RunStore(records, folder);
 }
 
 test('the steps of a session that no page has had open for long are removed from memory', async () => {
@@ -52,4 +57,22 @@ test('a task begins only when the one before has ended, also if its session was 
   open('second');
   await vi.waitUntil(() => !conductor.isBusy('p'));
   expect(happened).toEqual(['first begins', 'first ends', 'second begins']);
+});
+
+test('a run that was killed during a long command has worked until then', async () => {
+  const { records, folder } = await openFolder();
+  const killed = new RunStore(records, folder);
+  const request = plainRequest({ project_id: 'p', run_id: 'r' });
+  killed.begin(request);
+  const { created_at: began } = killed
+    .journal(request)
+    .append({ event_type: 'run.attempt_started', payload: {} });
+  await utimes(join(folder, 'r.jsonl'), began + 17, began + 17);
+
+  const runs = new RunStore(records, folder);
+  const [run] = runs.list({}).runs;
+  expect(run?.status).toBe('interrupted');
+  expect(run?.total_attempt_elapsed_ms).toBeCloseTo(17_000, -1);
+  const [last = ''] = runs.journal(request).linesAfter(1);
+  expect(JSON.parse(last).payload.interrupted_at).toBeCloseTo(began + 17, 1);
 });

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, readSync } from 'node:fs';
+import { closeSync, futimesSync, mkdirSync, openSync, readSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
 import { appendLine, readLineBytes, splitLines } from '#disk/append-line.ts';
@@ -66,6 +66,12 @@ export class Journal {
   follow(follower: Follower): () => void {
     this.followers.add(follower);
     return () => this.followers.delete(follower);
+  }
+
+  /** Notes in the file's time that the run is still at work, in case the program is killed. */
+  touch(): void {
+    const now = Date.now() / 1000;
+    if (this.descriptor !== null) futimesSync(this.descriptor, now, now);
   }
 
   /** Writing another event reopens the file. */

@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
@@ -43,10 +43,11 @@ export class RunStore {
     // These runs were in progress when the program ended.
     for (const run of this.table.all()) {
       if (!UNFINISHED.has(run.status)) continue;
+      const lastSign = statSync(this.journalOf(run.run_id), { throwIfNoEntry: false })?.mtimeMs;
       const journal = this.journal(run);
-      const { status, workedMs } = lastAttempt(journal);
+      const { status, workedMs, endedAt } = lastAttempt(journal, (lastSign ?? 0) / 1000);
       if (status === 'interrupted') {
-        const payload = { reason: 'The application was closed' };
+        const payload = { reason: 'The application was closed', interrupted_at: endedAt };
         journal.append({ event_type: 'run.interrupted', payload });
       } else {
         if (status === 'completed') journal.append({ event_type: 'run.completed', payload: {} });
@@ -235,9 +236,12 @@ export class RunStore {
 
 /**
  * Describes an attempt during which the program ended. If the user already had its result, the run
- * must not be resumed, because that would repeat its work.
+ * must not be resumed, because that would repeat its work. Times are in seconds.
  */
-function lastAttempt(journal: Journal): { status: RunStatus; workedMs: number } {
+function lastAttempt(
+  journal: Journal,
+  lastSign: number,
+): { status: RunStatus; workedMs: number; endedAt: number } {
   const events = journal.linesAfter(0).map((line) => JSON.parse(line) as RunEvent);
   const start = events.findLastIndex(({ event_type }) => event_type === 'run.attempt_started');
   const attempt = start < 0 ? [] : events.slice(start);
@@ -246,8 +250,11 @@ function lastAttempt(journal: Journal): { status: RunStatus; workedMs: number } 
     /^(end|wait_confirm)$/.test(legacy_step ?? ''),
   );
   const [first, last] = [attempt[0]?.created_at ?? 0, attempt.at(-1)?.created_at ?? 0];
+  const isOver = hasFailed || hasEnded || start < 0;
+  const endedAt = isOver ? last : Math.max(last, lastSign);
   return {
     status: hasFailed ? 'failed' : hasEnded ? 'completed' : 'interrupted',
-    workedMs: Math.round((last - first) * 1000),
+    workedMs: Math.round((endedAt - first) * 1000),
+    endedAt,
   };
 }

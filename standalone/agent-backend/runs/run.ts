@@ -31,6 +31,9 @@ interface OpenAsk {
   answer(answer: Answer): void;
 }
 
+/** How exactly the working time is known of a run that is killed with the program. */
+const SIGN_OF_LIFE_MS = 1000;
+
 /** Thrown in a run that is stopped early. */
 export class Stopped extends Error {
   constructor(readonly why: 'skipped' | 'cancelled' | 'interrupted') {
@@ -53,6 +56,7 @@ export class Run {
   private goOn: (() => void) | null = null;
   private tellSkip: (() => void) | null = null;
   private startedAt = Date.now();
+  private signsOfLife: NodeJS.Timeout | undefined;
   private hasFailed = false;
 
   /** Aborts with a `Stopped`. */
@@ -129,6 +133,7 @@ export class Run {
   begin(): void {
     const attempt_number = this.stored.latest_attempt?.attempt_number ?? 1;
     this.startedAt = Date.now();
+    this.signsOfLife = setInterval(() => this.giveSignOfLife(), SIGN_OF_LIFE_MS).unref();
     this.record({ event_type: 'run.attempt_created', payload: { attempt_number } });
     this.record({ event_type: 'run.environment_resolved', payload: {} });
     this.record({ event_type: 'run.attempt_started', payload: { attempt_number } });
@@ -146,12 +151,19 @@ export class Run {
     });
   }
 
+  private giveSignOfLife(): void {
+    if (this.isDeleted) clearInterval(this.signsOfLife);
+    else this.journal.touch();
+  }
+
   /** Ends the journal, except for files that are still being uploaded. */
   finish(how: 'completed' | 'cancelled' | 'interrupted'): void {
     const status = this.hasFailed ? 'failed' : how;
     this.draft.end();
+    clearInterval(this.signsOfLife);
+    const payload = status === 'interrupted' ? { interrupted_at: Date.now() / 1000 } : {};
     // A failure was already recorded with its reason.
-    if (!this.hasFailed) this.record({ event_type: `run.${status}`, payload: {} });
+    if (!this.hasFailed) this.record({ event_type: `run.${status}`, payload });
     const before = this.stored.total_attempt_elapsed_ms ?? 0;
     this.setStatus(status, {
       total_attempt_elapsed_ms: before + Date.now() - this.startedAt,

@@ -48,8 +48,12 @@ export function stepOfEvent(event: RunEvent): Pick<RunStep, 'step' | 'data' | 'a
     case 'run.cancelled':
     case 'run.deadline_reached':
     case 'run.interrupted':
-    case 'runtime.interrupted':
-      return { step: 'attempt:ended', data: { status: RUN_LIFECYCLE_STATUS_MAP.get(type) }, at };
+    case 'runtime.interrupted': {
+      // A backend that was closed notes it only when it starts again, perhaps the next day.
+      const endedAt = stepTimestampMs(payload.interrupted_at);
+      const data = { status: RUN_LIFECYCLE_STATUS_MAP.get(type), isTimeKnown: Boolean(endedAt) };
+      return { step: 'attempt:ended', data, at: endedAt || at };
+    }
     default:
       // The session's last task may get its name while this one is already at work.
       if (legacy_step === 'project_metadata' && (payload.task_id ?? run_id) !== run_id) return null;

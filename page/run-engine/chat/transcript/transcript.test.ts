@@ -206,13 +206,16 @@ test('while a member of a team waits for the user, its subtask is blocked', () =
   expect(states()).toEqual(['running', 'running']);
 });
 
-test('the time for which the application was closed does not count as work', () => {
+test.each([
+  [{}, 86_400_000, 4000],
+  [{ isTimeKnown: true }, 21_000, 17_000],
+])('of a run that was cut off, only the work counts: %o', (known, at, elapsed) => {
   const transcript = new Transcript(RECORD);
   for (const [index, [step, data]] of RUN.slice(0, 9).entries()) {
     transcript.takeJournaled(step, data, index * 1000);
   }
-  transcript.takeJournaled('attempt:ended', { status: 'interrupted' }, 86_400_000);
-  expect(transcript.task).toMatchObject({ durableRunStatus: 'interrupted', elapsed: 4000 });
+  transcript.takeJournaled('attempt:ended', { status: 'interrupted', ...known }, at);
+  expect(transcript.task).toMatchObject({ durableRunStatus: 'interrupted', elapsed });
 });
 
 test('a plan has no rows without words', () => {

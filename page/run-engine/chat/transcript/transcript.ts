@@ -93,9 +93,9 @@ export class Transcript {
     const isOver = status === 'finished' && durableRunStatus !== 'interrupted';
     if (step === 'attempt:ended' && isOver) return false;
 
-    // A backend that was closed notes it only when it starts again, perhaps the next day.
-    const isCutOff = step === 'attempt:ended' && asRecord(data).status === 'interrupted';
-    const last = isCutOff ? this.steps[this.settled - 1] : undefined;
+    const end = step === 'attempt:ended' ? asRecord(data) : {};
+    const isTimeUnknown = end.status === 'interrupted' && !end.isTimeKnown;
+    const last = isTimeUnknown ? this.steps[this.settled - 1] : undefined;
     const isNews = !isTooLate(this.folded, step);
     const news = { step, data, key, at: last?.at ?? at, order: 0 };
     if (this.settled === this.steps.length) this.append(news);
