@@ -10,6 +10,7 @@ export type Mishap =
   | 'elsewhere'
   | 'cut'
   | 'lost answer'
+  | 'slow backend'
   | 'cloud cut'
   | 'cloud lost answer';
 

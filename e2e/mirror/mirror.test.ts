@@ -12,6 +12,7 @@ const ALLOWED: Allowed = {
     'elsewhere',
     'cut',
     'lost answer',
+    'slow backend',
     'cloud cut',
     'cloud lost answer',
   ],

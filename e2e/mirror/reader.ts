@@ -9,6 +9,8 @@ import type { OwnBackend } from './own-backend.ts';
 import type { WeakConnection } from './weak-connection.ts';
 
 const CUT_MS = 1500;
+/** Longer than what follows takes, so that it meets the slow backend too. */
+const SLOW_MS = 5000;
 const HANDS_MS = 100;
 /** How long a page may take to show what has happened. */
 export const CATCH_UP_MS = 30_000;
@@ -181,6 +183,9 @@ ${await rowOf(tab, title).ariaSnapshot()}`;
         break;
       case 'lost answer':
         this.world.connection.loseNextAnswer();
+        break;
+      case 'slow backend':
+        this.world.connection.slowDown(SLOW_MS);
         break;
       case 'cloud cut':
         await this.world.cloudConnection.cut(CUT_MS);

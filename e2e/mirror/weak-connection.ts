@@ -5,6 +5,9 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 /** Requests that change something. */
 const CHANGE = /^(POST|PUT|PATCH|DELETE) /;
 
+/** How long a slow service takes for each answer. */
+const DELAY_MS = 1000;
+
 /** Lies between a page and a service, and breaks when a test says so. */
 export class WeakConnection {
   address = '';
@@ -12,6 +15,8 @@ export class WeakConnection {
   private readonly server = createServer((page) => this.carry(page));
   private isCut = false;
   private losesAnswer = false;
+  /** In epoch milliseconds. */
+  private slowUntil = 0;
 
   constructor(private readonly service: string) {}
 
@@ -33,6 +38,11 @@ export class WeakConnection {
     this.losesAnswer = true;
   }
 
+  /** The service takes its time for each answer, for a while. */
+  slowDown(ms: number): void {
+    this.slowUntil = Date.now() + ms;
+  }
+
   end(): void {
     this.server.close();
     for (const socket of this.open) socket.destroy();
@@ -43,12 +53,18 @@ export class WeakConnection {
     const { hostname, port } = new URL(this.service);
     const service = connect(Number(port), hostname);
     let isLost = false;
+    /** Everything arrives in its order. */
+    let arriving = Promise.resolve();
     page.on('data', (bytes) => {
       if (CHANGE.test(bytes.toString('latin1', 0, 8))) {
         isLost = this.losesAnswer;
         this.losesAnswer = false;
       }
-      service.write(bytes);
+      const delay = Date.now() < this.slowUntil ? DELAY_MS : 0;
+      arriving = arriving.then(async () => {
+        if (delay) await sleep(delay);
+        service.write(bytes);
+      });
     });
     service.on('data', (bytes) => {
       if (isLost) page.destroy();
