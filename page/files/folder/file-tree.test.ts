@@ -41,6 +41,9 @@ test('a search keeps whole folders that match, and the parent folders of matchin
   expect(drawn(paths, { query: ' REP' })).toEqual([
     ...['reports/', ' plan.md', 'src/', ' a/', '  Q3-report.md'],
   ]);
+  // Mac programs store "ü" as two characters.
+  const name = 'Übersicht.md'.normalize('NFD');
+  expect(drawn([name], { query: 'über' })).toEqual([name]);
 });
 
 test('a folder whose name is also a property of all objects is a folder like any other', () => {

@@ -1,4 +1,5 @@
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { fileTreePath } from './file-identity.ts';
 
 export interface FolderNode {
@@ -42,12 +43,11 @@ export function buildFileTree(files: readonly PreviewFile[]): FolderNode {
 
 /** Keeps the files whose name or place contains the text, and everything in folders named so. */
 export function filterFileTree(folder: FolderNode, query: string): FolderNode {
-  const wanted = query.trim().toLowerCase();
-  if (!wanted) return folder;
-  const matches = (path: string) => path.toLowerCase().includes(wanted);
+  if (!query.trim()) return folder;
+  const matches = (path: string) => matchesSearch(query, path);
   const folders = folder.folders.flatMap((inner) => {
     if (matches(inner.path)) return inner;
-    const kept = filterFileTree(inner, wanted);
+    const kept = filterFileTree(inner, query);
     return kept.folders.length + kept.files.length > 0 ? kept : [];
   });
   return { ...folder, folders, files: folder.files.filter((file) => matches(fileTreePath(file))) };

@@ -3,6 +3,7 @@ import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { joinClassNames, PRESSED_CLASS } from '#page/kit/components/class-names.ts';
 import {
   DropdownMenu,
@@ -47,7 +48,7 @@ export function ReviewFileTree({
   const [statuses, setStatuses] = useState<Status[]>([]);
   const [isUnreviewedOnly, setUnreviewedOnly] = useState(false);
   const [collapsed, setCollapsed] = useState<ReadonlySet<string>>(new Set());
-  const query = useDeferredValue(search).trim().toLowerCase();
+  const query = useDeferredValue(search).trim();
 
   const byId = useMemo(() => new Map(files.map((file) => [file.id, file])), [files]);
   const hiddenIds = isUnreviewedOnly ? reviewedIds : null;
@@ -55,7 +56,7 @@ export function ReviewFileTree({
     () =>
       files.filter(
         (file) =>
-          file.path.toLowerCase().includes(query) &&
+          matchesSearch(query, file.path) &&
           (statuses.length === 0 || statuses.includes(file.status)) &&
           !hiddenIds?.has(file.id),
       ),

@@ -158,6 +158,21 @@ test('files and lines are found', async () => {
   expect(await use('search_files', { pattern: 'tea', path: attached })).toBe('attached.txt:1:tea');
 });
 
+test('names and texts with accents are found however programs wrote them', async () => {
+  await put('Küche.md'.normalize('NFD'), 'Tür'.normalize('NFD'));
+  await put('Küche.txt', 'Tür'.normalize('NFC'));
+  const lines = (found: unknown) => String(found).normalize('NFC').split('\n');
+  for (const form of ['NFC', 'NFD']) {
+    const pattern = 'Küch?.*'.normalize(form);
+    expect(lines(await use('list_files', { pattern }))).toEqual(['Küche.md  5', 'Küche.txt  4']);
+    for (const text of ['tür$', '(?<!s)tür'])
+      expect(lines(await use('search_files', { pattern: text.normalize(form) }))).toEqual([
+        'Küche.md:1:Tür',
+        'Küche.txt:1:Tür',
+      ]);
+  }
+});
+
 test.each([
   ['(green', 'Tea (green)'],
   ['^T.a(?! \\(black)', 'Tea (green)'],

@@ -45,11 +45,14 @@ export async function findText(
   show: (path: string) => string,
 ): Promise<Found> {
   const any = `(?:.|(?-u:[\\x80-\\xFF])){0,${CONTEXT}}`;
+  const inForms = (pattern: string) => inBothForms(pattern, (forms) => `(?:${forms.join('|')})`);
+  const wanted = inForms(expression);
+  const literal = inForms(literalPattern(expression));
   const ways = [
-    [`${any}(?:${inOldTextsToo(expression)})${any}`],
+    [`${any}(?:${inOldTextsToo(wanted)})${any}`],
     // Slower, but it can look ahead and behind.
-    [`.{0,${CONTEXT}}(?:${expression}).{0,${CONTEXT}}`, '--pcre2'],
-    [`${any}(?:${inOldTextsToo(literalPattern(expression))})${any}`],
+    [`.{0,${CONTEXT}}(?:${wanted}).{0,${CONTEXT}}`, '--pcre2'],
+    [`${any}(?:${inOldTextsToo(literal)})${any}`],
   ];
   const options = [
     '--ignore-case',
@@ -78,13 +81,24 @@ export async function findText(
   throw new Error("The expression can't be understood.");
 }
 
+/** An expression's sets of characters, and single letters beyond English. */
+const LETTERS = /\[[^\]]*\]|[^\0-\x7F]/g;
+
+/** A letter such as "ü" can be one character or, from most Mac programs, two. */
+function inBothForms(pattern: string, either: (forms: string[]) => string): string {
+  return pattern.normalize('NFC').replace(LETTERS, (part) => {
+    const apart = part.normalize('NFD');
+    return part.startsWith('[') || apart === part ? part : either([part, apart]);
+  });
+}
+
 const OLD_LETTERS = new TextDecoder('windows-1252').decode(
   Uint8Array.from({ length: 256 }, (_, byte) => byte),
 );
 
 /** Lets an expression also match texts that have one byte for a letter such as "ü". */
 function inOldTextsToo(expression: string): string {
-  return expression.replace(/\[[^\]]*\]|[^\0-\x7F]/g, (part) => {
+  return expression.replace(LETTERS, (part) => {
     const bytes = [part.toLowerCase(), part.toUpperCase()]
       .map((letter) => OLD_LETTERS.indexOf(letter))
       // Lower ones are also part of other letters.
@@ -106,7 +120,7 @@ async function search(
   const isFile = stats.isFile();
   const folder = isFile ? dirname(path) : path;
   const globs = [
-    ...(glob ? [glob.replace(/^\.?\//, '')] : []),
+    ...(glob ? [inBothForms(glob.replace(/^\.?\//, ''), (forms) => `{${forms.join(',')}}`)] : []),
     // The last glob that fits a file decides about it.
     ...['.*', ...NOT_THE_USERS].map((name) => `!${name}`),
   ];
