@@ -42,7 +42,7 @@ test.each([
   expect(showKeys(keys, 'linux')).toBe(elsewhere);
 });
 
-test('text, find and zoom are no browser keys', () => {
+test('text, find and zoom are no browser keys, unlike those for the browser itself', () => {
   const kept = [
     press('', 'n', 'KeyN'),
     press('Ctrl', 'f', 'KeyF'),
@@ -52,4 +52,6 @@ test('text, find and zoom are no browser keys', () => {
   expect(kept.some((pressed) => isBrowserKey(pressed, 'linux'))).toBe(false);
   // Hides the application.
   expect(isBrowserKey(press('Meta', 'h', 'KeyH'), 'darwin')).toBe(false);
+  // Opens the browser's tools.
+  expect(isBrowserKey(press('Meta Shift', 'c', 'KeyC'), 'darwin')).toBe(true);
 });

@@ -85,7 +85,7 @@ const BROWSER_KEYS = [
 ];
 const BROWSER_KEYS_MAC = [
   ...['Mod+Alt+L', 'Mod+Shift+J', 'Mod+Y', 'Mod+Alt+U', 'Mod+Alt+B'],
-  ...['Mod+Alt+I', 'Mod+Alt+J', 'Mod+Alt+C'],
+  ...['Mod+Alt+I', 'Mod+Alt+J', 'Mod+Alt+C', 'Mod+Shift+C'],
 ];
 const BROWSER_KEYS_ELSEWHERE = [
   ...['F1', 'F5', 'Ctrl+F5', 'Shift+F5', 'F12', 'Ctrl+F4', 'Ctrl+J', 'Ctrl+H', 'Ctrl+U'],

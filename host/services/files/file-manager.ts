@@ -10,8 +10,8 @@ import { reportFailure } from './ipc-result.ts';
 
 /** Types that some system runs, or that make it run something else, when they are opened. */
 const EXECUTABLE = new Set(
-  `app appimage bat cmd com command cpl desktop exe hta jar jse lnk msi pif ps1 run scr sh vbe vbs
-  wsf`.split(/\s+/),
+  `app appimage bat cmd com command cpl desktop exe hta jar jse lnk msi pif ps1 run scr sh terminal
+  vbe vbs wsf`.split(/\s+/),
 );
 
 type By = Parameters<AcceptedPaths['find']>[1];

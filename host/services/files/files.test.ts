@@ -306,13 +306,15 @@ test('documents and folders are opened, but programs are only shown in their fol
     error: 'Executable files cannot be opened from an agent result',
   };
   expect(await ask('open-local-file', executable)).toEqual(refused);
-  expect(await ask('open-local-file', await put('a.desktop'))).toEqual(refused);
+  for (const name of ['a.desktop', 'a.terminal']) {
+    expect(await ask('open-local-file', await put(name))).toEqual(refused);
+  }
   expect(await ask('open-local-file', work)).toEqual({
     success: false,
     error: 'Path is not a file',
   });
   expect(shell.openPath).not.toHaveBeenCalled();
-  expect(shell.showInFolder).toHaveBeenCalledTimes(2);
+  expect(shell.showInFolder).toHaveBeenCalledTimes(3);
 
   const document = await put('a.pdf');
   expect(await ask('open-local-file', document)).toEqual({ success: true });
