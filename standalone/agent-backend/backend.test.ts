@@ -548,6 +548,19 @@ test('a folder that the user chose is never made again', async () => {
   expect(await readdir(folder)).not.toContain('disk');
 });
 
+test("the files of a folder that can't be listed aren't answered as none", async () => {
+  const space = { email: 'ann@example.test', user_id: 1, space_id: 's1' };
+  const path = join(folder, 'notes');
+  await mkdir(path);
+  await send('POST', '/workspace/bind', { ...space, path });
+  const listed = () =>
+    send('GET', `/files?project_id=p1&${new URLSearchParams({ ...space, user_id: '1' })}`);
+  expect(await listed()).toMatchObject({ status: 200, body: [] });
+  await rm(path, { recursive: true });
+  await writeFile(path, '');
+  expect(await listed()).toMatchObject({ status: 403 });
+});
+
 test('the journal of a finished run is sent completely and in order, and then the stream ends', async () => {
   const notice = { step: 'notice', data: { process_task_id: '', notice: 'Grüße' } };
   await send('POST', '/__control/run', { steps: [notice], repeat: 10_000 });

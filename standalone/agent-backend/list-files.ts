@@ -24,7 +24,10 @@ interface Listing<File> {
   files: Map<string, File>;
   /** There are more files than these. */
   isCut: boolean;
-  /** The paths of folders whose files are unknown, for example because they can't be read. */
+  /**
+   * The paths of folders whose files are unknown, for example because they can't be read. They end
+   * with a slash. The listed folder's own is empty.
+   */
   unlisted: Set<string>;
 }
 
@@ -45,12 +48,12 @@ export async function listFiles<File>(
   return listing;
 }
 
-/** Returns the size and time of each of the user's own files in a folder, by path. */
-export async function listUsersFiles(
+/** Lists the user's own files in a folder with their sizes and times. */
+export function listUsersFiles(
   folder: string,
   most = MOST_OF_USERS,
-): Promise<Map<string, { size: number; modifiedAt: number }>> {
-  const { files } = await listFiles(folder, {
+): Promise<Listing<{ size: number; modifiedAt: number }>> {
+  return listFiles(folder, {
     most,
     choose: (entries) =>
       entries.filter(
@@ -59,7 +62,6 @@ export async function listUsersFiles(
       ),
     describe: (_, { size, mtimeMs }) => ({ size, modifiedAt: mtimeMs }),
   });
-  return files;
 }
 
 /** With callbacks, Node.js does this several times as fast as with promises. */

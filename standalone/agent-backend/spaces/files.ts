@@ -3,6 +3,7 @@ import { basename } from 'node:path';
 import type { ProjectFile, ProjectFilesQuery } from '#api/backend.ts';
 import { answerWithFile } from '../../http/files.ts';
 import { Refused, requiredFile, requiredText } from '../../http/routes.ts';
+import { say } from '../../texts/index.ts';
 import type { BackendRoutes } from '../account.ts';
 import { listUsersFiles } from '../list-files.ts';
 import type { FollowUps } from '../runs/follow-ups.ts';
@@ -36,7 +37,9 @@ export function fileRoutes(
     'GET /files': async ({ query }) => {
       const given = filesQuery(query);
       const folder = workspaces.filesFolder(given);
-      const files = await listUsersFiles(folder, MOST_LISTED_FILES);
+      const { files, unlisted } = await listUsersFiles(folder, MOST_LISTED_FILES);
+      // On macOS, the user may have refused access to it.
+      if (unlisted.has('')) throw new Refused(403, say('This folder cannot be reached.'));
       return [...files].map(([relativePath, { size, modifiedAt }]): ProjectFile => {
         const search = new URLSearchParams({ ...query, path: relativePath });
         return {

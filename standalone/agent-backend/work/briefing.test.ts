@@ -21,3 +21,8 @@ test('an agent knows which files are too long to be read whole', async () => {
     await rm(folder, { recursive: true });
   }
 });
+
+test("a folder that can't be listed doesn't count as empty", async () => {
+  const { told } = await describeTask('Sum up', { folder: import.meta.filename, attaches: [] });
+  expect(told).toContain("\nThis folder (the system doesn't let Quelix read it)\n");
+});

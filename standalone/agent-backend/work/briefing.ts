@@ -86,15 +86,21 @@ export async function describeTask(
   task: string,
   { folder, attaches, mostTokens }: { folder: string; attaches: string[]; mostTokens: number },
 ): Promise<{ told: string; pictures: string[] }> {
-  const sizes = await listUsersFiles(folder);
-  const files = [...sizes.keys()].sort();
+  const listing = await listUsersFiles(folder);
+  const files = [...listing.files.keys()].sort();
   const shown = files.slice(0, MOST_FILES).map((path) => {
-    const size = sizes.get(path)?.size ?? 0;
+    const size = listing.files.get(path)?.size ?? 0;
     return size < LARGE || isPicture(path) ? path : `${path} (${size} bytes)`;
   });
   while (countTokens(shown.join('\n')) > mostTokens) shown.pop();
   const rest = files.length - shown.length;
-  const list = [...shown, ...(rest > 0 ? [`… and ${rest} more`] : [])].join('\n');
+  // Otherwise the agent would take them for empty.
+  const refused = [...listing.unlisted].sort().slice(0, MOST_FILES);
+  const list = [
+    ...shown,
+    ...(rest > 0 ? [`… and ${rest} more`] : []),
+    ...refused.map((path) => `${path || 'This folder'} (the system doesn't let Quelix read it)`),
+  ].join('\n');
   const parts = [task, `<folder>\n${list || '(empty)'}\n</folder>`];
   if (attaches.length > 0) parts.push(`<attached>\n${attaches.join('\n')}\n</attached>`);
   return { told: parts.join('\n\n'), pictures: attaches.filter(isPicture) };

@@ -22,7 +22,8 @@ export function explainConnectorFailure(error: Error, server: McpServer, output:
 function reasonOf(error: Error & { code?: unknown }, { command, url, cwd }: McpServer): string {
   const { code, message } = error;
   if (command) {
-    if (code === 'ENOENT') {
+    // Systems answer "EACCES" if they may not look into a folder of the search path.
+    if (code === 'ENOENT' || (code === 'EACCES' && !/[\\/]/.test(command))) {
       return typeof cwd === 'string' && cwd && !existsSync(cwd)
         ? `${say('This folder cannot be reached.')} ${cwd}`
         : say("{name} isn't installed.", { name: command });
