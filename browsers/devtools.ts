@@ -1,3 +1,6 @@
+import { readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
 import { WebSocket } from 'ws';
 
 const ANSWER_LIMIT_MS = 2000;
@@ -11,12 +14,22 @@ export async function answersOn(port: number): Promise<boolean> {
   );
 }
 
-/** Asks a browser to quit, and waits until it has. */
-export async function closeBrowser(port: number): Promise<void> {
-  const { webSocketDebuggerUrl } = await readVersion(port);
+/** Returns the address for controlling the browser that answers on this port. */
+export async function socketOf(port: number): Promise<string> {
+  return socketAt(port, await readVersion(port));
+}
+
+function socketAt(port: number, { webSocketDebuggerUrl }: BrowserVersion): string {
   // Takes only the path: whatever listens there must not redirect us to another computer.
-  const { pathname } = new URL(webSocketDebuggerUrl);
-  const socket = new WebSocket(`ws://127.0.0.1:${port}${pathname}`);
+  return `ws://127.0.0.1:${port}${new URL(webSocketDebuggerUrl).pathname}`;
+}
+
+/**
+ * Asks a browser to quit, and waits until it has. Fails for the one in which the user works, which
+ * only has a port because they allowed it there.
+ */
+export async function closeBrowser(port: number): Promise<void> {
+  const socket = new WebSocket(socketAt(port, await askVersion(port)));
   let limit: NodeJS.Timeout | undefined;
   try {
     await new Promise<void>((resolve, reject) => {
@@ -37,10 +50,54 @@ export interface BrowserVersion {
 }
 
 export async function readVersion(port: number): Promise<BrowserVersion> {
+  return askVersion(port).catch(async (error) => {
+    const path = error instanceof NoAnswer ? await findSocket(port) : null;
+    if (path) return { webSocketDebuggerUrl: `ws://127.0.0.1:${port}${path}` };
+    throw error;
+  });
+}
+
+/** Something listens on the port, but doesn't say what it is. */
+class NoAnswer extends Error {}
+
+async function askVersion(port: number): Promise<BrowserVersion> {
   const response = await fetch(`http://127.0.0.1:${port}/json/version`, {
     signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
   });
-  const version = await response.json();
-  if (!response.ok) throw new Error(`It answered with status ${response.status}`);
-  return version;
+  if (!response.ok) throw new NoAnswer(`It answered with status ${response.status}`);
+  return response.json();
+}
+
+/**
+ * A browser whose user has switched on remote debugging in it says only in its data folder how to
+ * control it: in a file with the port and the socket's path.
+ */
+async function findSocket(port: number): Promise<string | null> {
+  for (const folder of usualDataFolders(process)) {
+    const text = await readFile(join(folder, 'DevToolsActivePort'), 'utf8').catch(() => '');
+    const [number, path] = text.split('\n');
+    if (Number(number) === port && path?.startsWith('/')) return path;
+  }
+  return null;
+}
+
+/** Where Chrome, Edge and Chromium keep their users' data. */
+function usualDataFolders({ platform, env }: Pick<NodeJS.Process, 'platform' | 'env'>): string[] {
+  const home = homedir();
+  if (platform === 'win32') {
+    const local = env.LOCALAPPDATA ?? join(home, 'AppData/Local');
+    return ['Google/Chrome', 'Microsoft/Edge', 'Chromium'].map((name) =>
+      join(local, name, 'User Data'),
+    );
+  }
+  if (platform === 'darwin') {
+    return ['Google/Chrome', 'Microsoft Edge', 'Chromium'].map((name) =>
+      join(home, 'Library/Application Support', name),
+    );
+  }
+  const settings = env.XDG_CONFIG_HOME || join(home, '.config');
+  return [
+    ...['google-chrome', 'microsoft-edge', 'chromium'].map((name) => join(settings, name)),
+    join(home, 'snap/chromium/common/chromium'),
+  ];
 }

@@ -1,5 +1,6 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { isLoopbackHost } from '#api/loopback.ts';
+import { readVersion } from '#browsers/devtools.ts';
 import { PAGE_ORIGIN } from './page-address.ts';
 
 /**
@@ -59,6 +60,12 @@ async function ask({ url, headers }: Protocol.Network.Request) {
       headers: Object.fromEntries(own),
       signal: AbortSignal.timeout(TIME_LIMIT_MS),
     });
+    const { pathname, port } = new URL(url);
+    if (response.status === 404 && pathname === '/json/version') {
+      // The browser in which the user works describes itself elsewhere.
+      const version = JSON.stringify(await readVersion(Number(port)));
+      return { status: 200, type: 'application/json', body: Buffer.from(version) };
+    }
     const parts: Uint8Array[] = [];
     let size = 0;
     for await (const part of response.body ?? []) {

@@ -73,7 +73,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
     } catch (failure) {
       refuse(
         failure instanceof NoBrowser
-          ? t('layout.no-browser-on-port', { port })
+          ? t('layout.no-browser-on-port', { port, button: t('layout.open-new-browser') })
           : reasonOf(failure, t('layout.failed-to-add-browser')),
       );
     }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Dialog, ElementHandle, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
-import { answersOn } from '#browsers/devtools.ts';
+import { answersOn, socketOf } from '#browsers/devtools.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
@@ -23,6 +23,7 @@ import { changesAround, describePage, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
+const CONSENT_LIMIT_MS = 60_000;
 const LOADING_LIMIT_MS = 30_000;
 /** How long to wait for the effects of a click to start. */
 const REACTION_MS = 300;
@@ -102,9 +103,15 @@ export class Browsers {
 
   private async connect({ port, endpoint }: Driven): Promise<Browser | null> {
     const { connect } = await import('puppeteer-core');
-    const browserURL = endpoint ?? `http://127.0.0.1:${port}`;
-    const browser = await connect({ browserURL, defaultViewport: null }).catch(() => null);
+    const place = async () =>
+      endpoint ? { browserURL: endpoint } : { browserWSEndpoint: await socketOf(port) };
+    const connecting = place()
+      .then((known) => connect({ ...known, defaultViewport: null }))
+      .catch(() => null);
+    // In the browser in which they work, the user is asked each time.
+    const browser = await Promise.race([connecting, sleep(CONSENT_LIMIT_MS, null, { ref: false })]);
     if (browser) this.connected.push(browser);
+    else void connecting.then((late) => late?.disconnect());
     return browser;
   }
 
