@@ -6,6 +6,8 @@ import { SignIn } from './sign-in.ts';
 
 test('a new user signs up, chooses, and is known at the next start', async ({ quelix }) => {
   await quelix.start();
+  // No warning stands above the page.
+  expect(await quelix.page.evaluate(() => outerHeight - innerHeight)).toBe(0);
   const signIn = new SignIn(quelix.page);
   const firstRun = new FirstRun(quelix.page);
 

@@ -229,30 +229,34 @@ const smallDiskTest = test.extend<{ display: string }>({
     await desktop.close();
   },
 });
-smallDiskTest('a start on a full disk loses nothing', async ({ quelix, display }) => {
-  await quelix.start();
-  await quelix.enter();
-  await quelix.quit();
-  const film = join(quelix.userData, 'film');
-  await expect(writeFile(film, Buffer.alloc(100 << 20))).rejects.toThrow('ENOSPC');
+smallDiskTest(
+  'a start on a full disk loses nothing',
+  { tag: '@root' },
+  async ({ quelix, display }) => {
+    await quelix.start();
+    await quelix.enter();
+    await quelix.quit();
+    const film = join(quelix.userData, 'film');
+    await expect(writeFile(film, Buffer.alloc(100 << 20))).rejects.toThrow('ENOSPC');
 
-  const env = { ...process.env, DISPLAY: display };
-  const pressTryAgain = () => run('xdotool', ['key', 'Return'], { env });
-  const makeRoom = async () => {
-    await expect(async () => {
-      await pressTryAgain();
-      const timesRefused = quelix.output.split('ENOSPC').length - 1;
-      expect(timesRefused).toBeGreaterThan(1);
-    }).toPass();
-    await rm(film);
-    await expect(async () => {
-      await pressTryAgain();
-      expect(quelix.timesPainted).toBe(1);
-    }).toPass();
-  };
-  await Promise.all([quelix.start(), makeRoom()]);
-  await new FirstRun(quelix.page).expectOver();
-});
+    const env = { ...process.env, DISPLAY: display };
+    const pressTryAgain = () => run('xdotool', ['key', 'Return'], { env });
+    const makeRoom = async () => {
+      await expect(async () => {
+        await pressTryAgain();
+        const timesRefused = quelix.output.split('ENOSPC').length - 1;
+        expect(timesRefused).toBeGreaterThan(1);
+      }).toPass();
+      await rm(film);
+      await expect(async () => {
+        await pressTryAgain();
+        expect(quelix.timesPainted).toBe(1);
+      }).toPass();
+    };
+    await Promise.all([quelix.start(), makeRoom()]);
+    await new FirstRun(quelix.page).expectOver();
+  },
+);
 
 test('whatever is missing is explained in one sentence', async ({ quelix }) => {
   const file = join(quelix.userData, '..', 'file');

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { chownSync, closeSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -16,12 +16,19 @@ const mark = 'QUELIX_PRIVATE_DESKTOP';
  */
 
 /**
+ * @typedef {object} User
+ * @property {number} uid
+ * @property {number} gid
+ */
+
+/**
  * Opens a separate desktop with its own screen, window manager, session bus, keyring and home
  * folder. So nothing appears on the developer's screen, and their keyring and files aren't touched.
  * Only works on Linux. Elsewhere, programs run on the usual desktop.
+ * @param {User} [user] Whose desktop it is, if not that of whoever runs this.
  * @returns {Promise<PrivateDesktop>}
  */
-export async function openPrivateDesktop() {
+export async function openPrivateDesktop(user) {
   if (process.platform !== 'linux') return { env: process.env, close: async () => {} };
 
   const home = await mkdtemp(join(tmpdir(), 'quelix-desktop-'));
@@ -41,21 +48,27 @@ export async function openPrivateDesktop() {
   };
   mkdirSync(join(home, 'run'), { mode: 0o700 });
   mkdirSync(join(home, 'tmp'));
+  if (user) {
+    for (const folder of [home, join(home, 'run'), join(home, 'tmp')]) {
+      chownSync(folder, user.uid, user.gid);
+    }
+  }
   delete env.WAYLAND_DISPLAY;
   delete env.XAUTHORITY;
 
+  const how = { ...user, env };
   const close = async () => {
     await endMarkedProcesses(home);
     await rm(home, { recursive: true, force: true, maxRetries: 5 });
   };
   try {
     const screen = ['-screen', '0', '1600x1000x24', '-nolisten', 'tcp', '-noreset'];
-    env.DISPLAY = `:${await start('Xvfb', ['-displayfd', '3', ...screen], env)}`;
+    env.DISPLAY = `:${await start('Xvfb', ['-displayfd', '3', ...screen], how)}`;
     const bus = ['--session', '--nofork', '--nopidfile', '--print-address=3'];
-    env.DBUS_SESSION_BUS_ADDRESS = await start('dbus-daemon', bus, env);
-    spawn('openbox', [], { env, stdio: 'ignore', detached: true }).unref();
-    await parkPointer(env);
-    await openKeyring(env);
+    env.DBUS_SESSION_BUS_ADDRESS = await start('dbus-daemon', bus, how);
+    spawn('openbox', [], { ...how, stdio: 'ignore', detached: true }).unref();
+    await parkPointer(how);
+    await openKeyring(how);
     return { env, close };
   } catch (error) {
     await close();
@@ -63,18 +76,20 @@ export async function openPrivateDesktop() {
   }
 }
 
+/** @typedef {Partial<User> & { env: NodeJS.ProcessEnv }} How */
+
 /**
  * Starts a desktop service, which writes its address to file descriptor 3 once it is ready.
  * @param {string} command
  * @param {string[]} parameters
- * @param {NodeJS.ProcessEnv} env
+ * @param {How} how
  * @returns {Promise<string>}
  */
-async function start(command, parameters, env) {
-  const logFile = join(env.HOME ?? '', `${command}.log`);
+async function start(command, parameters, how) {
+  const logFile = join(how.env.HOME ?? '', `${command}.log`);
   const log = openSync(logFile, 'w');
   const service = spawn(command, parameters, {
-    env,
+    ...how,
     stdio: ['ignore', log, log, 'pipe'],
     // Ctrl+C should only reach the tests, because they still need the desktop to finish.
     detached: true,
@@ -94,17 +109,17 @@ async function start(command, parameters, env) {
 /**
  * The pointer stands in the middle of a new screen, where windows open under it. They would take it
  * for one that moves, and a list that a test has just opened would close again.
- * @param {NodeJS.ProcessEnv} env
+ * @param {How} how
  */
-async function parkPointer(env) {
-  await once(spawn('xdotool', ['mousemove', '1599', '999'], { env, stdio: 'ignore' }), 'exit');
+async function parkPointer(how) {
+  await once(spawn('xdotool', ['mousemove', '1599', '999'], { ...how, stdio: 'ignore' }), 'exit');
 }
 
-/** @param {NodeJS.ProcessEnv} env */
-async function openKeyring(env) {
+/** @param {How} how */
+async function openKeyring(how) {
   // This process ends once the keyring is open, but leaves another one running.
   const keyring = spawn('gnome-keyring-daemon', ['--unlock', '--components=secrets'], {
-    env,
+    ...how,
     stdio: ['pipe', 'ignore', 'ignore'],
     detached: true,
   });

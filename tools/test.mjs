@@ -1,12 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { chown, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { constants, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { endWithNpm } from './npm-shell.mjs';
+import { findOrdinaryUser } from './ordinary-user.mjs';
 import { openPrivateDesktop } from './private-desktop.mjs';
 import { setUp } from './setup.mjs';
+
+/** @typedef {{ uid?: number, gid?: number, env?: NodeJS.ProcessEnv }} How */
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const filters = process.argv.slice(2);
@@ -17,8 +20,8 @@ let saying = Promise.resolve();
 endWithNpm();
 await setUp('tests');
 
-/** @type {import('./private-desktop.mjs').PrivateDesktop | undefined} */
-let desktop;
+/** @type {import('./private-desktop.mjs').PrivateDesktop[]} */
+const desktops = [];
 /** @type {Set<import('node:child_process').ChildProcess>} */
 const running = new Set();
 /** @type {NodeJS.Signals | undefined} */
@@ -28,7 +31,7 @@ for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
     stoppedBy ??= signal;
     for (const child of running) child.kill('SIGTERM');
     // Ends what the tests started, too, should they not get to it.
-    void desktop?.close();
+    void closeDesktops();
   });
 }
 
@@ -36,17 +39,17 @@ for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])) {
 const build = ['npm', 'run', '--silent', 'build', '--', '--when-needed'];
 const reports = await mkdtemp(join(tmpdir(), 'quelix-reports-'));
 try {
-  desktop = await openPrivateDesktop();
+  desktops.push(await openPrivateDesktop());
   // Whoever names single files wants to know about them alone, and soon.
   const checked = filters.length === 0 && run('npm run check', ['npm', 'run', '--silent', 'check']);
   const built = run('npm run build', build);
   const unitTests = runUnitTests(join(reports, 'unit.json'));
-  if (await built) await runEndToEndTests(join(reports, 'end-to-end.json'));
+  if (await built) await runEndToEndTests();
   await unitTests;
   await checked;
   await saying;
 } finally {
-  await desktop?.close();
+  await closeDesktops();
   await rm(reports, { recursive: true, force: true });
 }
 if (stoppedBy) process.exit(128 + constants.signals[stoppedBy]);
@@ -68,19 +71,47 @@ async function runUnitTests(report) {
   });
 }
 
-/** @param {string} report */
-async function runEndToEndTests(report) {
+/** Root leaves the application to an ordinary user, except where a test needs root's rights. */
+async function runEndToEndTests() {
+  const user = findOrdinaryUser(root);
+  if (!user) return runPlaywright('End-to-end tests', 'all', []);
+  const desktop = await openPrivateDesktop(user);
+  desktops.push(desktop);
+  // That user has no shell.
+  const how = { ...user, env: { ...desktop.env, SHELL: '/bin/sh' } };
+  await runPlaywright('End-to-end tests', 'ordinary-user', ['--grep-invert=@root'], how);
+  await runPlaywright('End-to-end tests for root', 'root', ['--grep=@root']);
+}
+
+/**
+ * @param {string} title
+ * @param {string} name The folder in `test-results` for what these tests leave behind.
+ * @param {string[]} choice
+ * @param {How} [how]
+ */
+async function runPlaywright(title, name, choice, how) {
+  const folder = join(root, 'test-results', name);
+  const report = join(folder, 'report.json');
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true });
+  if (how?.uid && how.gid) await chown(folder, how.uid, how.gid);
   const playwright = [process.execPath, 'node_modules/@playwright/test/cli.js', 'test'];
-  const options = ['--pass-with-no-tests', '--reporter=list,json'];
+  const options = ['--pass-with-no-tests', '--reporter=list,json', `--output=${folder}/failures`];
   const env = {
+    ...how?.env,
     PLAYWRIGHT_JSON_OUTPUT_FILE: report,
     // Its usual place is among the temporary files, which the private desktop begins without.
-    PLAYWRIGHT_TRANSFORM_CACHE_DIR: join(root, 'node_modules/.cache/playwright'),
+    ...(!how && { PLAYWRIGHT_TRANSFORM_CACHE_DIR: join(root, 'node_modules/.cache/playwright') }),
   };
-  await run('End-to-end tests', [...playwright, ...options, ...filters], env, async () => {
+  const command = [...playwright, ...options, ...choice, ...filters];
+  await run(title, command, { ...how, env }, async () => {
     const { expected, flaky, unexpected } = (await readReport(report)).stats;
     return { passed: expected + flaky, failed: unexpected };
   });
+}
+
+async function closeDesktops() {
+  await Promise.all(desktops.map((desktop) => desktop.close()));
 }
 
 /** @param {string} file */
@@ -93,15 +124,16 @@ async function readReport(file) {
  * failed test (a type error, a test file that can't be loaded) counts as one.
  * @param {string} title
  * @param {string[]} command
- * @param {NodeJS.ProcessEnv} [env]
+ * @param {How} [how]
  * @param {() => Promise<typeof total>} [count]
  * @returns {Promise<boolean>}
  */
-async function run(title, [program = '', ...parameters], env, count) {
+async function run(title, [program = '', ...parameters], how, count) {
   if (stoppedBy) return false;
   const child = spawn(program, parameters, {
+    ...how,
     cwd: root,
-    env: { ...desktop?.env, ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...env },
+    env: { ...desktops[0]?.env, ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...how?.env },
     stdio: ['ignore', 'pipe', 'pipe'],
     // On Windows npm is a script, which only a shell can run.
     shell: program === 'npm' && process.platform === 'win32',

@@ -154,9 +154,12 @@ const CALLING_FEATURES = [
   'OptimizationHints',
 ];
 
+/** What Edge draws over pages: a menu at selected text, a button on pictures, a card at misspelt words. */
+const EDGE_CONTROLS = ['msWebOOUI', 'msPdfOOUI', 'msUseSpellCheckCorrectionsCard'];
+
 /**
- * Features that the application never shows. The last two are lists below an address bar, for which
- * every window gets two hidden pages.
+ * Features that the application never shows. The two about the "omnibox" are lists below an address
+ * bar, for which every window gets two hidden pages.
  */
 export const UNUSED_FEATURES = [
   'Translate',
@@ -164,6 +167,7 @@ export const UNUSED_FEATURES = [
   'PdfSaveToDrive',
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
+  ...EDGE_CONTROLS,
 ];
 
 /** Of several such switches, only the last one counts. */
@@ -184,14 +188,19 @@ export function basicSwitches(profileFolder: string): string[] {
     '--disable-background-networking',
     '--disable-component-update',
     '--disable-quic',
+    '--disable-search-engine-choice-screen',
     '--disable-sync',
+    // On Windows, Edge may otherwise start itself anew, and nobody could control it.
+    '--edge-skip-compat-layer-relaunch',
     // It looks for updates and for signed-in accounts all the same.
     `--component-updater=url-source=${NOWHERE}`,
     `--gaia-url=${NOWHERE}`,
     disableFeatures(),
     ...languageSwitches(),
-    // Chromium refuses to run as root with its sandbox; the second switch hides its warning bar.
-    ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    // Hides the bar that warns of switches such as `--gaia-url`.
+    '--test-type',
+    // Chromium refuses to run as root with its sandbox.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }
 
@@ -210,7 +219,6 @@ export function browserSwitches(profileFolder: string): string[] {
     '--disable-breakpad',
     '--disable-default-apps',
     '--disable-extensions',
-    '--disable-search-engine-choice-screen',
     // Tasks continue while the window is covered or minimised.
     '--disable-background-timer-throttling',
     '--disable-backgrounding-occluded-windows',

@@ -1,4 +1,5 @@
 import { dirname, join } from 'node:path';
+import type { CDPSession } from 'puppeteer-core';
 import { type CallMessage, decode, PAGE_RECEIVER } from '#bridge/wire.ts';
 import { toldOf } from '#host/texts/index.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
@@ -208,6 +209,7 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
         findLocalFile: options.findLocalFile,
       }),
       interceptFileInputs(session, true),
+      allowLoopback(control),
       place.open(session),
       // Earlier versions of our services let the browser store answers with the user's keys, and
       // services elsewhere may still do so.
@@ -258,4 +260,15 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
       });
     },
   };
+}
+
+/**
+ * The page talks to services of this computer. The switch that turns the question off (see
+ * `browserSwitches`) may vanish from newer browsers, and older ones don't know the permission.
+ */
+async function allowLoopback(control: CDPSession): Promise<void> {
+  const permission = { permission: { name: 'loopback-network' }, setting: 'granted' } as const;
+  await control
+    .send('Browser.setPermission', { ...permission, origin: PAGE_ORIGIN })
+    .catch(() => {});
 }
