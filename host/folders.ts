@@ -1,15 +1,22 @@
 import { posix, win32 } from 'node:path';
+import { profilesPlace } from '#browsers/snap.mjs';
 import { safeId, userFolderName } from '#disk/folder-names.ts';
 import { findUserData, type Machine } from './user-data.mjs';
 
 export type Folders = ReturnType<typeof findFolders>;
 
+interface MachineWithBrowser extends Machine {
+  /** The full path of the browser that shows the window. */
+  browser?: string;
+}
+
 /** Every place on disk that the application uses. */
-export function findFolders(machine: Machine) {
+export function findFolders(machine: MachineWithBrowser) {
   const { join } = machine.platform === 'win32' ? win32 : posix;
   const userData = findUserData(machine);
   const settings = join(machine.home, '.quelix');
   const output = join(machine.home, 'quelix');
+  const profiles = profilesPlace(machine.browser, join(userData, 'profiles'), machine.home);
 
   function projectFolder(email: string, projectId: string): string {
     return join(output, userFolderName(email), `project_${safeId(projectId)}`);
@@ -29,9 +36,9 @@ export function findFolders(machine: Machine) {
     log: join(userData, 'logs', 'quelix.log'),
     cloud: join(userData, 'cloud'),
     cloudPort: join(userData, 'cloud-port'),
-    windowProfile: join(userData, 'profiles', 'window'),
+    windowProfile: join(profiles, 'window'),
     /** Also holds each account's browser profiles. */
-    profiles: join(userData, 'profiles'),
+    profiles,
 
     settings,
     globalEnv: join(settings, '.env'),

@@ -31,14 +31,15 @@ async function main(): Promise<void> {
   speak(language);
   const settings = readSettings(process.env);
   const { developer, deepLink, failedUpdate } = readCommandLine(process.argv.slice(2));
+  const browser = findBrowser();
   const folders = findFolders({
+    browser,
     platform: process.platform,
     env: process.env,
     home: homedir(),
     userDataFolder: settings.userDataFolder,
   });
 
-  const browser = findBrowser();
   const pageScript = await readFile(new URL('./page-script.js', import.meta.url), 'utf8');
   const lock = await takeInstanceLock(folders.userData, (parameters) => {
     if (application.isLeaving()) return false;

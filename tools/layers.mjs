@@ -55,7 +55,7 @@ const LAYERS = {
   ],
   'host/platform': ['host/texts', 'browsers', 'disk', 'loopback'],
   'host/texts': [],
-  'host/*.*': ['disk'],
+  'host/*.*': ['browsers', 'disk'],
 
   standalone: ['browsers', 'disk', 'documents', 'loopback'],
   browsers: ['disk', 'loopback'],

@@ -1,5 +1,6 @@
 import { accessSync, constants, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isSnap } from '../../browsers/snap.mjs';
 
 // Plain JavaScript: the set-up script needs it before any package is installed.
 
@@ -39,7 +40,9 @@ export function findBrowserPath({ env, platform }) {
     return candidates.find(isProgram) ?? null;
   }
   const known = platform === 'darwin' || platform === 'win32' ? names[platform] : names.linux;
-  return [...known.flatMap(onPath), ...usualPlaces(env, platform)].find(isProgram) ?? null;
+  const found = [...known.flatMap(onPath), ...usualPlaces(env, platform)].filter(isProgram);
+  // A snap may write to few places, and other browsers to all that Quelix uses.
+  return found.find((browser) => !isSnap(browser)) ?? found[0] ?? null;
 }
 
 /**

@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { profilesPlace } from '#browsers/snap.mjs';
 import { findBrowserPath } from './browser-places.mjs';
 
 let folder: string;
@@ -22,6 +23,24 @@ test('takes the preferred browser on the PATH, whichever folder comes first', ()
   const chromium = install('b/chromium');
   const env = { PATH: `${folder}/a::${folder}/b` };
   expect(findBrowserPath({ env, platform: 'linux' })).toBe(chromium);
+});
+
+test('a snap comes last, and its profiles are where it may write', () => {
+  install('usr/bin/snap');
+  mkdirSync(join(folder, 'snap/bin'), { recursive: true });
+  const snap = join(folder, 'snap/bin/chromium');
+  symlinkSync(join(folder, 'usr/bin/snap'), snap);
+  const script = install('a/chromium-browser');
+  writeFileSync(script, '#!/bin/sh\nexec /snap/bin/chromium "$@"');
+  const find = (PATH: string) => findBrowserPath({ env: { PATH }, platform: 'linux' });
+  const edge = install('b/microsoft-edge');
+  expect(find(`${folder}/snap/bin:${folder}/a:${folder}/b`)).toBe(edge);
+
+  const places = [snap, script, edge].map((browser) =>
+    profilesPlace(browser, '/home/ann/.config/quelix/profiles', '/home/ann'),
+  );
+  const inSnap = '/home/ann/snap/chromium/common/home/ann/.config/quelix/profiles';
+  expect(places).toEqual([inSnap, inSnap, '/home/ann/.config/quelix/profiles']);
 });
 
 test("programs that can't be run are skipped", () => {

@@ -1,8 +1,10 @@
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { AccountId, User } from '#api/user.ts';
 import { ownedBy, readEntries } from '#browsers/entries.ts';
 import { type BrowserPrograms, LAUNCH_FAILURES } from '#browsers/launch.ts';
 import { openPool } from '#browsers/pool.ts';
+import { profilesPlace } from '#browsers/snap.mjs';
 import { Records } from '#disk/records.ts';
 import { addRoutes } from '../http/routes.ts';
 import { createService } from '../http/service.ts';
@@ -90,8 +92,9 @@ export function createBackend(environment: Environment, browserLauncher: string)
     cookies: browserCookies,
     explain: (failure, port) => say(LAUNCH_FAILURES[failure], { port: String(port) }),
   };
-  const pool = openPool({ file: poolFile, profiles: join(folder, 'browsers'), programs });
-  const logins = new LoginBrowsers(programs, join(folder, 'login-browser'));
+  const profiles = profilesPlace(programs.browser, folder, homedir());
+  const pool = openPool({ file: poolFile, profiles: join(profiles, 'browsers'), programs });
+  const logins = new LoginBrowsers(programs, join(profiles, 'login-browser'));
   const scripted = new ScriptedWork(
     createWork({
       folderOf: (request) => workspaces.folderOf(request),
