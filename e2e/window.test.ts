@@ -261,10 +261,13 @@ smallDiskTest(
 test('whatever is missing is explained in one sentence', async ({ quelix }) => {
   const file = join(quelix.userData, '..', 'file');
   await writeFile(file, '');
+  const silent = join(quelix.userData, '..', 'silent-browser');
+  await writeFile(silent, '#!/bin/sh\nexec sleep 1000', { mode: 0o755 });
   const cases: [NodeJS.ProcessEnv, RegExp][] = [
     [{ DISPLAY: '', WAYLAND_DISPLAY: '' }, /needs a display/],
     [{ DISPLAY: ':987', WAYLAND_DISPLAY: '' }, /could not be started/],
     [{ QUELIX_BROWSER: '/nowhere/chromium' }, /QUELIX_BROWSER/],
+    [{ QUELIX_BROWSER: silent }, /a policy may forbid/],
     [{ QUELIX_USER_DATA: join(file, 'below') }, /can't/],
   ];
   for (const [env, sentence] of cases) {

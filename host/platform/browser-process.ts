@@ -5,6 +5,7 @@ import {
   launch,
   type LaunchOptions as PuppeteerOptions,
   type Target,
+  TimeoutError,
 } from 'puppeteer-core';
 import { type FirstPaint, firstPaintStyle } from '#bridge/first-paint.ts';
 import { fill, texts } from '#host/texts/index.ts';
@@ -38,17 +39,27 @@ export interface StartedBrowser {
   end(ask?: () => Promise<unknown>): Promise<void>;
 }
 
+/** Until a new browser lets itself be controlled. The first start with a new profile is slow. */
+const ANSWER_LIMIT_MS = 30_000;
+/** Once it does, its window follows soon. */
+const WINDOW_LIMIT_MS = 15_000;
 /** Long, because a browser that is killed loses what its pages stored in the last minute. */
 const END_LIMIT_MS = 30_000;
 
-/** Starts Chromium, controlled over a private pipe. The caller has to end it. */
+/**
+ * Starts Chromium, controlled over a private pipe. The caller has to end it. Throws a `TimeoutError` if
+ * it starts, but can't be controlled.
+ */
 export async function startChromium(
   executablePath: string,
   args: string[],
   targetFilter?: PuppeteerOptions['targetFilter'],
   env = process.env,
 ): Promise<StartedBrowser> {
+  const limit = new AbortController();
+  const timer = setTimeout(() => limit.abort(), ANSWER_LIMIT_MS);
   const browser = await launch({
+    signal: limit.signal,
     executablePath,
     args,
     env,
@@ -61,7 +72,11 @@ export async function startChromium(
     handleSIGINT: false,
     handleSIGTERM: false,
     handleSIGHUP: false,
-  });
+  })
+    .catch((error) => {
+      throw limit.signal.aborted ? new TimeoutError('The browser did not answer') : error;
+    })
+    .finally(() => clearTimeout(timer));
   // The pipe closes earlier, while Chromium is still writing its profile.
   const ended = new Promise<void>((resolve) => {
     const process = browser.process();
@@ -113,7 +128,10 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
     });
     const { browser, ended } = started;
     const isPage = (target: Target) => target.type() === 'page';
-    const target = await Promise.race([browser.waitForTarget(isPage), ended]);
+    const target = await Promise.race([
+      browser.waitForTarget(isPage, { timeout: WINDOW_LIMIT_MS }),
+      ended,
+    ]);
     if (!target) throw new Error('The browser ended before it showed a window');
     if (options.proxy) await signInToProxy(await target.createCDPSession(), options.proxy);
     const session = await target.createCDPSession();
@@ -129,11 +147,11 @@ export async function launchBrowser(options: LaunchOptions): Promise<BrowserProc
   } catch (error) {
     // A browser left running would lock the profile.
     await started?.end();
+    const isRefused = error instanceof TimeoutError;
     // A browser that crashed has another exit code, and one that doesn't start can't be controlled.
-    if (started?.browser.process()?.exitCode === 0) return null;
-    throw new DesktopError(fill(texts.browserNotStarted, options.browser), {
-      cause: error,
-    });
+    if (!isRefused && started?.browser.process()?.exitCode === 0) return null;
+    const reason = isRefused ? texts.browserNotControlled : texts.browserNotStarted;
+    throw new DesktopError(fill(reason, options.browser), { cause: error });
   }
 }
 

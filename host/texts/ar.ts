@@ -75,6 +75,8 @@ export const texts: HostTexts = {
   noBrowser: 'يحتاج Quelix إلى Chromium أو Chrome أو Edge، ولم يُعثر على أي منها على هذا الكمبيوتر.',
   noDisplay: 'يحتاج Quelix إلى واجهة رسومية: لم يُضبط DISPLAY ولا WAYLAND_DISPLAY.',
   browserNotStarted: 'تعذر تشغيل المتصفح ({name}).',
+  browserNotControlled:
+    'لا يستطيع Quelix التحكم في المتصفح ({name}). قد تمنع سياسة الشركة على أجهزتها أدوات المطوّرين أو تصحيح الأخطاء عن بُعد أو الاستخدام دون تسجيل الدخول.',
   pathMissing: 'لم يعد الملف أو المجلد موجودًا',
   pathOutside: 'يقع المسار خارج مساحة العمل الحالية',
   pathUnsupported: 'لا يمكن إظهار سوى الملفات والمجلدات',

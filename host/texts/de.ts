@@ -81,6 +81,8 @@ export const texts: HostTexts = {
   noDisplay:
     'Quelix braucht eine grafische Oberfläche: Weder DISPLAY noch WAYLAND_DISPLAY ist gesetzt.',
   browserNotStarted: 'Der Browser konnte nicht gestartet werden ({name}).',
+  browserNotControlled:
+    'Quelix kann den Browser nicht steuern ({name}). Auf einem Firmencomputer kann eine Richtlinie Entwicklertools, Remote-Debugging oder die Nutzung ohne Anmeldung verbieten.',
   pathMissing: 'Datei oder Ordner ist nicht mehr vorhanden',
   pathOutside: 'Der Pfad liegt außerhalb des aktuellen Arbeitsbereichs',
   pathUnsupported: 'Nur Dateien und Ordner können angezeigt werden',

@@ -75,6 +75,8 @@ export const english = {
   noBrowser: 'Quelix needs Chromium, Chrome or Edge, and none of them was found on this computer.',
   noDisplay: 'Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.',
   browserNotStarted: 'The browser could not be started ({name}).',
+  browserNotControlled:
+    "Quelix can't control the browser ({name}). On a company's computer, a policy may forbid developer tools, remote debugging or use without signing in.",
   pathMissing: 'Path does not exist',
   pathOutside: 'Path is outside the active workspace',
   pathUnsupported: 'Unsupported local path type',
