@@ -106,6 +106,21 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test.skipIf(process.platform === 'win32')('a browser ends with its last page', async () => {
+  // Like macOS, a headless browser goes on without pages.
+  await useBrowser(`exec "${findBrowser()}" --headless "$@"`);
+  const launched = await pool['launch-cdp-browser']();
+  if (!launched.success) throw new Error(launched.error);
+  const address = `http://127.0.0.1:${launched.port}`;
+  const browser = await connect({ browserURL: address });
+  const [first] = await browser.pages();
+  const second = await browser.newPage();
+  await first?.close();
+  expect(await second.evaluate('1')).toBe(1);
+  await second.close();
+  await vi.waitFor(() => expect(fetch(`${address}/json/version`)).rejects.toThrow());
+});
+
 test.skipIf(process.platform === 'win32')('a browser that stays silent is ended', async () => {
   const marker = join(folder, 'process');
   await useBrowser(`echo $$ > '${marker}'; exec sleep 60`);

@@ -32,6 +32,7 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   );
   const control = await browser.target().createCDPSession();
   await signIn(control, proxy);
+  await endWithLastPage(control);
   const savedCookies = process.env[BACKEND_ENVIRONMENT.browserCookies] ?? '';
   const dropDeleted = () => dropDeletedCookies(control, savedCookies, profileFolder);
   await dropDeleted();
@@ -46,6 +47,17 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   if (opened.port !== Number(port)) throw new Error(`Another program has port ${port}`);
   browser.once('disconnected', opened.close);
   await ended;
+}
+
+/** On macOS, the browser would go on without a window. */
+async function endWithLastPage(control: CDPSession): Promise<void> {
+  const pages = new Set<string>();
+  control.on('Target.targetCreated', ({ targetInfo }) => pages.add(targetInfo.targetId));
+  control.on('Target.targetDestroyed', ({ targetId }) => {
+    pages.delete(targetId);
+    if (pages.size === 0) control.send('Browser.close').catch(() => {});
+  });
+  await control.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
 }
 
 /**

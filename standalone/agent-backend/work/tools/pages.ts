@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, Dialog, ElementHandle, Page, Target } from 'puppeteer-core';
+import type { Browser, ConnectOptions, Dialog, ElementHandle, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
-import { answersOn, socketOf } from '#browsers/devtools.ts';
+import { socketOf } from '#browsers/devtools.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
@@ -74,8 +74,12 @@ export class Browsers {
     const first = this.turn++ % this.own.length;
     for (const own of [...this.own.slice(first), ...this.own.slice(0, first)]) {
       // Another program may be using the port by now, and may never answer.
-      if (!(await answersOn(own.port))) continue;
-      const browser = await this.connect(own);
+      const socket = await socketOf(own.port).catch(() => null);
+      if (!socket) continue;
+      const connecting = this.connect({ browserWSEndpoint: socket });
+      // The browser in which the user works asks them first.
+      const limit = sleep(CONSENT_LIMIT_MS, null, { ref: false });
+      const browser = await Promise.race([connecting, limit]);
       const page = await browser?.newPage().catch(() => null);
       if (page) return page;
     }
@@ -84,8 +88,8 @@ export class Browsers {
 
   private async takeView(): Promise<Page | null> {
     while (this.views[0]) {
-      const { targetUrl } = this.views[0];
-      const connecting = this.connect(this.views[0]);
+      const { targetUrl, endpoint, port } = this.views[0];
+      const connecting = this.connect({ browserURL: endpoint ?? `http://127.0.0.1:${port}` });
       if (targetUrl) this.views.shift();
       const isFree = (address: string) =>
         targetUrl
@@ -101,17 +105,10 @@ export class Browsers {
     return null;
   }
 
-  private async connect({ port, endpoint }: Driven): Promise<Browser | null> {
+  private async connect(place: ConnectOptions): Promise<Browser | null> {
     const { connect } = await import('puppeteer-core');
-    const place = async () =>
-      endpoint ? { browserURL: endpoint } : { browserWSEndpoint: await socketOf(port) };
-    const connecting = place()
-      .then((known) => connect({ ...known, defaultViewport: null }))
-      .catch(() => null);
-    // In the browser in which they work, the user is asked each time.
-    const browser = await Promise.race([connecting, sleep(CONSENT_LIMIT_MS, null, { ref: false })]);
+    const browser = await connect({ ...place, defaultViewport: null }).catch(() => null);
     if (browser) this.connected.push(browser);
-    else void connecting.then((late) => late?.disconnect());
     return browser;
   }
 
