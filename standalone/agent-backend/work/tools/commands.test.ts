@@ -115,10 +115,21 @@ test.each([
 });
 
 test.each([
-  // As on Windows.
-  ['.', 'ls.bat'],
+  ['dir notes', true],
+  ['echo "green tea"', true],
+  // These may start "ls.cmd", "'dir'.cmd" or "dir.cmd", which an agent may have written.
+  ['ls', false],
+  ["'dir'", false],
+  ['"dir"', false],
+  ['dir | ls', false],
+  ['dir notes,D:', false],
+])('on Windows, %j only reads in the folder: %s', async (command, isHarmless) => {
+  expect(await onlyLooks(command, folder, Promise.resolve([]), 'win32')).toBe(isHarmless);
+});
+
+test.each([
   ['', 'ls'],
-  ['notes', 'LS.CMD'],
+  ['notes', 'LS'],
 ])('a program that the shell finds in the folder may do anything: %j, %s', async (place, name) => {
   const program = join(folder, place, name);
   const folders = Promise.resolve([place, '/usr/bin']);

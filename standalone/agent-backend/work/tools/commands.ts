@@ -1,5 +1,5 @@
 import { readdir } from 'node:fs/promises';
-import { delimiter, dirname, join, parse, resolve } from 'node:path';
+import { delimiter, dirname, join, resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
@@ -78,7 +78,7 @@ function shortLine(text: string): string {
 
 /** Where the shell looks for programs. Relative paths start in the folder that it works in. */
 function foldersOfPrograms({ PATH = process.env.PATH ?? '' }: NodeJS.ProcessEnv): string[] {
-  return [...(process.platform === 'win32' ? ['.'] : []), ...PATH.split(delimiter)];
+  return PATH.split(delimiter);
 }
 
 /**
@@ -106,6 +106,11 @@ const LOOKING = new Map([
   ['tr', /^-[cds]+$/],
   ['wc', /^-[Lclmw]+$/],
 ]);
+/**
+ * On Windows, the shell looks for all others in the folder first, and for these two if their name is in
+ * quotes. It takes "," and "=" for spaces.
+ */
+const LOOKING_ON_WINDOWS = /^(dir|echo)(\s[^|',=]*)?$/;
 /** These can redirect, substitute or lead out of the folder, in some shells even within quotes. */
 const POWERFUL = /[<>`$&;\n\r\\~%^]/;
 const PLAIN = /^(?:[\p{L}\p{M}\d \t_.,:=+@/*?[\]-]|'[^']*'|"[^"]*")+$/u;
@@ -119,8 +124,10 @@ export async function onlyLooks(
   command: string,
   folder: string,
   programFolders: Promise<string[]>,
+  platform = process.platform,
 ): Promise<boolean> {
   if (POWERFUL.test(command)) return false;
+  if (platform === 'win32' && !LOOKING_ON_WINDOWS.test(command)) return false;
   const root = await realPlace(folder);
   const programs = new Set<string>();
   const checks = command.split('|').map(async (part) => {
@@ -137,8 +144,8 @@ export async function onlyLooks(
   });
   if (!(await Promise.all(checks)).every(Boolean)) return false;
   const inside = await filesInside(root, await programFolders);
-  // Agents may have written them. Windows starts "ls.bat" for "ls".
-  return !inside.some((file) => programs.has(parse(file).name.toLowerCase()));
+  // Agents may have written them. Some disks don't tell "LS" from "ls".
+  return !inside.some((file) => programs.has(file.toLowerCase()));
 }
 
 /** Returns the names of the files in those of the folders that are inside `root`. */
