@@ -1,16 +1,33 @@
-import type { ChildProcess } from 'node:child_process';
+import { type ChildProcess, spawnSync } from 'node:child_process';
+import { join } from 'node:path';
 
 /**
  * Ends a program that was started `detached` (except on Windows), along with everything it started.
  */
 export function endGroup(leader: ChildProcess, signal: NodeJS.Signals): void {
-  if (process.platform === 'win32') leader.kill();
+  if (process.platform === 'win32') endTree(leader);
   else signalGroup(leader, signal);
 }
 
 /** Whether anything of such a program is running, even if the program itself has ended. */
 export function isGroupThere(leader: ChildProcess): boolean {
-  return process.platform === 'win32' ? leader.exitCode === null : signalGroup(leader, 0);
+  return process.platform === 'win32' ? isRunning(leader) : signalGroup(leader, 0);
+}
+
+/**
+ * Windows finds what a program has started only while the program itself is running, so this waits until
+ * all have ended.
+ */
+function endTree(leader: ChildProcess): void {
+  // Another program may have its id by now.
+  if (!isRunning(leader)) return;
+  const taskkill = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'taskkill.exe');
+  spawnSync(taskkill, ['/PID', String(leader.pid), '/T', '/F'], { windowsHide: true });
+  leader.kill();
+}
+
+function isRunning({ exitCode, signalCode }: ChildProcess): boolean {
+  return exitCode === null && signalCode === null;
 }
 
 /** Returns false if the group has ended. */

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import { Programs } from './programs.ts';
@@ -36,3 +37,27 @@ test.runIf(process.platform === 'linux')(
     await expect.poll(() => ids.filter((id) => existsSync(`/proc/${id}/cwd`))).toEqual([]);
   },
 );
+
+test('a program that a stopped command has started ends, too', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const writer = "setInterval(() => require('node:fs').appendFileSync('log.txt', 'x'), 10)";
+  await writeFile(join(folder, 'write.cjs'), writer);
+  const programs = new Programs(folder);
+  const running = runCommand({
+    command: 'node write.cjs\necho Done',
+    folder,
+    programs: programs.of({ project_id: 'p', run_id: 'r' } as ChatRunRequest),
+    signal: new AbortController().signal,
+    limitMs: 60_000,
+    onOutput() {},
+  });
+  const written = () => readFile(join(folder, 'log.txt'), 'utf8').catch(() => '');
+  await expect.poll(written, { timeout: 10_000 }).toContain('xxx');
+
+  programs.end({ run: 'r' });
+  await running;
+  const atTheEnd = await written();
+  await sleep(100);
+  expect(await written()).toBe(atTheEnd);
+});
