@@ -2,7 +2,12 @@ import { basename } from 'node:path';
 import { z } from 'zod';
 import { MEMORY_ENTRY_KINDS } from '#api/memory.ts';
 import { MEMORY_PLACES } from '../../memory/task-memory.ts';
-import { SHELL } from './user-shell.ts';
+import { isWindows, SHELL } from './user-shell.ts';
+
+/** See `asOneLine`. */
+const LINES_HINT = isWindows
+  ? " Its lines run as one, so a variable that one of them sets can't be read in the next."
+  : '';
 
 /**
  * What a model can call, with the names and arguments that it sees. The tools of MCP servers are
@@ -11,7 +16,7 @@ import { SHELL } from './user-shell.ts';
  */
 export const TOOLS = {
   run_command: {
-    description: `Run a command with ${basename(SHELL)}, in the task's folder. It may interrupt the user, who has to approve it, so look at files with the other tools. You get its output, errors included, and its exit code; of long output the start, the end, and a file with the rest. It has no terminal and can't ask for input.`,
+    description: `Run a command with ${basename(SHELL)}, in the task's folder.${LINES_HINT} It may interrupt the user, who has to approve it, so look at files with the other tools. You get its output, errors included, and its exit code; of long output the start, the end, and a file with the rest. It has no terminal and can't ask for input.`,
     input: z.object({
       command: z.string().min(1),
       purpose: z

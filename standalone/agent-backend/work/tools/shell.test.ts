@@ -1,5 +1,7 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { expect, test } from 'vitest';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
 import { runCommand } from './shell.ts';
 
 const programs = { variables: {}, add() {} };
@@ -34,4 +36,28 @@ test("a command fails if its output can't be written to disk", async () => {
     },
   });
   await expect(run).rejects.toThrow('No space left');
+});
+
+test('all lines of a command run, and letters of any language arrive whole', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-grüße-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const halves = `
+    const [start, end] = [Buffer.from('お茶').subarray(0, 4), Buffer.from('お茶').subarray(4)];
+    process.stdout.write(start);
+    setTimeout(() => process.stdout.write(end), 300);`;
+  await writeFile(join(folder, 'halves.cjs'), halves);
+  await writeFile(
+    join(folder, 'old.cjs'),
+    `process.stderr.write(Buffer.from('Käse\\n', 'latin1'))`,
+  );
+  const { output, exitCode } = await runCommand({
+    command: 'npm --version\n\necho Grüße\nnode halves.cjs\nnode old.cjs',
+    folder,
+    programs,
+    signal: new AbortController().signal,
+    limitMs: 60_000,
+    onOutput() {},
+  });
+  expect(output).toMatch(/\d\r?\nGrüße\r?\nお茶Käse\n$/);
+  expect(exitCode).toBe(0);
 });

@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process';
+import { decodeText } from '#api/decode-text.ts';
 import { say } from '../../../texts/index.ts';
 import { endGroup } from '../../process-group.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
-import { SHELL } from './user-shell.ts';
+import { asOneLine } from './one-line.ts';
+import { isWindows, SHELL } from './user-shell.ts';
 
 /**
  * How much of each end of a long output is kept: the start shows what it is, and the end how it
@@ -40,12 +42,20 @@ interface CommandEnd {
 export function runCommand(run: CommandRun): Promise<CommandEnd> {
   const { command, folder, variables, programs, signal, limitMs, onOutput } = run;
   return new Promise((resolve, reject) => {
-    const child = spawn(command, {
+    const child = spawn(isWindows ? asOneLine(command) : command, {
       cwd: folder,
-      env: { ...process.env, ...variables, ...programs.variables },
+      env: {
+        ...process.env,
+        ...variables,
+        ...programs.variables,
+        // Windows would start programs that lie in the folder in place of its own.
+        ...(isWindows && { NoDefaultCurrentDirectoryInExePath: '1' }),
+      },
       shell: SHELL,
       // Its own group, so that everything the command starts can be ended with it.
-      detached: process.platform !== 'win32',
+      detached: !isWindows,
+      // In a console of its own, it can't change the encoding of ours.
+      windowsHide: true,
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     programs.add(child);
@@ -68,7 +78,9 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       }
     }
     for (const stream of [child.stdout, child.stderr]) {
-      stream.setEncoding('utf8').on('data', (text: string) => {
+      const decode = createDecoder();
+      stream.on('data', (bytes: Buffer) => {
+        const text = decode(bytes);
         tell(text);
         output.add(text);
       });
@@ -92,6 +104,21 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
     child.on('exit', (exitCode) => setTimeout(() => end(exitCode), LAST_WORDS_MS));
     child.on('close', end);
   });
+}
+
+/** A character at the end whose last bytes are still missing. */
+const CUT_CHARACTER = /([\xC2-\xF4]|[\xE0-\xF4][\x80-\xBF]|[\xF0-\xF4][\x80-\xBF]{2})$/;
+
+/** Reads a text in pieces, each as `decodeText` does. Some programs on Windows don't print UTF-8. */
+function createDecoder(): (piece: Buffer) => string {
+  let rest = Buffer.alloc(0);
+  return (piece) => {
+    const bytes = Buffer.concat([rest, piece]);
+    const [cut = ''] = CUT_CHARACTER.exec(bytes.toString('latin1', bytes.length - 3)) ?? [];
+    const end = bytes.length - cut.length;
+    rest = bytes.subarray(end);
+    return decodeText(bytes.subarray(0, end), { ignoreBOM: true });
+  };
 }
 
 /** Shows the start and the end of a text. */

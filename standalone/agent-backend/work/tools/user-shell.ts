@@ -6,7 +6,7 @@ import { endGroup } from '../../process-group.ts';
 
 const LIMIT_MS = 5000;
 const MARK = 'quelix-search-path:';
-const isWindows = process.platform === 'win32';
+export const isWindows = process.platform === 'win32';
 
 /** The program that runs the agents' commands. Models write them for bash. */
 export const SHELL = isWindows ? (process.env.COMSPEC ?? 'cmd.exe') : (findBash() ?? '/bin/sh');
