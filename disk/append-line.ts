@@ -10,6 +10,12 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs';
+import { whenFreeSync } from './when-free.ts';
+
+/** Opens such a file to append lines, and creates it if it doesn't exist. */
+export function openLines(file: string): number {
+  return whenFreeSync(file, () => openSync(file, 'a', 0o600));
+}
 
 /** Appends a line to an open file. If the disk is full, it throws and the file stays unchanged. */
 export function appendLine(descriptor: number, line: string): void {
@@ -33,7 +39,7 @@ export function readWholeLines(file: string): string[] {
  */
 export function readLineBytes(file: string): Buffer {
   if (!existsSync(file)) return Buffer.alloc(0);
-  const bytes = readFileSync(file);
+  const bytes = whenFreeSync(file, () => readFileSync(file));
   const end = bytes.lastIndexOf('\n') + 1;
   if (end < bytes.length) truncateSync(file, end);
   return bytes.subarray(0, end);
@@ -44,22 +50,30 @@ export function splitLines(bytes: Buffer): string[] {
 }
 
 /**
- * Replaces all lines of such a file, and returns a descriptor for more. If this throws, for example
- * because the disk has no room for a second file, the old one stays.
+ * Replaces all lines of such a file, and returns a descriptor for more in place of the given one. If this
+ * throws, for example because the disk has no room for a second file, the given one stays usable.
  */
-export function replaceLines(file: string, lines: string[]): number {
+export function replaceLines(file: string, lines: string[], descriptor: number | null): number {
   const draft = `${file}.new`;
-  let next: number | null = null;
+  let next: number;
   try {
     // Flushed, because a power cut right after the renaming could leave an empty file.
     const text = lines.map((line) => `${line}\n`).join('');
     writeFileSync(draft, text, { mode: 0o600, flush: true });
-    next = openSync(draft, 'a', 0o600);
-    renameSync(draft, file);
-    return next;
+    next = openLines(draft);
   } catch (error) {
-    if (next !== null) closeSync(next);
     rmSync(draft, { force: true });
     throw error;
+  }
+  // Windows doesn't replace an open file.
+  if (descriptor !== null) closeSync(descriptor);
+  try {
+    whenFreeSync(file, () => renameSync(draft, file));
+    return next;
+  } catch {
+    // The old lines are still good.
+    closeSync(next);
+    rmSync(draft, { force: true });
+    return openLines(file);
   }
 }

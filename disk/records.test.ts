@@ -75,3 +75,18 @@ test('a damaged line loses only its own change, and the damaged file is kept', (
   const [copy = ''] = readdirSync(folder).filter((name) => name.includes('damaged'));
   expect(readFileSync(join(folder, copy), 'utf8')).toBe(damaged);
 });
+
+test('the file can be replaced while it is open, and takes more changes', () => {
+  const file = join(folder, 'records');
+  const records = new Records(file);
+  const notes = records.table<{ id: string }>('notes');
+  notes.put('old', { id: 'old' });
+  records.reset({ notes: [{ id: 'a' }] });
+  notes.put('b', { id: 'b' });
+  records.close();
+  expect(readFileSync(file, 'utf8')).not.toContain('old');
+
+  const reopened = new Records(file);
+  expect(reopened.table('notes').all()).toEqual([{ id: 'a' }, { id: 'b' }]);
+  reopened.close();
+});

@@ -1,6 +1,6 @@
-import { closeSync, copyFileSync, mkdirSync, openSync } from 'node:fs';
+import { closeSync, copyFileSync, mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { appendLine, readWholeLines, replaceLines } from './append-line.ts';
+import { appendLine, openLines, readWholeLines, replaceLines } from './append-line.ts';
 
 /** Records of one kind, by id. */
 export interface Table<Item> {
@@ -35,7 +35,7 @@ export class Records {
     for (const change of changes) this.change(...change);
     // Deleted records don't stay on the disk.
     if (lines.length > this.size()) this.tryToCompact({ hasDamage: changes.length < lines.length });
-    this.descriptor ??= openSync(file, 'a', 0o600);
+    this.descriptor ??= openLines(file);
   }
 
   /** The same name always returns the same table. */
@@ -125,9 +125,7 @@ export class Records {
     for (const [name, items] of this.tables) {
       for (const [id, item] of items) lines.push(JSON.stringify([name, id, item]));
     }
-    const next = replaceLines(this.file, lines);
-    this.close();
-    this.descriptor = next;
+    this.descriptor = replaceLines(this.file, lines, this.descriptor);
     this.outdated = 0;
   }
 }

@@ -3,6 +3,7 @@ import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { link, mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
+import { whenFree } from './when-free.ts';
 
 const CHECKED_BYTES = 16 * 1024;
 /** The name of a file that is still being written. */
@@ -74,7 +75,7 @@ async function placeWhole(
     } finally {
       await file.close();
     }
-    await place(temporary, path);
+    await whenFree(path, () => place(temporary, path));
   } finally {
     await rm(temporary, { force: true });
   }

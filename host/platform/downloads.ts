@@ -3,7 +3,8 @@ import { copyFile, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { CDPSession, Protocol } from 'puppeteer-core';
 import { localFilePath } from '#bridge/local-file-address.ts';
-import { fill, texts } from '#host/texts/index.ts';
+import { whenFree } from '#disk/when-free.ts';
+import { fill, texts, toldOf } from '#host/texts/index.ts';
 import type { DrawnLayer } from './drawn-over-page/contract.ts';
 import { listPlaces } from './drawn-over-page/places.ts';
 import type { PageRequests } from './page-requests.ts';
@@ -67,7 +68,7 @@ export async function askWhereToSave(
       await move(waiting, path);
     } catch (error) {
       const message = fill(texts.notSaved, fileName);
-      const detail = (error as Error).message;
+      const detail = toldOf(error);
       await layer().ask({ title: texts.saveFile, message, detail, buttons: [texts.ok] });
     } finally {
       ends.delete(guid);
@@ -92,14 +93,14 @@ export async function askWhereToSave(
 
 async function move(from: string, to: string): Promise<void> {
   try {
-    await rename(from, to);
+    await whenFree(to, () => rename(from, to));
   } catch (error) {
     // The place may be on another drive.
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
     const copy = join(dirname(to), `.${randomUUID()}.tmp`);
     try {
       await copyFile(from, copy);
-      await rename(copy, to);
+      await whenFree(to, () => rename(copy, to));
     } finally {
       await rm(copy, { force: true });
     }

@@ -91,6 +91,7 @@ export const texts: HostTexts = {
   fileOutside: 'يقع الملف خارج مساحة العمل الحالية',
   previewNoFile: 'لا يمكن معاينة سوى الملفات',
   pathIsFolder: 'هذا مجلد وليس ملفًا',
+  fileInUse: '«{name}» مفتوح في برنامج آخر. أغلقه هناك ثم حاول مرة أخرى.',
   fileTooLarge: 'الملف أكبر من أن يُقرأ كاملًا',
   readFailed: 'تعذرت قراءة الملف',
   noTerminal: 'لا تتوفر طرفية على هذا الكمبيوتر',

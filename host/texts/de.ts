@@ -97,6 +97,8 @@ export const texts: HostTexts = {
   fileOutside: 'Die Datei liegt außerhalb des aktuellen Arbeitsbereichs',
   previewNoFile: 'Für die Vorschau wird eine Datei gebraucht',
   pathIsFolder: 'Das ist ein Ordner, keine Datei',
+  fileInUse:
+    '„{name}“ ist in einem anderen Programm geöffnet. Schließen Sie die Datei dort, und versuchen Sie es noch einmal.',
   fileTooLarge: 'Die Datei ist zu groß, um ganz gelesen zu werden',
   readFailed: 'Die Datei konnte nicht gelesen werden',
   noTerminal: 'Auf diesem Computer ist kein Terminal verfügbar',

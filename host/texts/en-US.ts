@@ -91,6 +91,7 @@ export const english = {
   fileOutside: 'Preview file is outside the active workspace',
   previewNoFile: 'Preview target is not a file',
   pathIsFolder: 'Path is a directory, not a file',
+  fileInUse: '“{name}” is open in another program. Close it there, and try again.',
   fileTooLarge: 'File is too large to be read in full',
   readFailed: 'Failed to read file',
   noTerminal: 'Terminal backend unavailable',

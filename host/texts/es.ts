@@ -93,6 +93,7 @@ export const texts: HostTexts = {
   fileOutside: 'El archivo está fuera del espacio de trabajo actual',
   previewNoFile: 'La vista previa necesita un archivo',
   pathIsFolder: 'Es una carpeta, no un archivo',
+  fileInUse: '«{name}» está abierto en otro programa. Ciérralo allí e inténtalo de nuevo.',
   fileTooLarge: 'El archivo es demasiado grande para leerlo completo',
   readFailed: 'No se pudo leer el archivo',
   noTerminal: 'No hay ningún terminal disponible en este equipo',

@@ -95,6 +95,7 @@ export const texts: HostTexts = {
   fileOutside: 'Le fichier est en dehors de l’espace de travail actuel',
   previewNoFile: 'L’aperçu nécessite un fichier',
   pathIsFolder: 'C’est un dossier, pas un fichier',
+  fileInUse: '« {name} » est ouvert dans un autre programme. Fermez-le, puis réessayez.',
   fileTooLarge: 'Le fichier est trop volumineux pour être lu en entier',
   readFailed: 'Impossible de lire le fichier',
   noTerminal: 'Aucun terminal n’est disponible sur cet ordinateur',

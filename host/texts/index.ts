@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { english } from './en-US.ts';
 
 export type HostTexts = Record<keyof typeof english, string>;
@@ -22,6 +23,8 @@ export class ToldError extends Error {
 /** What the user reads of a failure. */
 export function toldOf(error: unknown): string {
   if (error instanceof ToldError) return error.told;
+  const { code, path = '' } = Object(error) as NodeJS.ErrnoException;
+  if (code === 'EBUSY') return fill(texts.fileInUse, basename(path));
   return error instanceof Error ? error.message : String(error);
 }
 

@@ -94,6 +94,7 @@ export const texts: HostTexts = {
   fileOutside: 'Il file è fuori dall’area di lavoro attuale',
   previewNoFile: 'L’anteprima richiede un file',
   pathIsFolder: 'È una cartella, non un file',
+  fileInUse: '«{name}» è aperto in un altro programma. Chiudilo lì e riprova.',
   fileTooLarge: 'Il file è troppo grande per essere letto per intero',
   readFailed: 'Impossibile leggere il file',
   noTerminal: 'Su questo computer non è disponibile un terminale',

@@ -95,6 +95,8 @@ export const texts: HostTexts = {
   fileOutside: 'ファイルが現在のワークスペースの外にあります',
   previewNoFile: 'プレビューできるのはファイルだけです',
   pathIsFolder: 'これはファイルではなくフォルダーです',
+  fileInUse:
+    '「{name}」は別のプログラムで開かれています。そちらで閉じてから、もう一度お試しください。',
   fileTooLarge: 'ファイルが大きすぎて全体を読み込めません',
   readFailed: 'ファイルを読み取れませんでした',
   noTerminal: 'このコンピューターではターミナルを使用できません',

@@ -92,6 +92,8 @@ export const texts: HostTexts = {
   fileOutside: '파일이 현재 워크스페이스 밖에 있습니다',
   previewNoFile: '파일만 미리 볼 수 있습니다',
   pathIsFolder: '파일이 아니라 폴더입니다',
+  fileInUse:
+    '‘{name}’ 파일이 다른 프로그램에서 열려 있습니다. 그 프로그램에서 닫은 후 다시 시도하세요.',
   fileTooLarge: '파일이 너무 커서 전체를 읽을 수 없습니다',
   readFailed: '파일을 읽지 못했습니다',
   noTerminal: '이 컴퓨터에서는 터미널을 사용할 수 없습니다',

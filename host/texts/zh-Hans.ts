@@ -89,6 +89,7 @@ export const texts: HostTexts = {
   fileOutside: '文件不在当前工作区内',
   previewNoFile: '只能预览文件',
   pathIsFolder: '这是文件夹，不是文件',
+  fileInUse: '“{name}”已在其他程序中打开。请在那里将其关闭，然后重试。',
   fileTooLarge: '文件太大，无法完整读取',
   readFailed: '无法读取文件',
   noTerminal: '这台电脑上没有可用的终端',

@@ -89,6 +89,7 @@ export const texts: HostTexts = {
   fileOutside: '檔案不在目前的工作區內',
   previewNoFile: '只能預覽檔案',
   pathIsFolder: '這是資料夾，不是檔案',
+  fileInUse: '「{name}」已在其他程式中開啟。請在該程式中關閉，然後再試一次。',
   fileTooLarge: '檔案太大，無法完整讀取',
   readFailed: '無法讀取檔案',
   noTerminal: '這台電腦上沒有可用的終端機',

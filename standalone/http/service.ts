@@ -6,6 +6,7 @@ import { cors } from 'hono/cors';
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
+import { sayDiskFailure } from '../texts/disk-failures.ts';
 import { inLanguageOf, say } from '../texts/index.ts';
 import { addTestControl, type Control } from './control.ts';
 import { Refused } from './routes.ts';
@@ -54,7 +55,8 @@ export function createService({ origins, ownPages = [], control }: ServiceOption
       return Response.json({ detail: error.detail }, { status: error.status });
     }
     console.error(`${context.req.method} ${context.req.path}:`, error);
-    return context.json({ detail: say('The service failed to handle this request') }, 500);
+    const detail = sayDiskFailure(error) ?? say('The service failed to handle this request');
+    return context.json({ detail }, 500);
   });
   app.use(({ req }, next) => inLanguageOf(req.header('accept-language'), next));
   app.notFound((context) => context.json({ detail: 'Not found' }, 404));

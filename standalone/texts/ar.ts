@@ -336,6 +336,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': 'تحتاج إلى المهمة {id} التي فشلت.',
   'The disk is full. Free some space and try again.':
     'القرص ممتلئ. أفرغ بعض المساحة ثم حاول مرة أخرى.',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} مفتوح في برنامج آخر. أغلقه هناك ثم حاول مرة أخرى.',
   'Not found': 'غير موجود',
   '{name} already exists': '‏{name} موجود بالفعل',
   "This can't be done while the installation is {state}":

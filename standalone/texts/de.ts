@@ -360,6 +360,8 @@ export const texts = {
   'It needs task {id}, which failed.': 'Dafür wird Aufgabe {id} gebraucht, die gescheitert ist.',
   'The disk is full. Free some space and try again.':
     'Die Festplatte ist voll. Schaffen Sie Platz, und versuchen Sie es noch einmal.',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} ist in einem anderen Programm geöffnet. Schließen Sie die Datei dort, und versuchen Sie es noch einmal.',
   'Not found': 'Nicht gefunden',
   '{name} already exists': '{name} gibt es bereits',
   "This can't be done while the installation is {state}":

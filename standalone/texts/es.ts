@@ -354,6 +354,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': 'Necesita la tarea {id}, que ha fallado.',
   'The disk is full. Free some space and try again.':
     'El disco está lleno. Libera espacio e inténtalo de nuevo.',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} está abierto en otro programa. Ciérralo allí e inténtalo de nuevo.',
   'Not found': 'No encontrado',
   '{name} already exists': '{name} ya existe',
   "This can't be done while the installation is {state}":

@@ -357,6 +357,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': 'Elle a besoin de la tâche {id}, qui a échoué.',
   'The disk is full. Free some space and try again.':
     'Le disque est plein. Libérez de l’espace, puis réessayez.',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} est ouvert dans un autre programme. Fermez-le, puis réessayez.',
   'Not found': 'Introuvable',
   '{name} already exists': '{name} existe déjà',
   "This can't be done while the installation is {state}":

@@ -358,6 +358,8 @@ export const texts: Translation = {
   '… The rest of the output is not shown.': '… Il resto dell’output non viene mostrato.',
   'It needs task {id}, which failed.': 'Ha bisogno dell’attività {id}, che non è riuscita.',
   'The disk is full. Free some space and try again.': 'Il disco è pieno. Libera spazio e riprova.',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} è aperto in un altro programma. Chiudilo lì e riprova.',
   'Not found': 'Non trovato',
   '{name} already exists': '{name} esiste già',
   "This can't be done while the installation is {state}":

@@ -354,6 +354,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': 'このタスクに必要なタスク {id} が失敗しました。',
   'The disk is full. Free some space and try again.':
     'ディスクの空き容量がありません。空き容量を増やしてから、もう一度お試しください。',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} は別のプログラムで開かれています。そちらで閉じてから、もう一度お試しください。',
   'Not found': '見つかりません',
   '{name} already exists': '{name} はすでに存在します',
   "This can't be done while the installation is {state}":

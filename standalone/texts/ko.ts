@@ -342,6 +342,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': '이 작업에 필요한 작업 {id}이(가) 실패했습니다.',
   'The disk is full. Free some space and try again.':
     '디스크가 가득 찼습니다. 공간을 확보한 후 다시 시도하세요.',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} 파일이 다른 프로그램에서 열려 있습니다. 그 프로그램에서 닫은 후 다시 시도하세요.',
   'Not found': '찾을 수 없습니다',
   '{name} already exists': '{name}이(가) 이미 있습니다',
   "This can't be done while the installation is {state}":

@@ -349,6 +349,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': 'Для этого нужна задача {id}, которая не удалась.',
   'The disk is full. Free some space and try again.':
     'Диск заполнен. Освободите место и попробуйте ещё раз.',
+  '{name} is open in another program. Close it there, and try again.':
+    'Файл {name} открыт в другой программе. Закройте его там и попробуйте ещё раз.',
   'Not found': 'Не найдено',
   '{name} already exists': '{name} уже существует',
   "This can't be done while the installation is {state}":

@@ -319,6 +319,8 @@ export const texts: Translation = {
   '… The rest of the output is not shown.': '… 其餘輸出不再顯示。',
   'It needs task {id}, which failed.': '它需要任務 {id} 的結果，但該任務失敗了。',
   'The disk is full. Free some space and try again.': '磁碟已滿。請騰出一些空間，然後再試一次。',
+  '{name} is open in another program. Close it there, and try again.':
+    '{name} 已在其他程式中開啟。請在該程式中關閉，然後再試一次。',
   'Not found': '找不到',
   '{name} already exists': '{name} 已存在',
   "This can't be done while the installation is {state}":

@@ -1,16 +1,8 @@
 import { createHash } from 'node:crypto';
-import {
-  closeSync,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { closeSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { appendLine, readWholeLines } from '#disk/append-line.ts';
+import { appendLine, openLines, readWholeLines } from '#disk/append-line.ts';
 
 /** A file before or after a run's work. */
 export interface KeptFile {
@@ -77,7 +69,7 @@ export class KeptChanges {
   /** Later changes replace earlier ones of the same file. */
   add(...lines: Line[]): void {
     if (lines.length === 0) return;
-    const descriptor = openSync(this.list, 'a', 0o600);
+    const descriptor = openLines(this.list);
     try {
       appendLine(descriptor, lines.map((line) => JSON.stringify(line)).join('\n'));
     } finally {

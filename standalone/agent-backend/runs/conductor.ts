@@ -1,6 +1,7 @@
 import { type ChatRunRequest, type NextMessage, SESSION_BUSY } from '#api/backend.ts';
 import type { AccountId } from '#api/user.ts';
 import { Refused } from '../../http/routes.ts';
+import { sayDiskFailure } from '../../texts/disk-failures.ts';
 import { say } from '../../texts/index.ts';
 import { accountOf } from '../account.ts';
 import { uploadPlayback } from './playback.ts';
@@ -168,12 +169,9 @@ export class Conductor {
       if (run.isInterrupted) return run.finish('interrupted');
       if (!(error instanceof Stopped)) {
         console.error(`Run ${run.id} failed:`, error);
-        const { code, message, settings } = error as NodeJS.ErrnoException & {
-          settings?: 'models';
-        };
+        const { message, settings } = error as Error & { settings?: 'models' };
         run.step('error', {
-          message:
-            code === 'ENOSPC' ? say('The disk is full. Free some space and try again.') : message,
+          message: sayDiskFailure(error) ?? message,
           retryable: true,
           settings,
         });

@@ -1,7 +1,7 @@
 import { closeSync, futimesSync, mkdirSync, openSync, readSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
-import { appendLine, readLineBytes, splitLines } from '#disk/append-line.ts';
+import { appendLine, openLines, readLineBytes, splitLines } from '#disk/append-line.ts';
 
 /** An event without the fields that the journal adds. */
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
@@ -82,7 +82,7 @@ export class Journal {
 
   private openFile(): number {
     mkdirSync(dirname(this.file), { recursive: true, mode: 0o700 });
-    return openSync(this.file, 'a', 0o600);
+    return openLines(this.file);
   }
 
   private startOf(index: number): number {

@@ -1,6 +1,6 @@
-import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
+import { closeSync, mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { appendLine, readWholeLines, replaceLines } from '#disk/append-line.ts';
+import { appendLine, openLines, readWholeLines, replaceLines } from '#disk/append-line.ts';
 import { Conversation } from './conversation.ts';
 import type { Entry } from './entry.ts';
 
@@ -22,7 +22,7 @@ export class WorkLog {
       if (line && 'fact' in line) this.facts.set(line.fact, line.value);
       else if (line) this.of(line.agent).take(line.entries);
     }
-    this.descriptor = openSync(file, 'a', 0o600);
+    this.descriptor = openLines(file);
   }
 
   of(agent: string): Conversation {
@@ -50,9 +50,7 @@ export class WorkLog {
     const said = [...this.conversations].map(([agent, { entries }]): Line => ({ agent, entries }));
     try {
       const lines = [...facts, ...said].map((line) => JSON.stringify(line));
-      const next = replaceLines(this.file, lines);
-      this.close();
-      this.descriptor = next;
+      this.descriptor = replaceLines(this.file, lines, this.descriptor);
     } catch {
       // On a full disk, the longer file stays.
     }
