@@ -13,7 +13,7 @@ export type {
 export type { EditCommand } from './drawn-over-page/editing.ts';
 export { showFailure } from './failure-window.ts';
 export { findBrowser } from './find-browser.ts';
-export { openSecretCipher, type SecretCipher } from './keyring.ts';
+export { lacksCppRuntime, openSecretCipher, type SecretCipher } from './keyring.ts';
 export { opensOutside, PAGE_ORIGIN } from './page-address.ts';
 export type { PageFile, PageRequests } from './page-requests.ts';
 export { createPreviewBrowser, type PreviewBrowserOptions } from './preview-browser.ts';

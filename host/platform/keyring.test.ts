@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { lacksCppRuntime } from './keyring.ts';
 
 // A real keyring on a message bus of its own, so that the user's keyring can't be reached.
 const messageBus = 'dbus-run-session';
@@ -96,4 +97,12 @@ describe.skipIf(!hasKeyring)('the keyring', () => {
     const start = 'gnome-keyring-daemon --start --components=secrets >&2';
     expect(run(start, '$PROGRAM encrypt secret')).toEqual(['no keyring']);
   });
+});
+
+test('only Windows needs the C++ runtime, and only if it is not installed', () => {
+  const lacks = (platform: NodeJS.Platform) => lacksCppRuntime(platform, { SystemRoot: home });
+  expect([lacks('linux'), lacks('win32')]).toEqual([false, true]);
+  mkdirSync(join(home, 'System32'));
+  writeFileSync(join(home, 'System32', 'vcruntime140.dll'), '');
+  expect(lacks('win32')).toBe(false);
 });

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { homedir } from 'node:os';
@@ -29,6 +30,13 @@ export async function openSecretCipher(): Promise<SecretCipher | null> {
   } catch {
     return null;
   }
+}
+
+/** Whether Windows can't use its keyring for this reason. Nothing else here needs this library. */
+export function lacksCppRuntime(platform = process.platform, env = process.env): boolean {
+  if (platform !== 'win32') return false;
+  const system = join(env.SystemRoot ?? 'C:\\Windows', 'System32');
+  return !existsSync(join(system, 'vcruntime140.dll'));
 }
 
 /** Takes a lock: of two keys written at the same time, the keyring would keep only the later one. */

@@ -111,6 +111,8 @@ export const texts: HostTexts = {
   updateFailedMessage: 'لم يُفتح الإصدار {version}. أنت تستخدم الإصدار السابق من جديد.',
   releaseServerFailed: 'رد خادم التحديثات بـ {status}',
   noEncryption: 'تشفير نظام التشغيل غير متاح، لذا لا تُحفظ الأسرار',
+  noCppRuntime:
+    'لا يمكن حفظ الأسرار لأن مكتبة تشغيل C++ من Microsoft غير مثبتة. ثبّت «Microsoft Visual C++ Redistributable ({architecture})» ثم حاول مرة أخرى.',
   vaultFull: 'مخزن الأسرار ممتلئ',
   vaultDamaged: 'مخزن الأسرار تالف وتجب استعادته',
   vaultLocked: 'تجب استعادة مخزن الأسرار قبل حذف أي عناصر',

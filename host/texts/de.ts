@@ -122,6 +122,8 @@ export const texts: HostTexts = {
   releaseServerFailed: 'Der Server für Aktualisierungen hat mit {status} geantwortet',
   noEncryption:
     'Die Verschlüsselung des Betriebssystems ist nicht verfügbar. Geheimnisse werden nicht im Klartext gespeichert.',
+  noCppRuntime:
+    'Geheimnisse können nicht gespeichert werden, weil Microsofts C++-Laufzeitumgebung fehlt. Installieren Sie „Microsoft Visual C++ Redistributable ({architecture})“, und versuchen Sie es noch einmal.',
   vaultFull: 'Der Speicher für Geheimnisse ist voll',
   vaultDamaged: 'Der Speicher für Geheimnisse ist beschädigt und muss wiederhergestellt werden',
   vaultLocked:

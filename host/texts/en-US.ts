@@ -111,6 +111,8 @@ export const english = {
   updateFailedMessage: 'Version {version} didn’t open. You are using the previous version again.',
   releaseServerFailed: 'The release server answered {status}',
   noEncryption: 'OS-level encryption is unavailable; refusing plaintext storage',
+  noCppRuntime:
+    'Secrets can’t be stored: Microsoft’s C++ runtime is missing. Install the “Microsoft Visual C++ Redistributable ({architecture})”, then try again.',
   vaultFull: 'Workspace secret vault is full',
   vaultDamaged: 'Workspace secret vault is corrupted and must be recovered',
   vaultLocked: 'Workspace secret vault must be recovered before deleting records',

@@ -115,6 +115,8 @@ export const texts: HostTexts = {
   releaseServerFailed: 'El servidor de actualizaciones respondió {status}',
   noEncryption:
     'El cifrado del sistema operativo no está disponible. Los secretos no se guardan sin cifrar.',
+  noCppRuntime:
+    'No se pueden guardar los secretos porque falta el entorno de ejecución de C++ de Microsoft. Instala «Microsoft Visual C++ Redistributable ({architecture})» e inténtalo de nuevo.',
   vaultFull: 'El almacén de secretos está lleno',
   vaultDamaged: 'El almacén de secretos está dañado y hay que recuperarlo',
   vaultLocked: 'Hay que recuperar el almacén de secretos antes de eliminar entradas',

@@ -117,6 +117,8 @@ export const texts: HostTexts = {
   releaseServerFailed: 'Le serveur de mises à jour a répondu {status}',
   noEncryption:
     'Le chiffrement du système d’exploitation n’est pas disponible. Les secrets ne sont pas enregistrés en clair.',
+  noCppRuntime:
+    'Les secrets ne peuvent pas être enregistrés, car l’environnement d’exécution C++ de Microsoft est absent. Installez « Microsoft Visual C++ Redistributable ({architecture}) », puis réessayez.',
   vaultFull: 'Le coffre à secrets est plein',
   vaultDamaged: 'Le coffre à secrets est endommagé et doit être restauré',
   vaultLocked: 'Le coffre à secrets doit être restauré avant de supprimer des entrées',

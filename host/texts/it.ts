@@ -116,6 +116,8 @@ export const texts: HostTexts = {
   releaseServerFailed: 'Il server degli aggiornamenti ha risposto {status}',
   noEncryption:
     'La crittografia del sistema operativo non è disponibile. I segreti non vengono salvati in chiaro.',
+  noCppRuntime:
+    'I segreti non possono essere salvati perché manca il runtime C++ di Microsoft. Installa «Microsoft Visual C++ Redistributable ({architecture})» e riprova.',
   vaultFull: 'L’archivio dei segreti è pieno',
   vaultDamaged: 'L’archivio dei segreti è danneggiato e va ripristinato',
   vaultLocked: 'L’archivio dei segreti va ripristinato prima di eliminare voci',

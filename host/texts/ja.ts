@@ -117,6 +117,8 @@ export const texts: HostTexts = {
   updateFailedMessage: 'バージョン {version} を開けなかったため、以前のバージョンに戻りました。',
   releaseServerFailed: 'アップデートサーバーから {status} が返されました',
   noEncryption: 'OS の暗号化を利用できないため、シークレットは保存されません',
+  noCppRuntime:
+    'Microsoft の C++ ランタイムがないため、シークレットを保存できません。「Microsoft Visual C++ Redistributable ({architecture})」をインストールしてから、もう一度お試しください。',
   vaultFull: 'シークレットの保管場所がいっぱいです',
   vaultDamaged: 'シークレットの保管場所が破損しているため、復元が必要です',
   vaultLocked: '項目を削除する前に、シークレットの保管場所を復元する必要があります',

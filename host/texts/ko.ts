@@ -113,6 +113,8 @@ export const texts: HostTexts = {
   updateFailedMessage: '버전 {version}이(가) 열리지 않아 이전 버전으로 돌아왔습니다.',
   releaseServerFailed: '업데이트 서버가 {status}(으)로 응답했습니다',
   noEncryption: '운영 체제의 암호화를 사용할 수 없어 비밀 값을 저장하지 않습니다',
+  noCppRuntime:
+    'Microsoft C++ 런타임이 없어 비밀 값을 저장할 수 없습니다. ‘Microsoft Visual C++ Redistributable ({architecture})’을 설치한 후 다시 시도하세요.',
   vaultFull: '비밀 값 보관소가 가득 찼습니다',
   vaultDamaged: '비밀 값 보관소가 손상되어 복구해야 합니다',
   vaultLocked: '항목을 삭제하기 전에 비밀 값 보관소를 복구해야 합니다',

@@ -109,6 +109,8 @@ export const texts: HostTexts = {
   updateFailedMessage: '版本 {version} 未能打开，现已恢复使用之前的版本。',
   releaseServerFailed: '更新服务器返回了 {status}',
   noEncryption: '操作系统的加密功能不可用，因此不会保存机密',
+  noCppRuntime:
+    '缺少 Microsoft 的 C++ 运行库，因此无法保存机密。请安装“Microsoft Visual C++ Redistributable ({architecture})”，然后重试。',
   vaultFull: '机密存储区已满',
   vaultDamaged: '机密存储区已损坏，必须先恢复',
   vaultLocked: '删除条目之前必须先恢复机密存储区',

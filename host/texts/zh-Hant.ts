@@ -109,6 +109,8 @@ export const texts: HostTexts = {
   updateFailedMessage: '版本 {version} 未能開啟，現已恢復使用先前的版本。',
   releaseServerFailed: '更新伺服器傳回了 {status}',
   noEncryption: '作業系統的加密功能無法使用，因此不會儲存機密',
+  noCppRuntime:
+    '缺少 Microsoft 的 C++ 執行階段程式庫，因此無法儲存機密。請安裝「Microsoft Visual C++ Redistributable ({architecture})」，然後再試一次。',
   vaultFull: '機密儲存區已滿',
   vaultDamaged: '機密儲存區已損毀，必須先復原',
   vaultLocked: '刪除項目之前必須先復原機密儲存區',

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { createTurns } from '#api/turns.ts';
 import type { WorkspaceSecretBinding, WorkspaceSecretScope } from '#bridge/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
+import { lacksCppRuntime } from '#host/platform/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { ToldError } from '#host/texts/index.ts';
 import type { GetCipher } from './shared-cipher.ts';
@@ -71,6 +72,7 @@ export function createSecretVault(
   ): Promise<WorkspaceSecretBinding> {
     const scope = checkedScope(secret);
     const cipher = await getCipher();
+    if (!cipher && lacksCppRuntime()) throw new ToldError('noCppRuntime', process.arch);
     if (!cipher) throw new ToldError('noEncryption');
     const bytes = typeof secret.value === 'string' ? Buffer.byteLength(secret.value) : 0;
     if (bytes < 1 || bytes > MAXIMUM_VALUE_BYTES) {

@@ -69,6 +69,17 @@ describe.skipIf(process.platform === 'win32')('terminals', () => {
     expect(page.text()).toMatch(/<exit 3>$/);
   });
 
+  test("on Windows, the shell isn't the one that Git's terminal names", async () => {
+    await useShell('echo Hello');
+    vi.stubEnv('COMSPEC', process.env.SHELL);
+    vi.stubEnv('SHELL', '/usr/bin/bash.exe');
+    await import('@lydell/node-pty');
+    vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }));
+    await host['terminal-create']({ id: 'one' });
+    vi.unstubAllGlobals();
+    await host.page.has('Hello');
+  });
+
   test.each([{ cwd: '/no/such/folder' }, {}])(
     'without a folder it begins at home: %o',
     async (at) => {

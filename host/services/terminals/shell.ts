@@ -145,8 +145,9 @@ function pausing(terminal: IPty) {
 }
 
 function userShell(): string {
-  if (process.env.SHELL) return process.env.SHELL;
+  // Git's terminal sets SHELL to a path that Windows doesn't know.
   if (process.platform === 'win32') return process.env.COMSPEC || 'cmd.exe';
+  if (process.env.SHELL) return process.env.SHELL;
   return process.platform === 'darwin' ? '/bin/zsh' : '/bin/sh';
 }
 
