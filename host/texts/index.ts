@@ -1,4 +1,3 @@
-import { basename } from 'node:path';
 import { english } from './en-US.ts';
 
 export type HostTexts = Record<keyof typeof english, string>;
@@ -24,7 +23,8 @@ export class ToldError extends Error {
 export function toldOf(error: unknown): string {
   if (error instanceof ToldError) return error.told;
   const { code, path = '' } = Object(error) as NodeJS.ErrnoException;
-  if (code === 'EBUSY') return fill(texts.fileInUse, basename(path));
+  // Without node:path, because dialogs that are drawn in a page use these texts, too.
+  if (code === 'EBUSY') return fill(texts.fileInUse, path.split(/[/\\]/).at(-1) ?? '');
   return error instanceof Error ? error.message : String(error);
 }
 
