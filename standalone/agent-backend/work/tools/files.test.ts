@@ -137,6 +137,20 @@ test('access outside the folder needs approval, even through a link', async () =
   }
 });
 
+test('no folder becomes one of Git without a question, which would run what its config names', async () => {
+  const isFree = async (path: string) =>
+    (await approval('write_file', { path, content: '' }))?.isRoutine;
+  for (const path of ['docs/config', 'docs/head.ts', 'docs/refs/x']) {
+    expect(await isFree(path), path).toBe(true);
+  }
+  for (const path of ['HEAD', 'docs/head', 'GIT~1/config']) {
+    expect(await isFree(path), path).toBe(false);
+  }
+  await mkdir(join(folder, 'docs'));
+  await put('docs/HEAD', '');
+  expect(await isFree('docs/config')).toBe(false);
+});
+
 test('files and lines are found', async () => {
   await mkdir(join(folder, 'src/node_modules'), { recursive: true });
   await put('.gitignore', 'b.md');

@@ -1,6 +1,7 @@
+import { existsSync } from 'node:fs';
 import { chmod, mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, extname, relative, resolve, sep } from 'node:path';
+import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
 import { decodeText, findUtf16 } from '#api/decode-text.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
@@ -75,8 +76,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     // A link may lead to somewhere else.
     const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
     const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
-    // A hidden file may be the settings of a program, which would then do what it says.
-    const isRoutine = isInside(root, place) && !/(^|\/)\./.test(shown);
+    const isRoutine = isInside(root, place) && !maySteerPrograms(place, shown);
     const isMade = await madeFiles.has(place);
     return {
       title: say(before === null ? 'Create a file' : 'Change a file'),
@@ -220,6 +220,16 @@ export function fileTools(places: Places): Record<string, Tool> {
       },
     }),
   };
+}
+
+/**
+ * Whether a file may be the settings of a program, which would then do what it says: a hidden one, or
+ * one that makes its folder a Git directory.
+ */
+function maySteerPrograms(place: string, shown: string): boolean {
+  // Windows also finds ".git" as "GIT~1", and leaves out dots and blanks at the end.
+  if (/(^|\/)(\.|git~\d|head[. ]*$)/i.test(shown)) return true;
+  return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));
 }
 
 function edited(
