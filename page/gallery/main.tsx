@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import { type ComponentType, StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { authStore } from '#page/foundation/account/auth-store.ts';
@@ -46,6 +47,8 @@ const root = document.getElementById('root');
 if (!root) throw new Error('The page has no root element');
 createRoot(root).render(
   <StrictMode>
-    <Gallery />
+    <QueryClientProvider client={new QueryClient()}>
+      <Gallery />
+    </QueryClientProvider>
   </StrictMode>,
 );

@@ -1,6 +1,7 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { VerbatimBox, VerbatimText } from '#page/kit/components/verbatim-text.tsx';
 import { CompactMarkdown } from '../messages/cards/compact-markdown.tsx';
 import { ChangedLines } from './approval/changed-lines.tsx';
 
@@ -55,15 +56,17 @@ export function BottomBoxHeader(props: BottomBoxHeaderProps) {
         </p>
       )}
       {details && (
-        <pre
+        <VerbatimBox
+          // The next one is read from its beginning.
+          key={details}
           dir="ltr"
           className={joinClassNames(
-            'wrap-anywhere max-h-40 overflow-y-auto whitespace-pre-wrap rounded-field bg-ds-neutral-default-default px-2 font-mono text-ds-text-meta',
+            'max-h-40 bg-ds-neutral-default-default px-2 text-ds-text-meta',
             !isChange && 'py-2',
           )}
         >
-          {isChange ? <ChangedLines text={details} /> : details}
-        </pre>
+          {isChange ? <ChangedLines text={details} /> : <VerbatimText text={details} />}
+        </VerbatimBox>
       )}
     </section>
   );

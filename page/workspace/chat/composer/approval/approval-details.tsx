@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { VerbatimBox, VerbatimText } from '#page/kit/components/verbatim-text.tsx';
 import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
 
 const SHOWN_RESOURCES = 3;
@@ -24,12 +25,9 @@ export function ApprovalDetails({ interaction }: { interaction: InteractionReque
       {hasArguments && (
         <details>
           <summary className="cursor-pointer">{t('chat.control-review-arguments')}</summary>
-          <pre
-            dir="ltr"
-            className="mt-2 max-h-40 overflow-auto whitespace-pre-wrap break-words rounded-field bg-ds-neutral-default-default p-2 font-mono"
-          >
-            {JSON.stringify(display_arguments, null, 2)}
-          </pre>
+          <VerbatimBox dir="ltr" className="mt-2 max-h-40 bg-ds-neutral-default-default p-2">
+            <VerbatimText text={JSON.stringify(display_arguments, null, 2)} />
+          </VerbatimBox>
         </details>
       )}
       {rule?.resource_pattern && (
