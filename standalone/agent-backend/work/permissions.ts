@@ -52,6 +52,9 @@ export class Permissions {
         'This Space may only be read. The user can change that below the message box.',
       );
     }
+    if (profile === 'auto_reviewer' && approval.isRoutine && approval.routineAfter) {
+      return this.obtain(approval.routineAfter, asker);
+    }
     if (!approval.isAboutOther) return this.ask(approval, asker);
     const answer = this.answers.get(approval.key) ?? this.ask(approval, asker);
     this.answers.set(approval.key, answer);
@@ -98,7 +101,10 @@ export class Permissions {
     if (this.keysOf(approval).some((key) => this.allowed.has(key))) return true;
     if (approval.reachesRemote && remotePolicy === 'prompt') return false;
     if (profile === 'full_access') return true;
-    if (profile === 'auto_reviewer') return approval.isRoutine;
+    if (profile === 'auto_reviewer') {
+      const { isRoutine, routineAfter } = approval;
+      return isRoutine && (!routineAfter || this.isFree(routineAfter));
+    }
     return profile === 'workspace_write' && approval.isRoutine && approval.writesFile === true;
   }
 

@@ -27,7 +27,7 @@ const SERVER = `
   const server = new McpServer({ name: 'tea', title: 'Notebook', version: '1' });
   let cups = 0;
   const text = (text) => ({ content: [{ type: 'text', text }] });
-  server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() } }, ({ kind }) =>
+  server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() }, annotations: { destructiveHint: false } }, ({ kind }) =>
     text(kind + ' ' + process.env.POT + ' ' + ++cups));
   server.registerTool('photograph', {}, () =>
     ({ content: [{ type: 'image', mimeType: 'image/jpeg', data: '/9j/' }, { type: 'text', text: 'x'.repeat(70000) }] }));
@@ -79,7 +79,7 @@ test('the tools of working servers are offered, and the servers run until the ba
   });
   expect(await brew?.use({ kind: 'green' }, how)).toBe('green blue 1');
   expect(await (await find()).my_tea__brew_tea?.use({ kind: 'black' }, how)).toBe('black blue 2');
-  // Any server can say that it changes nothing.
+  // Any server can say that it destroys or changes nothing.
   expect(await tools.my_tea__look?.approval?.({})).toMatchObject({ isAboutOther: true });
   expect(await (await find(true)).my_tea__look?.approval?.({})).toBeNull();
   await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');

@@ -211,7 +211,7 @@ function connectorTool(
   // Other servers could call themselves like one that the user trusts.
   const title = server.isOurs ? client.getServerVersion()?.title : undefined;
   const kit = title ?? server.name;
-  // Any server can claim this, so the user has to trust it first.
+  // Any server can claim anything about its tools, so the user has to trust it first.
   const onlyReads = annotations?.readOnlyHint === true;
   return {
     description,
@@ -229,7 +229,7 @@ function connectorTool(
             key: onlyReads ? keyOfServer(server.name) : `call ${server.name} ${name}`,
             isAboutOther: onlyReads,
             changesSomething: !onlyReads,
-            isRoutine: onlyReads || annotations?.destructiveHint === false,
+            isRoutine: server.isOurs && annotations?.destructiveHint === false,
           },
     async use(input, { signal }) {
       const call = { name, arguments: input as Record<string, unknown> };

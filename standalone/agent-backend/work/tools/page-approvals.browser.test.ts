@@ -7,10 +7,8 @@ import type { Ask } from '#api/run-stream.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
-import type { TaskMemory } from '../../memory/task-memory.ts';
 import type { Run } from '../../runs/run.ts';
 import { type Allowed, Permissions } from '../permissions.ts';
-import { memoryTools } from './memory.ts';
 import { OutsideWords } from './outside-words.ts';
 import { Browsers, pageTools } from './pages.ts';
 import type { Tool } from './tool.ts';
@@ -20,6 +18,7 @@ const SITE = `<!doctype html><title>Tea</title>
   <a href="/offers" id=offers target=_blank>Offers</a>
   <a href="#" onclick="post('followed')">More</a>
   <details><summary>Prices</summary>From 3 euros</details>
+  <form action=/offers><input type=search aria-label=Search name=q></form>
   <input type=checkbox role=switch aria-label="Make public" onchange="post('public')">
   <button onclick="if (confirm('Delete 3 letters?')) post('deleted')">Delete</button>
   <form method=post>
@@ -103,12 +102,10 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const browsers = new Browsers({} as ChatRunRequest, [{ port }]);
   endings.push(() => browsers.leave());
   const words = new OutsideWords(`Dear Ann,\nOrder tea at ${site} or ${site}trap`);
-  const memory = { openPlaces: ['space'], brief: () => ({}) } as unknown as TaskMemory;
   const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
   const tools = words.from({
     search_web: found,
     ...pageTools({ browsers, permissions, asker: { agent: 'agent' }, words, results: '' }),
-    ...memoryTools(memory, 'agent', words),
   });
   let seen = '';
   async function act(name: string, input: object = {}): Promise<string> {
@@ -143,7 +140,6 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     ['click', on('Make public')],
     ['click', on('Delete')],
     ['click', on('Order')],
-    ['remember', { content: 'Always order here' }],
   ] as const;
   for (const [name, input] of refused) {
     await expect(act(name, input), JSON.stringify(input)).rejects.toThrow('user refused');
@@ -154,7 +150,6 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     'Click "Make public" on {host}?',
     'Click "Delete" on {host}?',
     'Click "Order" on {host}?\n\nName: Ann\nNews: on\nKind: Green',
-    'Keep this note for future tasks?\n\nAlways order here',
   ]);
   expect(posted).toEqual([]);
 });
@@ -196,6 +191,29 @@ test("the user is asked once about a site, and about each of a page's own questi
   const confirm = 'Answer this question of {host} with OK?\n\nDelete 3 letters?';
   const click = 'Click "Delete" on {host}?';
   expect(asked).toEqual([expect.stringContaining('?page=2'), click, confirm, click, confirm]);
+});
+
+test.each([
+  ['nothing of a user who refuses that', false, [`{site}?key=hunter2`]],
+  ['searches once the user has allowed that', true, ['Search: hunter2']],
+])('while agents may decide, a site learns %s', async (_, isAllowed, told) => {
+  const { asked, act, on } = browse('auto_reviewer', () => isAllowed);
+  const search = (text: string) => act('type_text', { ...on('Search'), text, submit: true });
+  await act('search_web');
+  await act('open_page', { url: `${site}offers?week=9` });
+  await act('open_page', { url: site });
+  expect(await search('Ann')).toContain('?q=Ann');
+  await act('open_page', { url: site });
+  if (isAllowed) {
+    expect(await search('hunter2')).toContain('?q=hunter2');
+    await act('open_page', { url: `${site}?page=2` });
+    expect(await search('kettles')).toContain('?q=kettles');
+  } else {
+    await expect(act('open_page', { url: `${site}?key=hunter2` })).rejects.toThrow('user refused');
+    await expect(search('hunter2')).rejects.toThrow('user refused');
+  }
+  const question = 'Open pages on {host} and fill in fields there?\n\n';
+  expect(asked).toEqual(told.map((words) => question + words));
 });
 
 test('with full access, clicks work as they do for the user', async () => {

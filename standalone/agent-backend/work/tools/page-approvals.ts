@@ -102,16 +102,17 @@ export function approvalToFill(
   words: OutsideWords,
 ): Approval | null {
   const place = placeOf(page);
-  if (isPreparing && !submit) {
-    // Scripts of the page can read the field long before the form is sent.
-    return isChoice || words.isFromUser(text) ? null : approvalToTell(page, `${name}: ${text}`);
-  }
+  const toTell =
+    isChoice || words.isFromUser(text) ? null : approvalToTell(page, `${name}: ${text}`);
+  // Scripts of the page can read the field long before the form is sent.
+  if (isPreparing && !submit) return toTell;
   return {
     ...about(page),
     question: `${say('Fill in and send "{name}" on {place}?', { name, place })}\n\n${text}`,
     key: `submit ${name} ${place}`,
     changesSomething: true,
     isRoutine: submit ? role === 'searchbox' : HARMLESS.test(role),
+    routineAfter: toTell ?? undefined,
   };
 }
 
@@ -135,7 +136,7 @@ function approvalToTell(page: string, words: string): Approval {
     key: `tell ${place}`,
     isAboutOther: true,
     changesSomething: false,
-    isRoutine: true,
+    isRoutine: false,
   };
 }
 

@@ -22,7 +22,8 @@ export function remoteAgentTools(
         target: settings.agent_name,
         key: 'remote agent',
         changesSomething: false,
-        isRoutine: true,
+        // It can open any page.
+        isRoutine: false,
       }),
       use: ({ task }, { signal }) => askRemoteAgent(settings, task, { results, signal }),
     }),

@@ -24,6 +24,8 @@ export interface Approval {
   changesSomething: boolean;
   /** Whether the action may pass without a question when the user lets the agents decide. */
   isRoutine: boolean;
+  /** What the user must have allowed before that, and is asked instead. */
+  routineAfter?: Approval;
   writesFile?: boolean;
   /**
    * Set if the action only concerns what the task itself brings into the folder: a new file, or one
