@@ -1,5 +1,4 @@
-/** Stands between an automation's task and what is known about the call or the message that started it. */
-export const TRIGGER_CONTEXT = '\n\n\n---\n**Trigger context:**\n';
+import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 
 /**
  * Splits what was asked for into the user's words and, for an automation, what started it. Agents get the

@@ -50,6 +50,7 @@ import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import { ConnectorsByAccount } from './work/tools/mcp-tools.ts';
+import type { InternetWords } from './work/tools/outside-words.ts';
 import { createWork } from './work/work.ts';
 
 /**
@@ -95,6 +96,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const profiles = profilesPlace(programs.browser, folder, homedir());
   const pool = openPool({ file: poolFile, profiles: join(profiles, 'browsers'), programs });
   const logins = new LoginBrowsers(programs, join(profiles, 'login-browser'));
+  const internetWords = new Map<string, InternetWords>();
   const scripted = new ScriptedWork(
     createWork({
       folderOf: (request) => workspaces.folderOf(request),
@@ -125,6 +127,12 @@ export function createBackend(environment: Environment, browserLauncher: string)
       logOf: (runId) => runs.workLogOf(runId),
       resultsOf: (request) => runs.resultsOf(request.project_id, accountOf(request)),
       sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),
+      internetOf({ project_id }) {
+        const words = internetWords.get(project_id) ?? { heard: '', sent: '' };
+        internetWords.set(project_id, words);
+        return words;
+      },
+      isAutomation: (request) => followUps.isScheduled(request),
       messagesOf: (request) => runs.messages(request.project_id),
     }),
   );
@@ -153,6 +161,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     agentPrograms.end({ session: id });
     await uploads.remove([...runs.attachments(id), ...followUps.attachments(id)]);
     runs.removeSession(id);
+    internetWords.delete(id);
     followUps.removeSession(id);
     notes.remove({ scope_type: 'project', scope_id: id });
   }

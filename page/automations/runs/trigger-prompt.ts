@@ -1,5 +1,5 @@
 import type { CreatedExecution, ExecutionInput } from '#api/automations.ts';
-import { TRIGGER_CONTEXT } from '#page/foundation/trigger-context.ts';
+import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { TriggerType } from '../trigger-records.ts';
 
 /** Credentials of outside services must not reach a model or the history. */

@@ -10,7 +10,7 @@ import { TaskMemory } from './task-memory.ts';
 
 const MINE: MemoryScope = { scope_type: 'user', scope_id: '7' };
 const BY_USER = { created_by: 'user', source_trust: 'user_confirmed', confirmed_by_user: true };
-const BY_AGENT = { created_by: 'agent', source_trust: 'user_asserted', confirmed_by_user: false };
+const BY_AGENT = { created_by: 'agent', source_trust: 'model_inferred', confirmed_by_user: false };
 
 let folder: string;
 let records: Records;

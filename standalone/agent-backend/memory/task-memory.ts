@@ -54,7 +54,7 @@ export class TaskMemory {
     if (isKnown) return;
     const origin = {
       created_by: agent,
-      source_trust: 'user_asserted',
+      source_trust: 'model_inferred',
       confirmed_by_user: false,
     } as const;
     this.notes.add(scope, { content, kind, request_id: randomUUID() }, origin);

@@ -1,4 +1,4 @@
-import type { FollowUpRequest, NewFollowUp } from '#api/backend.ts';
+import type { ChatRunRequest, FollowUpRequest, NewFollowUp } from '#api/backend.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import type { BackendRoutes } from '../account.ts';
@@ -51,6 +51,18 @@ export class FollowUps {
   admitted(taskId: string): void {
     if (!this.table.get(taskId)) return;
     this.change(taskId, { status: 'admitted', admitted_run_id: taskId });
+  }
+
+  /** Whether an automation began the run. Its id then starts with the time of the automation's message. */
+  isScheduled({ project_id, run_id }: Pick<ChatRunRequest, 'project_id' | 'run_id'>): boolean {
+    return this.table
+      .all()
+      .some(
+        (one) =>
+          one.source === 'scheduled' &&
+          one.project_id === project_id &&
+          run_id.startsWith(`${Math.round(one.created_at * 1000)}-`),
+      );
   }
 
   /** A message that has been sent or cancelled stays as it is. */

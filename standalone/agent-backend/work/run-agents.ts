@@ -108,7 +108,11 @@ class RunAgents {
     this.permissions = new Permissions(run, place.permissionOf(run.request));
     this.memory = place.memoryOf(run.request);
     const { permissions, memory } = this;
-    this.toolbox = new Toolbox({ run, place, folder, profile, permissions, memory }, poolBrowsers);
+    const hasHeardOthers = () => [this.sessionLog, this.log].some((log) => log.hasHeardOthers);
+    this.toolbox = new Toolbox(
+      { run, place, folder, profile, permissions, memory, hasHeardOthers },
+      poolBrowsers,
+    );
   }
 
   /**

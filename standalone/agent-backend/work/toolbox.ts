@@ -2,6 +2,7 @@ import { dirname } from 'node:path';
 import type { McpServer, NewAgent, PoolBrowser } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
 import type { SkillSummary } from '#api/skills.ts';
+import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
 import { withOwnNames } from '../library/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
@@ -34,6 +35,8 @@ interface ToolboxParts {
   profile: ProfileAtWork;
   permissions: Permissions;
   memory: TaskMemory;
+  /** Whether an agent of the session knows anything from others than the user. */
+  hasHeardOthers(): boolean;
 }
 
 /** The tools that the agents of one run can use. */
@@ -50,7 +53,9 @@ export class Toolbox {
   ) {
     const { run, place } = parts;
     const messages = place.messagesOf(run.request).map(({ question }) => question);
-    this.words = new OutsideWords(messages.join('\n'));
+    const own = messages.map((message) => message.split(TRIGGER_CONTEXT, 1)[0]);
+    this.words = new OutsideWords(own.join('\n'), place.internetOf(run.request));
+    this.words.hear(run.request.question.split(TRIGGER_CONTEXT)[1] ?? '');
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.integrations = findIntegrations(run, place.services);
     // The failure is reported to the agents that need the integrations.
@@ -199,7 +204,9 @@ export class Toolbox {
   }
 
   memoryTools(agent: string): Record<string, Tool> {
-    return memoryTools(this.parts.memory, agent, this.words);
+    const { run, place, memory, hasHeardOthers } = this.parts;
+    const isAutomation = place.isAutomation(run.request);
+    return memoryTools(memory, { agent, words: this.words, hasHeardOthers, isAutomation });
   }
 
   askTool(asker: Asker): Tool {

@@ -34,6 +34,10 @@ export class WorkLog {
     return conversation;
   }
 
+  get hasHeardOthers(): boolean {
+    return [...this.conversations.values()].some((one) => one.hasHeardOthers);
+  }
+
   recall<Value>(fact: string): Value | undefined {
     return this.facts.get(fact) as Value | undefined;
   }

@@ -9,6 +9,7 @@ import type { UserMessage } from '../runs/run-store.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { Allowed } from './permissions.ts';
 import type { Connectors } from './tools/mcp-tools.ts';
+import type { InternetWords } from './tools/outside-words.ts';
 
 /** What the agents of a run need from the backend. */
 export interface Workplace {
@@ -33,6 +34,9 @@ export interface Workplace {
   resultsOf(request: ChatRunRequest): string;
   /** Returns the file with what the session's agent and its user have said. */
   sessionLogOf(request: ChatRunRequest): string;
+  internetOf(request: ChatRunRequest): InternetWords;
+  /** Whether the run was started by an automation, so that the user may not be there. */
+  isAutomation(request: ChatRunRequest): boolean;
   /** Returns what the user has sent in the session, including this request. */
   messagesOf(request: ChatRunRequest): UserMessage[];
 }

@@ -2,15 +2,21 @@ import querystring from 'node:querystring';
 import { literalPattern } from '#api/literal-pattern.ts';
 import type { Tool } from './tool.ts';
 
+/** What a session's agents have found on the internet and sent there. Only what could be an address. */
+export interface InternetWords {
+  heard: string;
+  sent: string;
+}
+
 /**
  * What the user, search results and web pages have told the agents. Sending it back to the internet
  * can't carry anything else out of the computer.
  */
 export class OutsideWords {
-  private heard = '';
-  private sent = '';
-
-  constructor(private told: string) {}
+  constructor(
+    private told: string,
+    private readonly internet: InternetWords = { heard: '', sent: '' },
+  ) {}
 
   /** Call this with what the user says during the task. */
   tell(words: string): void {
@@ -19,12 +25,12 @@ export class OutsideWords {
 
   /** Call this with what the internet tells the agents. */
   hear(words: string): void {
-    this.heard += `\n${words}`;
+    this.internet.heard += `\n${addressesIn(words)}`;
   }
 
   /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
   send(words: string): void {
-    this.sent += `\n${words}`;
+    this.internet.sent += `\n${addressesIn(words)}`.toLowerCase();
   }
 
   /** Call this with the addresses that agents open. They may contain what agents send. */
@@ -38,17 +44,16 @@ export class OutsideWords {
     return hasWords(this.told, words);
   }
 
-  mayComeFromInternet(words: string): boolean {
-    return this.heard !== '' && !this.isFromUser(words);
-  }
-
   hasAddress(address: string): boolean {
+    const { heard, sent } = this.internet;
     // Agents may write letters where a page has their codes.
     return [address, new URL(address).href].some((written) => {
       // The user may have left out these parts.
       const plain = written.replace(/^https?:\/\/(www\.)?|\/$/gi, '');
       const [site = ''] = plain.split(/[/?#]/);
-      return this.isFromUser(plain) || (hasWords(this.heard, plain) && !this.sent.includes(site));
+      return (
+        this.isFromUser(plain) || (hasWords(heard, plain) && !sent.includes(site.toLowerCase()))
+      );
     });
   }
 
@@ -67,6 +72,13 @@ export class OutsideWords {
     ]);
     return Object.fromEntries(listening);
   }
+}
+
+function addressesIn(words: string): string {
+  return words
+    .split(/\s+/)
+    .filter((word) => /[.:/]./.test(word))
+    .join('\n');
 }
 
 /** Parts of words don't count: with single letters, agents could spell out anything. */
