@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { findFreePort } from '../loopback/free-port.mjs';
+import { withInternet } from '../loopback/internet-variables.mjs';
 
 const START_LIMIT_MS = 15_000;
 
@@ -36,7 +37,7 @@ export async function startServices({
   const backendPort = firstPort ? firstPort + 1 : await freePort();
   const cloud = `http://127.0.0.1:${cloudPort}`;
   const backend = `http://127.0.0.1:${backendPort}`;
-  const shared = { ...process.env, QUELIX_PAGE_ORIGINS: origins.join(' ') };
+  const shared = { ...withInternet(process.env), QUELIX_PAGE_ORIGINS: origins.join(' ') };
   const programs = [
     start('cloud', {
       ...shared,

@@ -3,7 +3,7 @@ import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Browser } from 'puppeteer-core';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { launchForTest } from './testing.ts';
@@ -13,12 +13,14 @@ let profile: string;
 let browser: Browser;
 let proxy: Server;
 afterEach(async () => {
+  vi.unstubAllEnvs();
   await browser?.close();
   proxy?.close();
   await rm(profile, { recursive: true, force: true, maxRetries: 10 });
 });
 
-test('every page uses a proxy that requires credentials, except for this computer', async () => {
+test('every page uses a proxy that requires credentials, except where the user needs none', async () => {
+  vi.stubEnv('no_proxy', '.corp.test');
   const key = `Basic ${Buffer.from('me@work:a:b').toString('base64')}`;
   proxy = createServer((request, response) => {
     if (request.url?.startsWith('/')) return void response.end('Directly');
@@ -43,4 +45,5 @@ test('every page uses a proxy that requires credentials, except for this compute
   };
   expect(await read('http://example.test/there')).toBe('By the way of http://example.test/there');
   expect(await read(`http://localhost:${port}/here`)).toBe('Directly');
+  await expect(read('http://wiki.corp.test/')).rejects.toThrow('ERR_NAME_NOT_RESOLVED');
 });

@@ -1,4 +1,5 @@
 import type { CDPSession } from 'puppeteer-core';
+import { withInternet } from '#loopback/internet-variables.mjs';
 
 /** Requested only to make the proxy ask for credentials: no such server exists. */
 const NOBODY = 'http://proxy.invalid/';
@@ -12,8 +13,11 @@ export function proxySwitches(proxy: string | null): string[] {
   if (!proxy) return [];
   // Chromium ignores credentials here, and every user of the computer could read them.
   const { protocol, host } = new URL(proxy);
+  const { NO_PROXY = '' } = withInternet(process.env);
+  const direct = NO_PROXY.split(',').map((name) => name.replace(/^\*?\./, ''));
   // The host itself answers requests to these addresses, so they must not reach the proxy.
-  return [`--proxy-server=${protocol}//${host}`, '--proxy-bypass-list=*.app.internal'];
+  const bypassed = ['*.app.internal', ...direct.flatMap((name) => [name, `*.${name}`])];
+  return [`--proxy-server=${protocol}//${host}`, `--proxy-bypass-list=${bypassed.join(';')}`];
 }
 
 /**

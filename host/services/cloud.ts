@@ -5,6 +5,7 @@ import { createServer, type Socket } from 'node:net';
 import { CLOUD_ENVIRONMENT, CLOUD_PORT } from '#api/cloud-environment.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { findFreePort } from '#loopback/free-port.mjs';
+import { withInternet } from '#loopback/internet-variables.mjs';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { type Program, type RunningProgram, startProgram } from './backend/index.ts';
 import type { ServiceContext } from './service.ts';
@@ -20,6 +21,7 @@ interface CloudOptions {
   /** Replaces this installation's own port. */
   port: number | null;
   pageOrigin: string;
+  proxy?: string | null;
   /** Called when restarting the service hasn't helped, until it answers again. */
   onFailure?(reason: string, recovered: AbortSignal): void;
 }
@@ -55,7 +57,7 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
   function start(): void {
     const started = startProgram(options.program, {
       env: {
-        ...process.env,
+        ...withInternet(process.env, options.proxy),
         [CLOUD_ENVIRONMENT.data]: folders.cloud,
         [CLOUD_ENVIRONMENT.address]: `http://${actual}`,
         [CLOUD_ENVIRONMENT.pageOrigins]: options.pageOrigin,

@@ -121,6 +121,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
         program: program('cloud.js'),
         port: Number(settings.cloudPort) || null,
         pageOrigin: PAGE_ORIGIN,
+        proxy,
         onFailure: (reason, recovered) =>
           options.explain(
             () => ({

@@ -1,12 +1,14 @@
-import { EnvHttpProxyAgent, setGlobalDispatcher } from 'undici';
+import tls from 'node:tls';
+import { type Dispatcher, setGlobalDispatcher } from 'undici';
 import { maskProxy } from '#host/log.ts';
+import { openRoutes } from '#loopback/internet.ts';
 import { readEnvValue } from './environment/index.ts';
 import type { ServiceContext } from './service.ts';
 import { openSocksRelay } from './socks-relay.ts';
 
 /**
  * Routes the host's `fetch` requests through the user's proxy. Returns the address of a proxy that
- * browsers and child processes can use, or null when none is set.
+ * browsers and child processes can use, or null when none is set in the settings.
  */
 export async function openProxy(
   context: Pick<ServiceContext, 'folders' | 'log'>,
@@ -14,17 +16,10 @@ export async function openProxy(
   const { log } = context;
   try {
     const set = await readProxy(context);
-    if (!set) return null;
-    const proxy = set.startsWith('socks') ? await openSocksRelay(set) : set;
-    setGlobalDispatcher(
-      new EnvHttpProxyAgent({
-        httpProxy: proxy,
-        httpsProxy: proxy,
-        noProxy: 'localhost,127.0.0.1,[::1]',
-        proxyTunnel: false,
-      }),
-    );
-    log.info(`[PROXY] Using ${maskProxy(set)}`);
+    const proxy = set?.startsWith('socks') ? await openSocksRelay(set) : set;
+    const routes = await openRoutes({}, proxy);
+    setGlobalDispatcher(routes.compose(trustSystem));
+    if (set) log.info(`[PROXY] Using ${maskProxy(set)}`);
     return proxy;
   } catch (error) {
     log.error(`[PROXY] ${(error as Error).message}`);
@@ -42,4 +37,27 @@ async function readProxy({ folders, log }: Pick<ServiceContext, 'folders' | 'log
   if (url && /^(https?|socks[45]):$/.test(url.protocol)) return url.href.replace(/\/$/, '');
   log.warn(`[PROXY] Not the address of a proxy: ${maskProxy(address)}`);
   return null;
+}
+
+/** Missing in Node 20. */
+interface NewerTls {
+  getCACertificates?(kind: 'default' | 'system'): string[];
+  setDefaultCACertificates?(certificates: string[]): void;
+}
+
+/** Does for the host what `NODE_USE_SYSTEM_CA` does for the programs that it starts. */
+function trustSystem(dispatch: Dispatcher.Dispatch): Dispatcher.Dispatch {
+  const { getCACertificates, setDefaultCACertificates } = tls as NewerTls;
+  let isDone = false;
+  return (options, handler) => {
+    // Not earlier, because reading them takes a while.
+    if (!isDone && String(options.origin).startsWith('https:')) {
+      isDone = true;
+      const known = (['default', 'system'] as const).flatMap(
+        (kind) => getCACertificates?.(kind) ?? [],
+      );
+      setDefaultCACertificates?.(known);
+    }
+    return dispatch(options, handler);
+  };
 }

@@ -3,9 +3,9 @@ import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { onlyLoads } from '#api/load-only.ts';
 import { lockFolder } from '#loopback/folder-lock.ts';
+import { routeThroughProxy } from '#loopback/internet.ts';
 import { endOnSignal, endServer, listen } from '../http/service.ts';
 import { readEnvironment } from './environment.ts';
-import { routeThroughProxy } from './fetch-through-proxy.ts';
 import { createBackend } from './server.ts';
 
 /** The build puts it next to this program. */
@@ -15,7 +15,7 @@ const launcher = fileURLToPath(new URL('launched-browser.js', import.meta.url));
 async function main(): Promise<void> {
   const secrets = JSON.parse((await text(process.stdin)) || '{}');
   const environment = readEnvironment(process.env, secrets);
-  await routeThroughProxy(process.env);
+  await routeThroughProxy();
   await lockFolder(join(environment.home, 'backend'), environment.pageOrigins[0]);
   const { app, close, endPrograms } = createBackend(environment, launcher);
   process.once('exit', endPrograms);

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { CLOUD_ENVIRONMENT, CLOUD_PORT, TEST_CONTROL } from '#api/cloud-environment.ts';
 import { onlyLoads } from '#api/load-only.ts';
+import { routeThroughProxy } from '#loopback/internet.ts';
 import { endOnSignal } from '../http/service.ts';
 import { startCloud } from './server.ts';
 
@@ -8,6 +9,7 @@ import { startCloud } from './server.ts';
 async function main(env: NodeJS.ProcessEnv): Promise<void> {
   const folder = env[CLOUD_ENVIRONMENT.data];
   if (!folder) throw new Error(`${CLOUD_ENVIRONMENT.data} is not set`);
+  await routeThroughProxy();
   const cloud = await startCloud({
     folder,
     // The host accepts the connections itself and passes them on.

@@ -4,6 +4,7 @@ import type { CDPSession } from 'puppeteer-core';
 import { BACKEND_ENVIRONMENT } from '#api/backend-environment.ts';
 import { onlyLoads } from '#api/load-only.ts';
 import { deletionsOf } from '#browsers/deleted-cookies.ts';
+import { withInternet } from '#loopback/internet-variables.mjs';
 import { silenceBrowser } from '../browser-preferences.ts';
 import { basicSwitches, startChromium } from '../browser-process.ts';
 import { proxySwitches } from '../browser-proxy.ts';
@@ -22,7 +23,7 @@ const CHECK_MS = 1000;
 async function main([executable = '', port = '', profileFolder = '']: string[]): Promise<void> {
   // The browser ends with this process.
   process.once('SIGTERM', () => process.exit(1));
-  const { HTTP_PROXY = '' } = process.env;
+  const { HTTP_PROXY = '' } = withInternet(process.env);
   const proxy = URL.canParse(HTTP_PROXY) ? HTTP_PROXY : null;
   await silenceBrowser(profileFolder);
   const { browser, ended } = await startChromium(

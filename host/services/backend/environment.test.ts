@@ -33,5 +33,6 @@ test("the backend gets the host's values, never those from the host's own enviro
     NO_PROXY: 'intranet.test,localhost,127.0.0.1,::1',
     no_proxy: 'intranet.test,localhost,127.0.0.1,::1',
     NODE_USE_ENV_PROXY: '1',
+    NODE_USE_SYSTEM_CA: '1',
   });
 });

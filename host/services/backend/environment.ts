@@ -1,8 +1,7 @@
 import { delimiter } from 'node:path';
 import { BACKEND_ENVIRONMENT, type BackendSecrets } from '#api/backend-environment.ts';
 import type { Folders } from '#host/folders.ts';
-
-const LOOPBACK = 'localhost,127.0.0.1,::1';
+import { withInternet } from '#loopback/internet-variables.mjs';
 
 /** What the rest of the host provides for the backend. */
 export interface BackendSurroundings {
@@ -61,27 +60,5 @@ export function backendEnvironment(
   const path = Object.keys(env).find((name) => name.toUpperCase() === 'PATH') ?? 'PATH';
   env[path] = [folders.programs, env[path]].filter(Boolean).join(delimiter);
 
-  return withProxy(env, proxy);
-}
-
-/** Adds the proxy to an environment. Loopback addresses are always reached directly. */
-export function withProxy(
-  inherited: NodeJS.ProcessEnv,
-  proxy: string | null | undefined,
-): NodeJS.ProcessEnv {
-  const env = { ...inherited };
-  if (proxy) setBothCases(env, { HTTP_PROXY: proxy, HTTPS_PROXY: proxy });
-  const direct = env.NO_PROXY || env.no_proxy;
-  setBothCases(env, { NO_PROXY: direct ? `${direct},${LOOPBACK}` : LOOPBACK });
-  // Node ignores the proxy without this.
-  env.NODE_USE_ENV_PROXY ??= '1';
-  return env;
-}
-
-/** Many programs prefer the lower-case name, which the user's shell may have set. */
-function setBothCases(env: NodeJS.ProcessEnv, values: Record<string, string>): void {
-  for (const [name, value] of Object.entries(values)) {
-    env[name] = value;
-    env[name.toLowerCase()] = value;
-  }
+  return withInternet(env, proxy);
 }

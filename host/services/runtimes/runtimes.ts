@@ -2,9 +2,10 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { IpcResult } from '#bridge/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { type RunningProgram, startProgram, withProxy } from '#host/services/backend/index.ts';
+import { type RunningProgram, startProgram } from '#host/services/backend/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { ToldError, toldOf } from '#host/texts/index.ts';
+import { withInternet } from '#loopback/internet-variables.mjs';
 import { createInstallationLock } from './installation-lock.ts';
 import { installationSteps, type Step, uvEnvironment } from './outside-backend.ts';
 
@@ -106,7 +107,7 @@ export function createRuntimes(context: ServiceContext, options: RuntimesOptions
       notify('install-dependencies-log', { type, data });
     };
     running = startProgram(program, {
-      env: { ...withProxy(process.env, options.proxy), ...uvEnvironment(folders) },
+      env: { ...withInternet(process.env, options.proxy), ...uvEnvironment(folders) },
       onOutputLine: report('stdout'),
       onErrorLine: report('stderr'),
     });

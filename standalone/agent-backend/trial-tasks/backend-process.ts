@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { BACKEND_ENVIRONMENT, CAPABILITY_HEADER } from '#api/backend-environment.ts';
+import { withInternet } from '#loopback/internet-variables.mjs';
 import { hostBundles } from '../../../tools/host-bundles.mjs';
 import { freePort } from '../../../tools/services.mjs';
 
@@ -47,7 +48,7 @@ async function start(program: string, stored: string): Promise<BackendProcess> {
   const child = spawn(process.execPath, [program, String(process.pid)], {
     stdio: ['pipe', 'pipe', 'inherit'],
     env: {
-      ...process.env,
+      ...withInternet(process.env),
       [BACKEND_ENVIRONMENT.port]: String(port),
       [BACKEND_ENVIRONMENT.pageOrigins]: PAGE_ORIGIN,
       [BACKEND_ENVIRONMENT.home]: join(stored, 'home'),

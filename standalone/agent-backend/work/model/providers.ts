@@ -1,12 +1,11 @@
 import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
+import { openRoutes } from '#loopback/internet.ts';
 import { findRegion } from './bedrock.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';
 
 /** Slow models on the user's own computer need a long time to read the question. */
 const SILENCE_LIMIT_MS = 30 * 60_000;
-/** Requests to this computer bypass the proxy. */
-const OWN_COMPUTER = 'localhost,127.0.0.1,::1';
 
 /** As the user wrote them, for the service. */
 interface Parameters extends Record<string, JSONValue | undefined> {
@@ -177,10 +176,8 @@ interface WholeChoice {
 
 /** A `fetch` that uses the user's proxy and waits a long time for the answer. */
 export async function patientFetch(): Promise<typeof fetch> {
-  const { EnvHttpProxyAgent, fetch: proxiedFetch } = await import('undici');
-  const direct = process.env.no_proxy ?? process.env.NO_PROXY ?? '';
-  const dispatcher = new EnvHttpProxyAgent({
-    noProxy: direct === '*' ? direct : `${direct},${OWN_COMPUTER}`,
+  const { fetch: proxiedFetch } = await import('undici');
+  const dispatcher = await openRoutes({
     headersTimeout: SILENCE_LIMIT_MS,
     bodyTimeout: SILENCE_LIMIT_MS,
   });
