@@ -4,6 +4,7 @@
  */
 const SERVICES = {
   querit: { setting: 'QUELIX_QUERIT_URL', address: 'https://api.querit.ai' },
+  queritWithoutKey: { setting: 'QUELIX_QUERIT_MCP_URL', address: 'https://mcp.querit.ai/mcp' },
   google: { setting: 'QUELIX_GOOGLE_SEARCH_URL', address: 'https://customsearch.googleapis.com' },
   exa: { setting: 'QUELIX_EXA_URL', address: 'https://api.exa.ai' },
   lark: { setting: 'QUELIX_LARK_URL', address: 'https://open.larksuite.com' },

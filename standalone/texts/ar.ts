@@ -187,6 +187,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '‏{host} ليس خدمة وكلاء بعيدين.',
   "{host} can't be reached.": 'تعذر الوصول إلى {host}.',
   '{host} refused the request: {reason}': 'رفض {host} الطلب: {reason}',
+  "{host} can't be reached ({reason}).": 'تعذر الوصول إلى {host} ({reason}).',
+  'Check the key in Settings > Connectors.': 'تحقق من المفتاح في الإعدادات > الموصلات.',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    'من دون مفتاح، لا يسمح Querit إلا بعدد قليل من عمليات البحث في اليوم. يمكنك إدخال مفتاح في الإعدادات > الموصلات.',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'بحث Google مغلق أمام العملاء الجدد، وأمام الجميع ابتداءً من 1 يناير 2027. اختر خدمة أخرى في الإعدادات > الموصلات.',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    'تحقق من التطبيق في الإعدادات > الموصلات. إذا أُنشئ في {address} فشغّل Quelix مع QUELIX_LARK_URL={address}.',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    'يتطلب {host} تسجيل الدخول. أضف بدلًا من ذلك موصلًا محليًا بهذا الأمر: {command}',
   'Start an MCP server': 'تشغيل خادم MCP',
   'Start {name} of this Space?': 'هل تريد تشغيل {name} من هذه المساحة؟',
   'Run a command': 'تنفيذ أمر',

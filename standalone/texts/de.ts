@@ -202,6 +202,17 @@ export const texts = {
   '{host} is no service of remote agents.': 'Unter {host} gibt es keine Remote-Agenten.',
   "{host} can't be reached.": '{host} ist nicht erreichbar.',
   '{host} refused the request: {reason}': '{host} hat die Anfrage abgelehnt: {reason}',
+  "{host} can't be reached ({reason}).": '{host} ist nicht erreichbar ({reason}).',
+  'Check the key in Settings > Connectors.':
+    'Prüfen Sie den Schlüssel unter Einstellungen > Konnektoren.',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    'Ohne Schlüssel erlaubt Querit nur wenige Suchen am Tag. Unter Einstellungen > Konnektoren können Sie einen eintragen.',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'Die Suche von Google ist für neue Kunden geschlossen, ab dem 1. Januar 2027 für alle. Wählen Sie unter Einstellungen > Konnektoren einen anderen Dienst.',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    'Prüfen Sie die App unter Einstellungen > Konnektoren. Wenn sie bei {address} angelegt wurde, starten Sie Quelix mit QUELIX_LARK_URL={address}.',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    'Bei {host} müssen Sie sich anmelden. Fügen Sie stattdessen einen lokalen Konnektor mit diesem Befehl hinzu: {command}',
   'Start an MCP server': 'MCP-Server starten',
   'Start {name} of this Space?': '{name} aus diesem Space starten?',
   'Run a command': 'Befehl ausführen',

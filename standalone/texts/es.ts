@@ -199,6 +199,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} no es un servicio de agentes remotos.',
   "{host} can't be reached.": 'No se puede acceder a {host}.',
   '{host} refused the request: {reason}': '{host} rechazó la solicitud: {reason}',
+  "{host} can't be reached ({reason}).": 'No se puede acceder a {host} ({reason}).',
+  'Check the key in Settings > Connectors.': 'Comprueba la clave en Ajustes > Conectores.',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    'Sin clave, Querit solo permite unas pocas búsquedas al día. Puedes introducir una en Ajustes > Conectores.',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'La búsqueda de Google está cerrada a nuevos clientes y, desde el 1 de enero de 2027, a todos. Elige otro servicio en Ajustes > Conectores.',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    'Comprueba la aplicación en Ajustes > Conectores. Si se creó en {address}, inicia Quelix con QUELIX_LARK_URL={address}.',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host} requiere que inicies sesión. Añade en su lugar un conector local con este comando: {command}',
   'Start an MCP server': 'Iniciar un servidor MCP',
   'Start {name} of this Space?': '¿Iniciar {name} de este Espacio?',
   'Run a command': 'Ejecutar un comando',

@@ -199,6 +199,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} n’est pas un service d’agents distants.',
   "{host} can't be reached.": '{host} est injoignable.',
   '{host} refused the request: {reason}': '{host} a refusé la requête : {reason}',
+  "{host} can't be reached ({reason}).": '{host} est injoignable ({reason}).',
+  'Check the key in Settings > Connectors.': 'Vérifiez la clé dans Paramètres > Connecteurs.',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    'Sans clé, Querit n’autorise que quelques recherches par jour. Vous pouvez en saisir une dans Paramètres > Connecteurs.',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'La recherche de Google est fermée aux nouveaux clients, et à tous à partir du 1er janvier 2027. Choisissez un autre service dans Paramètres > Connecteurs.',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    'Vérifiez l’application dans Paramètres > Connecteurs. Si elle a été créée sur {address}, démarrez Quelix avec QUELIX_LARK_URL={address}.',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host} demande que vous vous connectiez. Ajoutez plutôt un connecteur local avec cette commande : {command}',
   'Start an MCP server': 'Démarrer un serveur MCP',
   'Start {name} of this Space?': 'Démarrer {name} de cet Espace ?',
   'Run a command': 'Exécuter une commande',

@@ -201,6 +201,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} non è un servizio di agenti remoti.',
   "{host} can't be reached.": '{host} non è raggiungibile.',
   '{host} refused the request: {reason}': '{host} ha rifiutato la richiesta: {reason}',
+  "{host} can't be reached ({reason}).": '{host} non è raggiungibile ({reason}).',
+  'Check the key in Settings > Connectors.': 'Controlla la chiave in Impostazioni > Connettori.',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    'Senza chiave, Querit consente solo poche ricerche al giorno. Puoi inserirne una in Impostazioni > Connettori.',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'La ricerca di Google è chiusa ai nuovi clienti e, dal 1º gennaio 2027, a tutti. Scegli un altro servizio in Impostazioni > Connettori.',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    'Controlla l’app in Impostazioni > Connettori. Se è stata creata su {address}, avvia Quelix con QUELIX_LARK_URL={address}.',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host} richiede l’accesso. Aggiungi invece un connettore locale con questo comando: {command}',
   'Start an MCP server': 'Avviare un server MCP',
   'Start {name} of this Space?': 'Avviare {name} di questo Spazio?',
   'Run a command': 'Eseguire un comando',

@@ -200,6 +200,16 @@ export const texts: Translation = {
     '{host} はリモートエージェントのサービスではありません。',
   "{host} can't be reached.": '{host} に接続できません。',
   '{host} refused the request: {reason}': '{host} がリクエストを拒否しました：{reason}',
+  "{host} can't be reached ({reason}).": '{host} に接続できません（{reason}）。',
+  'Check the key in Settings > Connectors.': '「設定」>「コネクタ」でキーを確認してください。',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    'キーがない場合、Querit で検索できるのは 1 日に数十回までです。キーは「設定」>「コネクタ」で入力できます。',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'Google の検索は新規の利用者を受け付けておらず、2027 年 1 月 1 日からは誰も利用できません。「設定」>「コネクタ」で別のサービスを選択してください。',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    '「設定」>「コネクタ」でアプリを確認してください。{address} で作成したアプリの場合は、QUELIX_LARK_URL={address} を設定して Quelix を起動してください。',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host} にはサインインが必要です。代わりに、次のコマンドでローカルコネクタを追加してください：{command}',
   'Start an MCP server': 'MCP サーバーの起動',
   'Start {name} of this Space?': 'このスペースの {name} を起動しますか？',
   'Run a command': 'コマンドの実行',

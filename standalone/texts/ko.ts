@@ -191,6 +191,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host}은(는) 원격 에이전트 서비스가 아닙니다.',
   "{host} can't be reached.": '{host}에 연결할 수 없습니다.',
   '{host} refused the request: {reason}': '{host}이(가) 요청을 거부했습니다: {reason}',
+  "{host} can't be reached ({reason}).": '{host}에 연결할 수 없습니다({reason}).',
+  'Check the key in Settings > Connectors.': '설정 > 커넥터에서 키를 확인하세요.',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    '키가 없으면 Querit에서는 하루에 몇십 번만 검색할 수 있습니다. 키는 설정 > 커넥터에서 입력할 수 있습니다.',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'Google 검색은 신규 고객을 받지 않으며, 2027년 1월 1일부터는 아무도 사용할 수 없습니다. 설정 > 커넥터에서 다른 서비스를 선택하세요.',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    '설정 > 커넥터에서 앱을 확인하세요. {address}에서 만든 앱이라면 QUELIX_LARK_URL={address}(으)로 설정하고 Quelix를 시작하세요.',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host}에 로그인해야 합니다. 대신 다음 명령으로 로컬 커넥터를 추가하세요: {command}',
   'Start an MCP server': 'MCP 서버 시작',
   'Start {name} of this Space?': '이 스페이스의 {name}을(를) 시작할까요?',
   'Run a command': '명령 실행',

@@ -195,6 +195,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': 'По адресу {host} нет сервиса удалённых агентов.',
   "{host} can't be reached.": 'Нет связи с {host}.',
   '{host} refused the request: {reason}': '{host} отклонил запрос: {reason}',
+  "{host} can't be reached ({reason}).": 'Нет связи с {host} ({reason}).',
+  'Check the key in Settings > Connectors.': 'Проверьте ключ в разделе «Настройки > Коннекторы».',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    'Без ключа Querit разрешает лишь несколько десятков запросов в день. Ключ можно указать в разделе «Настройки > Коннекторы».',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'Поиск Google закрыт для новых клиентов, а с 1 января 2027 года — для всех. Выберите другой сервис в разделе «Настройки > Коннекторы».',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    'Проверьте приложение в разделе «Настройки > Коннекторы». Если оно создано на {address}, запустите Quelix с QUELIX_LARK_URL={address}.',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host} требует входа в аккаунт. Вместо этого добавьте локальный коннектор с такой командой: {command}',
   'Start an MCP server': 'Запуск MCP-сервера',
   'Start {name} of this Space?': 'Запустить {name} из этого пространства?',
   'Run a command': 'Выполнение команды',

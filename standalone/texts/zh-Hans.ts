@@ -177,6 +177,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} 不是远程智能体服务。',
   "{host} can't be reached.": '无法连接 {host}。',
   '{host} refused the request: {reason}': '{host} 拒绝了请求：{reason}',
+  "{host} can't be reached ({reason}).": '无法连接 {host}（{reason}）。',
+  'Check the key in Settings > Connectors.': '请在“设置 > 连接器”中检查密钥。',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    '没有密钥时，Querit 每天只允许少量搜索。您可以在“设置 > 连接器”中填写密钥。',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'Google 搜索已不再接受新客户，并将从 2027 年 1 月 1 日起对所有人关闭。请在“设置 > 连接器”中选择其他服务。',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    '请在“设置 > 连接器”中检查该应用。如果它是在 {address} 创建的，请设置 QUELIX_LARK_URL={address} 后启动 Quelix。',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host} 要求登录。请改为使用以下命令添加本地连接器：{command}',
   'Start an MCP server': '启动 MCP 服务器',
   'Start {name} of this Space?': '要启动此 Space 的 {name} 吗？',
   'Run a command': '运行命令',

@@ -179,6 +179,16 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} 不是遠端智能體服務。',
   "{host} can't be reached.": '無法連線到 {host}。',
   '{host} refused the request: {reason}': '{host} 拒絕了要求：{reason}',
+  "{host} can't be reached ({reason}).": '無法連線至 {host}（{reason}）。',
+  'Check the key in Settings > Connectors.': '請在「設定 > 連接器」中檢查金鑰。',
+  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+    '沒有金鑰時，Querit 每天只允許少量搜尋。您可以在「設定 > 連接器」中填寫金鑰。',
+  "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
+    'Google 搜尋已不再接受新客戶，並將自 2027 年 1 月 1 日起對所有人關閉。請在「設定 > 連接器」中選擇其他服務。',
+  'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
+    '請在「設定 > 連接器」中檢查該應用程式。如果它是在 {address} 建立的，請設定 QUELIX_LARK_URL={address} 後再啟動 Quelix。',
+  '{host} wants you to sign in. Add a local connector with this command instead: {command}':
+    '{host} 要求登入。請改用以下指令新增本機連接器：{command}',
   'Start an MCP server': '啟動 MCP 伺服器',
   'Start {name} of this Space?': '要啟動此 Space 的 {name} 嗎？',
   'Run a command': '執行指令',

@@ -17,7 +17,7 @@ let outside: OutsideStandIn;
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-outside-'));
-  outside = await startOutsideServices(['/v1/search']);
+  outside = await startOutsideServices({ '/v1/search': [503, { error_msg: 'Busy' }] });
   endings.push(outside.close);
 });
 afterEach(async () => {

@@ -1,4 +1,5 @@
 import { say } from '../../../texts/index.ts';
+import { tellingReason } from '../unreachable.ts';
 import { WebPageAnswered } from './providers.ts';
 import { messageIn, parsed, statusMeant, waitIn } from './refusal.ts';
 import { withoutKey } from './without-key.ts';
@@ -56,8 +57,6 @@ export class ModelFailed extends Error {
 const TOO_LONG =
   /context.{0,20}(length|window|size)|(input|prompt) length|(?<!max\w*tokens\W+is )too (long|large|many tokens)|maximum.{0,30}tokens|token limit/i;
 
-/** Other reasons for a failed connection are codes that tell the user nothing. */
-const SAYS_MORE = /certificate|SSL|TLS/i;
 /** Why an answer broke off, where nobody said it. */
 const SAYS_NOTHING = /without a finish|terminated|other side closed|ECONNRESET/i;
 
@@ -83,7 +82,7 @@ export async function explainFailure(
     });
   }
   if (call && call.statusCode === undefined) {
-    const text = SAYS_MORE.test(reason)
+    const text = tellingReason(error)
       ? "{model} can't be reached at {host} ({reason})."
       : "{model} can't be reached at {host}.";
     return failed(text, {

@@ -41,12 +41,14 @@ export function messageIn(details: unknown): string {
   if (typeof details === 'string') return /^\s*<(!doctype|html)/i.test(details) ? '' : details;
   if (Array.isArray(details)) return messageIn(details[0]);
   if (!isRecord(details)) return '';
-  const { error, metadata, message, detail, base_resp, status_msg, msg, loc } = details;
+  const { error, metadata, message, detail, base_resp, status_msg, error_msg, msg, loc } = details;
   if (Array.isArray(loc)) return `${loc.join('.')}: ${msg}`;
   // What the service behind a gateway has said.
   const raw = isRecord(metadata) ? parsed(metadata.raw) : null;
   return (
-    [error, raw, message, detail, base_resp, status_msg, msg].map(messageIn).find(Boolean) ?? ''
+    [error, raw, message, detail, base_resp, status_msg, error_msg, msg]
+      .map(messageIn)
+      .find(Boolean) ?? ''
   );
 }
 
@@ -68,7 +70,7 @@ export function parsed(json: unknown): unknown {
 function statusIn(details: unknown): number | undefined {
   if (Array.isArray(details)) return statusIn(details[0]);
   if (!isRecord(details)) return undefined;
-  const known = [details.code, details.status].map(Number);
+  const known = [details.code, details.error_code, details.status].map(Number);
   return known.find((number) => number >= 400 && number < 600) ?? statusIn(details.error);
 }
 

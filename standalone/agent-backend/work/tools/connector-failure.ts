@@ -4,6 +4,7 @@ import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { say } from '../../../texts/index.ts';
 import { withoutKey } from '../model/without-key.ts';
+import { unreachable } from '../unreachable.ts';
 
 const MOST_LINES = 5;
 const LONGEST_LINE = 300;
@@ -19,7 +20,10 @@ export function explainConnectorFailure(error: Error, server: McpServer, output:
   return new Error([reasonOf(error, server), ...lastLines(output, server)].join('\n'));
 }
 
-function reasonOf(error: Error & { code?: unknown }, { command, url, cwd }: McpServer): string {
+function reasonOf(
+  error: Error & { code?: unknown },
+  { command, url, cwd, headers }: McpServer,
+): string {
   const { code, message } = error;
   if (command) {
     // Systems answer "EACCES" if they may not look into a folder of the search path.
@@ -37,6 +41,13 @@ function reasonOf(error: Error & { code?: unknown }, { command, url, cwd }: McpS
     }
     const { host, origin, pathname } = new URL(url);
     if (code === TIMED_OUT) return say('{host} does not answer.', { host });
+    const hasKey = Object.keys(headers ?? {}).some((name) => /^authorization$/i.test(name));
+    if (code === 401 && !hasKey) {
+      return say(
+        '{host} wants you to sign in. Add a local connector with this command instead: {command}',
+        { host, command: `npx -y mcp-remote ${origin}${pathname}` },
+      );
+    }
     if (typeof code === 'number' && code >= 400) {
       return say('{host} refused the request: {reason}', { host, reason: `HTTP ${code}` });
     }
@@ -44,7 +55,7 @@ function reasonOf(error: Error & { code?: unknown }, { command, url, cwd }: McpS
     if (code === -1) {
       return say('"{address}" is not the address of a service.', { address: origin + pathname });
     }
-    if (error instanceof TypeError) return say("{host} can't be reached.", { host });
+    if (error instanceof TypeError) return unreachable(host, error).message;
   }
   return message.replace(/^MCP error -?\d+: /, '');
 }

@@ -7,6 +7,8 @@ import { createTool, type Tool } from './tool.ts';
 
 const LONGEST_TEXT = 2000;
 const SETTINGS_LIMIT_MS = 10_000;
+/** Each of them knows only the apps that were made there. */
+const LARK_SITES = ['https://open.feishu.cn', 'https://open.larksuite.com'];
 
 type Values = Record<string, string | undefined>;
 
@@ -73,26 +75,31 @@ function larkTools(
   { LARK_APP_ID: app_id, LARK_APP_SECRET: app_secret }: Values,
 ): Record<string, Tool> {
   interface Answer {
-    code?: number;
-    msg?: string;
     tenant_access_token?: string;
-    data?: { items?: { chat_id: string; name?: string }[] };
+    data?: {
+      items?: { chat_id: string; name?: string }[];
+      has_more?: boolean;
+      page_token?: string;
+    };
   }
   if (!app_id || !app_secret) return {};
 
-  async function ask(path: string, signal: AbortSignal, body?: object): Promise<Answer> {
-    const { tenant_access_token } = await send('/auth/v3/tenant_access_token/internal', signal, {
+  async function signIn(signal: AbortSignal) {
+    const address = `${service}/open-apis`;
+    const { tenant_access_token } = await askOutside<Answer>({
+      service: 'Lark',
+      address: `${address}/auth/v3/tenant_access_token/internal`,
       body: { app_id, app_secret },
+      advise: () =>
+        say(
+          'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.',
+          { address: LARK_SITES.find((site) => site !== service) },
+        ),
+      signal,
     });
     const headers = { Authorization: `Bearer ${tenant_access_token}` };
-    return send(path, signal, { headers, body });
-  }
-  async function send(path: string, signal: AbortSignal, more: object): Promise<Answer> {
-    const address = `${service}/open-apis${path}`;
-    const answer = await askOutside<Answer>({ service: 'Lark', address, signal, ...more });
-    // Lark reports failures with a status of success.
-    if (answer.code) throw new Error(`Lark refused: ${answer.msg ?? answer.code}`);
-    return answer;
+    return (path: string, body?: object) =>
+      askOutside<Answer>({ service: 'Lark', address: address + path, headers, body, signal });
   }
   const label = (method: string, input = '') => ({ kit: 'Lark Toolkit', method, input });
 
@@ -100,8 +107,14 @@ function larkTools(
     lark_list_chats: createTool('lark_list_chats', {
       label: () => label('list chats'),
       async use(_, { signal }) {
-        const { data } = await ask('/im/v1/chats', signal);
-        const chats = data?.items?.map(({ chat_id, name = '' }) => `${chat_id}: ${name}`) ?? [];
+        const ask = await signIn(signal);
+        const chats: string[] = [];
+        let page = '';
+        do {
+          const { data } = await ask(`/im/v1/chats?page_size=100&page_token=${page}`);
+          chats.push(...(data?.items ?? []).map(({ chat_id, name = '' }) => `${chat_id}: ${name}`));
+          page = data?.has_more ? encodeURIComponent(data.page_token ?? '') : '';
+        } while (page);
         return chats.join('\n') || 'The app is in no chat.';
       },
     }),
@@ -116,7 +129,8 @@ function larkTools(
         isRoutine: false,
       }),
       async use({ chat_id, text }, { signal }) {
-        await ask('/im/v1/messages?receive_id_type=chat_id', signal, {
+        const ask = await signIn(signal);
+        await ask('/im/v1/messages?receive_id_type=chat_id', {
           receive_id: chat_id,
           msg_type: 'text',
           content: JSON.stringify({ text }),

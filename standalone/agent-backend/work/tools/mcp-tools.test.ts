@@ -177,7 +177,11 @@ test('failures of servers elsewhere are explained', async () => {
     connectors.describe('tea', server).catch(({ message }) => message);
 
   const host = `127.0.0.1:${port}`;
-  expect(await reasonFor({ url: `${address}/locked` })).toBe(
+  const locked = `${address}/locked`;
+  expect(await reasonFor({ url: locked })).toBe(
+    `${host} wants you to sign in. Add a local connector with this command instead: npx -y mcp-remote ${locked}`,
+  );
+  expect(await reasonFor({ url: locked, headers: { Authorization: 'Bearer old' } })).toBe(
     `${host} refused the request: HTTP 401`,
   );
   expect(await reasonFor({ url: `${address}/page?key=1` })).toBe(

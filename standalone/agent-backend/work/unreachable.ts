@@ -1,0 +1,23 @@
+import { say } from '../../texts/index.ts';
+
+/** Other reasons for a failed connection are codes that tell the user nothing. */
+const SAYS_MORE = /certificate|SSL|TLS|proxy/i;
+
+/** Explains why a request got no answer. `host` is the service that the user knows. */
+export function unreachable(host: string, error: unknown): Error {
+  if (error instanceof Error && error.name === 'TimeoutError') {
+    return new Error(say('{host} does not answer.', { host }));
+  }
+  const reason = tellingReason(error);
+  return new Error(
+    reason
+      ? say("{host} can't be reached ({reason}).", { host, reason })
+      : say("{host} can't be reached.", { host }),
+  );
+}
+
+/** Returns null if the reason wouldn't help the user. */
+export function tellingReason(error: unknown): string | null {
+  if (!(error instanceof Error)) return null;
+  return tellingReason(error.cause) ?? (SAYS_MORE.test(error.message) ? error.message : null);
+}
