@@ -47,6 +47,24 @@ test('the answer is returned as soon as it is there', async () => {
   expect(await ask(10)).toBe('All quiet');
 });
 
+test.each([
+  ['completed', {}, 'All quiet'],
+  [
+    'failed',
+    { errors: [{ message: 'No credit' }] },
+    'The remote agent failed: No credit\nAll quiet',
+  ],
+  ['budget_exceeded', {}, 'The remote agent failed: budget_exceeded\nAll quiet'],
+])('a task that was queued and %s is told without the task itself', async (status, more, told) => {
+  const steps = [
+    { type: 'user_input', content: [{ type: 'text', text: 'Look around' }] },
+    { type: 'model_output', content: [{ type: 'text', text: 'All quiet' }] },
+  ];
+  answers['POST /v1/interactions'] = [200, { id: 'i1', status: 'queued' }];
+  answers['GET /v1/interactions/i1'] = [200, { id: 'i1', status, steps, ...more }];
+  expect(await ask(10).catch(({ message }) => message)).toBe(told);
+});
+
 test('of a long answer the agent gets the beginning, and can read on where that ends', async () => {
   const rows = Array.from({ length: 30_000 }, (_, row) => `row ${row}`);
   const outputs = [{ type: 'text', text: rows.join('\n') }];
@@ -67,6 +85,20 @@ test('a task that takes too long is also stopped on the remote service', async (
   answers['GET /v1/interactions/i1'] = [200, { id: 'i1', status: 'in_progress' }];
   await expect(ask(0.1)).rejects.toThrow('not done within 0.1 seconds');
   expect(asked.at(-1)).toBe('POST /v1/interactions/i1/cancel');
+});
+
+test('a task that is stopped while it begins is also stopped on the remote service, once that knows it', async () => {
+  const stop = 'POST /v1/interactions/i1/cancel';
+  const { [stop]: accepted = [200, {}], ...others } = answers;
+  answers = others;
+  const run = new AbortController();
+  const settings = { ...access, max_wall_time_seconds: 10, poll_interval_seconds: 5 };
+  const asking = askRemoteAgent(settings, 'Look around', { results, signal: run.signal });
+  run.abort();
+  await expect.poll(() => asked).toContain(stop);
+  answers[stop] = accepted;
+  await expect(asking).rejects.toThrow('aborted');
+  expect(asked).toEqual(['POST /v1/interactions', stop, stop]);
 });
 
 test("a trial leaves no task behind, and its error doesn't contain the key", async () => {

@@ -4,10 +4,13 @@ import { say } from '../../texts/index.ts';
 import { patientFetch } from './model/providers.ts';
 import { withoutKey } from './model/without-key.ts';
 import { beginningOf } from './tools/long-text.ts';
+import { unreachable } from './unreachable.ts';
 
 const REQUEST_LIMIT_MS = 60_000;
 /** The connection may come back, so only this many failures in a row end the task. */
 const MOST_FAILURES = 5;
+/** Just after its start, the service may not know a task yet. */
+const CANCEL_PAUSE_MS = 1000;
 
 type Access = Pick<RemoteSubAgentConfig['gemini_agents'], 'api_key' | 'base_url' | 'agent_name'>;
 
@@ -16,13 +19,18 @@ interface Part {
   text?: string;
 }
 
+interface Failure {
+  message?: string;
+}
+
 interface Interaction {
   id: string;
   status: string;
   outputs?: Part[];
-  /** Newer versions of the service answer with these. */
-  steps?: { type?: string; content?: Part[] }[];
-  error?: { message?: string };
+  /** Newer versions of the service answer with these. The first one repeats the task. */
+  steps?: { type?: string; content?: Part[]; error?: Failure }[];
+  errors?: Failure[];
+  error?: Failure;
 }
 
 /**
@@ -42,7 +50,7 @@ export async function askRemoteAgent(
   let interaction = await begin(access, task, signal);
   let failures = 0;
   try {
-    while (interaction.status === 'in_progress') {
+    while (['in_progress', 'queued'].includes(interaction.status)) {
       if (Date.now() >= deadline) {
         throw new Error(
           say('The remote agent was not done within {count} seconds.', {
@@ -65,8 +73,10 @@ export async function askRemoteAgent(
   }
   const text = await beginningOf(textOf(interaction), results);
   if (interaction.status === 'completed') return text || 'Done, without an answer.';
-  const reason = interaction.error?.message || text || interaction.status;
-  throw new Error(say('The remote agent failed: {reason}', { reason }));
+  // It may wait for something that it can't get here.
+  await cancel(access, interaction);
+  const reason = reasonOf(interaction) ?? interaction.status;
+  throw new Error([say('The remote agent failed: {reason}', { reason }), text].join('\n').trim());
 }
 
 /**
@@ -78,15 +88,24 @@ export async function tryRemoteAgent(access: Access, signal: AbortSignal): Promi
 }
 
 function begin(access: Access, input: string, signal: AbortSignal): Promise<Interaction> {
+  signal.throwIfAborted();
   const body = { agent: access.agent_name, input, background: true };
-  return request(access, 'POST', '', { signal, body });
+  // Not aborted when the run is stopped: only with its id, the task can be stopped as well.
+  return request(access, 'POST', '', { body });
 }
 
-async function cancel(access: Access, { id, status }: Interaction): Promise<void> {
-  if (status !== 'in_progress') return;
-  await request(access, 'POST', `/${id}/cancel`, { body: {} }).catch((error: Error) =>
-    console.error(`A remote agent could not be stopped: ${error.message}`),
-  );
+/** The user would pay for a task that goes on. */
+async function cancel(access: Access, { id, status }: Interaction, tries = 1): Promise<void> {
+  if (!['in_progress', 'queued', 'requires_action'].includes(status)) return;
+  try {
+    await request(access, 'POST', `/${id}/cancel`, { body: {} });
+  } catch (error) {
+    if (tries === MOST_FAILURES) {
+      return console.error(`A remote agent could not be stopped: ${(error as Error).message}`);
+    }
+    await sleep(CANCEL_PAUSE_MS);
+    await cancel(access, { id, status }, tries + 1);
+  }
 }
 
 async function request(
@@ -115,11 +134,9 @@ async function request(
   } catch (error) {
     signal?.throwIfAborted();
     if (limit.aborted) throw new Error(say('{host} does not answer.', { host }));
-    throw new Error(
-      error instanceof SyntaxError
-        ? say('{host} is no service of remote agents.', { host })
-        : say("{host} can't be reached.", { host }),
-    );
+    throw error instanceof SyntaxError
+      ? new Error(say('{host} is no service of remote agents.', { host }))
+      : unreachable(host, error);
   }
   if (response.ok && answer.id) return answer;
   const said = answer.error?.message ?? `HTTP ${response.status}`;
@@ -129,6 +146,12 @@ async function request(
 }
 
 function textOf({ outputs, steps = [] }: Interaction): string {
-  const parts = outputs ?? steps.flatMap((step) => step.content ?? []);
+  const said = steps.filter(({ type }) => type === 'model_output');
+  const parts = outputs ?? said.flatMap(({ content = [] }) => content);
   return parts.flatMap(({ text }) => text ?? []).join('\n');
+}
+
+function reasonOf({ error, errors = [], steps = [] }: Interaction): string | undefined {
+  const failures = [error, ...errors, ...steps.map((step) => step.error)];
+  return failures.flatMap((failure) => failure?.message || [])[0];
 }
