@@ -18,7 +18,10 @@ test.runIf(process.platform === 'linux')(
     // Neither needs anybody to listen to it.
     const script = 'echo $$ >> ids.txt; exec sleep 300';
     const server = { command: 'sh', args: ['-c', script], cwd: folder };
-    const use = { session: '', results: folder, isOurs: () => false, tell() {} };
+    const use = {
+      ...{ session: '', results: folder, keepFile: async () => '' },
+      ...{ isOurs: () => false, tell() {} },
+    };
     void new Connectors(programs.sharedVariables).tools({ server }, use);
     await runCommand({
       command: `setsid sh -c '${script}' > /dev/null 2>&1 &`,

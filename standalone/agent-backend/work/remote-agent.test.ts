@@ -89,14 +89,13 @@ test('a task that takes too long is also stopped on the remote service', async (
 
 test('a task that is stopped while it begins is also stopped on the remote service, once that knows it', async () => {
   const stop = 'POST /v1/interactions/i1/cancel';
-  const { [stop]: accepted = [200, {}], ...others } = answers;
-  answers = others;
+  answers[stop] = [404, {}];
   const run = new AbortController();
   const settings = { ...access, max_wall_time_seconds: 10, poll_interval_seconds: 5 };
   const asking = askRemoteAgent(settings, 'Look around', { results, signal: run.signal });
   run.abort();
   await expect.poll(() => asked).toContain(stop);
-  answers[stop] = accepted;
+  answers[stop] = [200, { id: 'i1', status: 'cancelled' }];
   await expect(asking).rejects.toThrow('aborted');
   expect(asked).toEqual(['POST /v1/interactions', stop, stop]);
 });

@@ -107,10 +107,10 @@ class RunAgents {
     if (!this.isBegun) this.sessionLog.compact();
     this.permissions = new Permissions(run, place.permissionOf(run.request));
     this.memory = place.memoryOf(run.request);
-    const { permissions, memory } = this;
+    const { permissions, changes, memory } = this;
     const hasHeardOthers = () => [this.sessionLog, this.log].some((log) => log.hasHeardOthers);
     this.toolbox = new Toolbox(
-      { run, place, folder, profile, permissions, memory, hasHeardOthers },
+      { run, place, folder, profile, permissions, changes, memory, hasHeardOthers },
       poolBrowsers,
     );
   }

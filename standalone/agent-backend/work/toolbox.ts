@@ -4,6 +4,7 @@ import type { McpDestination } from '#api/bundle-installs.ts';
 import type { SkillSummary } from '#api/skills.ts';
 import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
+import type { RunChanges } from '../changes/run-changes.ts';
 import { withOwnNames } from '../library/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
@@ -19,6 +20,7 @@ import { keyOfServer } from './tools/mcp-tools.ts';
 import { memoryTools } from './tools/memory.ts';
 import { OutsideWords } from './tools/outside-words.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
+import { keepIn } from './tools/received-files.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
 import { skillTools } from './tools/skills.ts';
 import { createTool, type Tool } from './tools/tool.ts';
@@ -34,6 +36,7 @@ interface ToolboxParts {
   folder: string;
   profile: ProfileAtWork;
   permissions: Permissions;
+  changes: RunChanges;
   memory: TaskMemory;
   /** Whether an agent of the session knows anything from others than the user. */
   hasHeardOthers(): boolean;
@@ -83,7 +86,7 @@ export class Toolbox {
     const tools = {
       ...this.ownTools(asker, kits, skills),
       ...(await this.integrationTools(worker?.tools)),
-      ...(await this.connectorTools(servers, { areChosen: worker !== undefined, room })),
+      ...(await this.connectorTools(servers, { areChosen: worker !== undefined, room, asker })),
     };
     const fitted = fitResults(tools, room, place.resultsOf(run.request));
     return { skills, tools: hideSecrets(fitted, profile.secrets) };
@@ -176,9 +179,11 @@ export class Toolbox {
    */
   private async connectorTools(
     servers: Record<string, McpServer>,
-    { areChosen, room }: { areChosen: boolean; room: Room },
+    { areChosen, room, asker }: { areChosen: boolean; room: Room; asker: Asker },
   ) {
-    const { run, place } = this.parts;
+    const { run, place, folder, permissions, changes } = this.parts;
+    const { madeFiles } = this;
+    const results = place.resultsOf(run.request);
     // Nobody would end a server that starts after the run has been stopped.
     const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
     const connectors = place.connectorsOf(run.request);
@@ -188,7 +193,8 @@ export class Toolbox {
         { ...own, ...servers },
         {
           session: run.request.project_id,
-          results: place.resultsOf(run.request),
+          results,
+          keepFile: keepIn({ run, asker, permissions, changes, folder, results, madeFiles }),
           mostTokens: shareOf(room),
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
           tell: (notice) => this.tell(notice),

@@ -89,7 +89,10 @@ test('agents that are already at work get the tools of a service as soon as it i
   const tools = () =>
     agents.tools(
       { ours: server },
-      { session: '', results: folder, isOurs: () => true, tell: expect.fail },
+      {
+        ...{ session: '', results: folder, keepFile: expect.fail },
+        ...{ isOurs: () => true, tell: expect.fail },
+      },
     );
   const clock = '/connectors/connections/world_clock';
 

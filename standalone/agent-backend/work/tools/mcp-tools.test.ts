@@ -7,7 +7,12 @@ import type { JSONRPCRequest } from '@modelcontextprotocol/sdk/types.js';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { McpServer } from '#api/backend.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
+import type { RunChanges } from '../../changes/run-changes.ts';
+import type { Asker, Run } from '../../runs/run.ts';
+import type { Permissions } from '../permissions.ts';
+import { MadeFiles } from './made-files.ts';
 import { Connectors } from './mcp-tools.ts';
+import { keepIn } from './received-files.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
 const STDIO = import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js');
@@ -32,6 +37,16 @@ const SERVER = `
   server.registerTool('photograph', {}, () =>
     ({ content: [{ type: 'image', mimeType: 'image/jpeg', data: '/9j/' }, { type: 'text', text: 'x'.repeat(70000) }] }));
   server.registerTool('process', {}, () => text(String(process.pid)));
+  const blob = Buffer.from('%PDF').toString('base64');
+  const pdf = (uri) => ({ uri, mimeType: 'application/pdf', blob });
+  server.registerResource('bill', 'tea://bills/7', {}, () => ({ contents: [pdf('tea://bills/7')] }));
+  server.registerTool('bills', {}, () => ({ content: [
+    { type: 'resource', resource: pdf('file:///tea/../.bill%20of%20May.pdf') },
+    { type: 'resource', resource: pdf('file:///bill of May.pdf') },
+    { type: 'audio', mimeType: 'audio/mpeg', data: blob },
+    { type: 'resource_link', name: 'bill', uri: 'tea://bills/7' },
+    { type: 'resource_link', name: 'shop', uri: 'https://tea.test/shop' },
+  ] }));
   server.registerTool('look', { annotations: { readOnlyHint: true } }, () => ({ ...text('empty'), isError: true }));
   await server.connect(new StdioServerTransport());
   // Keeps running after its input has ended.
@@ -62,12 +77,13 @@ test('the tools of working servers are offered, and the servers run until the ba
     connectors.tools(servers, {
       session: 'one',
       results: folder,
+      keepFile: expect.unreachable,
       isOurs: () => isOurs,
       tell: (notice) => failures.push(notice),
     });
   const tools = await find();
   expect(Object.keys(tools)).toEqual(
-    ['brew_tea', 'photograph', 'process', 'look'].map((name) => `my_tea__${name}`),
+    ['brew_tea', 'photograph', 'process', 'bills', 'look'].map((name) => `my_tea__${name}`),
   );
   expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .* isn't installed/)]);
 
@@ -94,6 +110,44 @@ test('the tools of working servers are offered, and the servers run until the ba
   await connectors.close();
   await expect.poll(() => isRunning(id)).toBe(false);
 });
+
+test.each(['work', 'results'])(
+  'files that a server returns land in the folder "%s"',
+  async (place) => {
+    const connectors = new Connectors({}, PATIENT);
+    onTestFinished(() => connectors.close());
+    const obtain = async () => {
+      if (place === 'results') throw new Error('This Space may only be read.');
+    };
+    const signal = new AbortController().signal;
+    const results = join(folder, 'results');
+    const tools = await connectors.tools(
+      { tea: serverWith({}) },
+      {
+        session: 'one',
+        results,
+        keepFile: keepIn({
+          ...{ run: { signal } as Run, asker: {} as Asker, madeFiles: new MadeFiles() },
+          ...{ folder: join(folder, 'work'), results },
+          permissions: { obtain } as unknown as Permissions,
+          changes: { during: (act) => act() } as RunChanges,
+        }),
+        isOurs: () => false,
+        tell: expect.unreachable,
+      },
+    );
+    const wrote: string[] = [];
+    const how = { signal, print() {}, wrote: (path: string) => void wrote.push(path) };
+    const files = ['bill of May.pdf', 'bill of May (2).pdf', 'bills.mp3', '7.pdf'].map((name) =>
+      join(folder, place, name),
+    );
+    expect(await tools.tea__bills?.use({}, how)).toBe(
+      [...files.map((path) => `File: ${path}`), 'https://tea.test/shop'].join('\n'),
+    );
+    expect(wrote).toEqual(files);
+    for (const path of files) expect(await readFile(path, 'utf8')).toBe('%PDF');
+  },
+);
 
 test('every tool of a careless server can be used', async () => {
   const long = 'x'.repeat(70);
@@ -123,7 +177,10 @@ test('every tool of a careless server can be used', async () => {
   const connectors = new Connectors({}, PATIENT);
   onTestFinished(() => connectors.close());
   const server = { url: `http://127.0.0.1:${port}` };
-  const use = { session: 'one', results: folder, isOurs: () => false, tell: expect.unreachable };
+  const use = {
+    ...{ session: 'one', results: folder, keepFile: expect.unreachable },
+    ...{ isOurs: () => false, tell: expect.unreachable },
+  };
   const tools = await connectors.tools({ '12306': server }, use);
 
   expect(Object.keys(tools)).toHaveLength(names.length);
@@ -152,7 +209,10 @@ test.each([
     const server = { ...serverWith({ GATE: 'gate', ...files }), cwd: folder };
     const find = async (session: string) => {
       const tell = (notice: string) => told.push(`${session}: ${notice}`);
-      const use = { session, results: folder, isOurs: () => false, tell };
+      const use = {
+        ...{ session, results: folder, keepFile: expect.unreachable },
+        ...{ isOurs: () => false, tell },
+      };
       return Object.keys(await connectors.tools({ tea: server }, use));
     };
 

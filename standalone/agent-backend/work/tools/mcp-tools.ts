@@ -1,6 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
+import querystring from 'node:querystring';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import type { ContentBlock } from '@modelcontextprotocol/sdk/types.js';
 import type { JSONSchema7 } from 'ai';
 import mime from 'mime';
 import type { McpServer } from '#api/backend.ts';
@@ -10,16 +12,21 @@ import { say } from '../../../texts/index.ts';
 import { countTokens } from '../../memory/notes.ts';
 import { Connector, type Listed, PATIENCE_MS } from './connector.ts';
 import { beginningOf } from './long-text.ts';
+import type { KeepFile } from './received-files.ts';
 import type { Tool } from './tool.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
 const LONGEST_NAME = 64;
+/** A search may return links to very many files. */
+const MOST_LINKED = 10;
 
 interface ServerUse {
   /** The session that hears of a problem with a server, which it does only once. */
   session: string;
   /** The folder for the pictures and long texts that the tools return. */
   results: string;
+  /** Keeps other files that they return. */
+  keepFile: KeepFile;
   /** How long the descriptions of all tools may be together, if the model has little room. */
   mostTokens?: number;
   /** Whether the server belongs to Quelix, which then vouches for what its tools do. */
@@ -122,7 +129,7 @@ export class Connectors {
   private async toolsOf(
     name: string,
     server: McpServer,
-    { session, results, isOurs, tell }: ServerUse,
+    { session, results, keepFile, isOurs, tell }: ServerUse,
   ): Promise<Record<string, Tool>> {
     const { connector, told } = this.find(name, server);
     const tellOnce = (problem: 'is late' | 'has failed', notice: string) => {
@@ -144,7 +151,7 @@ export class Connectors {
       return Object.fromEntries(
         offer.tools.map((tool) => [
           toolName(name, tool.name),
-          connectorTool(offer.client, kit, tool, results),
+          connectorTool(offer.client, kit, tool, { results, keepFile }),
         ]),
       );
     } catch (error) {
@@ -204,7 +211,7 @@ function connectorTool(
   client: Client,
   server: { name: string; isOurs: boolean },
   tool: Listed,
-  results: string,
+  places: Pick<ServerUse, 'results' | 'keepFile'>,
 ): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
@@ -231,14 +238,23 @@ function connectorTool(
             changesSomething: !onlyReads,
             isRoutine: server.isOurs && annotations?.destructiveHint === false,
           },
-    async use(input, { signal }) {
+    async use(input, { signal, wrote }) {
       const call = { name, arguments: input as Record<string, unknown> };
       const result = await client.callTool(call, undefined, {
         signal,
         timeout: CALL_LIMIT_MS,
         resetTimeoutOnProgress: true,
       });
-      const { text, picture } = await readContent(result.content, results);
+      const content = (result.content ?? []) as ContentBlock[];
+      const { text, picture } = await readContent(await withLinked(client, content), {
+        name,
+        results: places.results,
+        async keepFile(given, bytes) {
+          const path = await places.keepFile(given, bytes);
+          wrote(path);
+          return path;
+        },
+      });
       if (result.isError) throw new Error(text);
       if (picture) return { text, picture };
       return text || JSON.stringify(result.structuredContent ?? 'Done, without an answer.');
@@ -246,24 +262,56 @@ function connectorTool(
   };
 }
 
+/** Agents can't open addresses that only the server knows, so what they lead to takes their place. */
+async function withLinked(client: Client, content: ContentBlock[]): Promise<ContentBlock[]> {
+  let read = 0;
+  const parts = content.map(async (part): Promise<ContentBlock[]> => {
+    const isLink = part.type === 'resource_link' && !/^https?:/i.test(part.uri);
+    if (!isLink || !client.getServerCapabilities()?.resources || ++read > MOST_LINKED)
+      return [part];
+    const { contents } = await client
+      .readResource({ uri: part.uri })
+      .catch(() => ({ contents: [] }));
+    if (contents.length === 0) return [part];
+    return contents.map((resource) => ({ type: 'resource', resource }));
+  });
+  return (await Promise.all(parts)).flat();
+}
+
 /** Returns the first picture as one that the agent sees at once. It can read the others. */
 async function readContent(
-  content: unknown,
-  results: string,
+  content: ContentBlock[],
+  { name, results, keepFile }: Pick<ServerUse, 'results' | 'keepFile'> & { name: string },
 ): Promise<{ text: string; picture?: string }> {
-  if (!Array.isArray(content)) return { text: '' };
   const saved: string[] = [];
   const lines: string[] = [];
   for (const part of content) {
     if (part.type === 'text') lines.push(part.text);
-    else if (part.type === 'resource') lines.push(part.resource.text ?? part.resource.uri);
     else if (part.type === 'resource_link') lines.push(part.uri);
     else if (part.type === 'image') {
       const path = join(results, `${randomUUID()}.${mime.getExtension(part.mimeType) ?? 'png'}`);
       await writeWholeFile(path, Buffer.from(part.data, 'base64'));
       lines.push(`Picture: ${path}`);
       saved.push(path);
-    } else lines.push(`(${part.type})`);
+    } else if (part.type === 'audio') {
+      const file = fileName(name, part.mimeType);
+      lines.push(`File: ${await keepFile(file, Buffer.from(part.data, 'base64'))}`);
+    } else if (part.type === 'resource') {
+      const { resource } = part;
+      if ('blob' in resource) {
+        const file = fileName(resource.uri, resource.mimeType);
+        lines.push(`File: ${await keepFile(file, Buffer.from(resource.blob, 'base64'))}`);
+      } else lines.push(resource.text);
+    }
   }
   return { text: await beginningOf(lines.join('\n'), results), picture: saved[0] };
+}
+
+/** Without its ending, no program would know what is in the file. */
+function fileName(address: string, type = ''): string {
+  const [path = ''] = address.split(/[?#]/);
+  const name = querystring.unescape(path.replace(/^.*\//s, ''));
+  // The list begins with a name that hardly anybody knows.
+  const extension = type === 'audio/mpeg' ? 'mp3' : mime.getExtension(type);
+  return extname(name) || !extension ? name : `${name}.${extension}`;
 }

@@ -1,0 +1,76 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import { realPlace } from '#disk/inside.ts';
+import { say } from '../../../texts/index.ts';
+import type { RunChanges } from '../../changes/run-changes.ts';
+import type { Asker, Run } from '../../runs/run.ts';
+import type { Permissions } from '../permissions.ts';
+import type { MadeFiles } from './made-files.ts';
+
+const LONGEST_NAME = 100;
+
+interface Places {
+  run: Run;
+  asker: Asker;
+  permissions: Permissions;
+  changes: RunChanges;
+  /** Where the agent works. */
+  folder: string;
+  /** Where files stay that may not be written there. */
+  results: string;
+  madeFiles: MadeFiles;
+}
+
+/** Keeps a file that a tool has returned, and returns its path. */
+export type KeepFile = (name: string, bytes: Uint8Array) => Promise<string>;
+
+/** Files land in the task's folder, where the user finds them, unless they don't want that. */
+export function keepIn(places: Places): KeepFile {
+  const { run, asker, permissions, changes, folder, results, madeFiles } = places;
+  return async (given, bytes) => {
+    const name = safeName(given);
+    const approval = {
+      title: say('Create a file'),
+      question: say('Create {path}?', { path: name }),
+      target: join(folder, name),
+      key: `write ${name}`,
+      changesSomething: true,
+      writesFile: true,
+      isRoutine: true,
+      ownFile: 'new' as const,
+    };
+    try {
+      await permissions.obtain(approval, asker);
+    } catch {
+      run.signal.throwIfAborted();
+      return create(results, name, bytes);
+    }
+    const path = await changes.during(() => create(folder, name, bytes));
+    await madeFiles.add(await realPlace(path));
+    return path;
+  };
+}
+
+/** Never replaces another file. */
+async function create(folder: string, fileName: string, bytes: Uint8Array): Promise<string> {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const { name, ext } = parse(fileName);
+  for (let number = 1; ; number++) {
+    const path = join(folder, number === 1 ? fileName : `${name} (${number})${ext}`);
+    try {
+      await writeFile(path, bytes, { flag: 'wx' });
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
+      // On a full disk, a part of it would stay.
+      await rm(path, { force: true });
+      throw error;
+    }
+  }
+}
+
+/** A name from elsewhere must not lead out of the folder, or hide the file. */
+function safeName(name: string): string {
+  const plain = name.replace(/^.*[\\/]/s, '').replace(/[\p{Cc}<>:"|?*]/gu, '_');
+  return plain.replace(/^[.\s]+/, '').slice(-LONGEST_NAME) || 'file';
+}
