@@ -6,11 +6,10 @@ import { readSlides, type SlidePart } from '#documents/slides.ts';
 /** Returns the text of an office document or a PDF, or null for any other file. */
 export async function readDocument(path: string, bytes: Buffer): Promise<string | null> {
   switch (extname(path).toLowerCase()) {
-    case '.pdf': {
-      const { extractText } = await import('unpdf');
-      const { text } = await extractText(new Uint8Array(bytes), { mergePages: false });
-      return text.map((page, index) => `--- Page ${index + 1}\n${page}`).join('\n');
-    }
+    case '.pdf':
+      return (await readPages(bytes))
+        .map((text, index) => `--- Page ${index + 1}\n${text}`)
+        .join('\n');
     case '.docx': {
       await (await openArchive(bytes)).verify();
       const { extractRawText } = await import('mammoth');
@@ -31,6 +30,20 @@ export async function readDocument(path: string, bytes: Buffer): Promise<string 
     default:
       return null;
   }
+}
+
+async function readPages(bytes: Buffer): Promise<string[]> {
+  const { extractText, getDocumentProxy } = await import('unpdf');
+  // Without decoding any pictures, which would take minutes for a long scan.
+  const how = { maxImageSize: 1, verbosity: 0 };
+  const document = await getDocumentProxy(new Uint8Array(bytes), how);
+  const { text: pages } = await extractText(document, { mergePages: false });
+  for (const [index, text] of pages.entries()) {
+    if (text.trim()) continue;
+    const { fnArray: drawn } = await (await document.getPage(index + 1)).getOperatorList();
+    if (drawn.length > 0) pages[index] = '(This page is a picture without text.)';
+  }
+  return pages;
 }
 
 function linesOf(part: SlidePart): string[] {
