@@ -16,13 +16,14 @@ interface SeenRequest {
   body: string;
 }
 
-/** What Querit's MCP server answers, by the method of the request. */
+/** What an MCP server answers, by the method of the request. */
 const MCP_ANSWERS: Record<string, object> = {
   initialize: {
     protocolVersion: '2025-06-18',
     capabilities: { tools: {} },
-    serverInfo: { name: 'querit', version: '1' },
+    serverInfo: { name: 'search', version: '1' },
   },
+  'tools/list': { tools: [{ name: 'querit_search', inputSchema: { type: 'object' } }] },
   'tools/call': { content: [{ type: 'text', text: JSON.stringify(ANSWERS['/v1/search']) }] },
 };
 
