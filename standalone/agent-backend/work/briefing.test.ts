@@ -23,6 +23,7 @@ test('an agent knows which files are too long to be read whole', async () => {
 });
 
 test("a folder that can't be listed doesn't count as empty", async () => {
-  const { told } = await describeTask('Sum up', { folder: import.meta.filename, attaches: [] });
+  const place = { folder: import.meta.filename, attaches: [], mostTokens: 100 };
+  const { told } = await describeTask('Sum up', place);
   expect(told).toContain("\nThis folder (the system doesn't let Quelix read it)\n");
 });
