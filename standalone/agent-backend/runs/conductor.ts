@@ -52,7 +52,7 @@ export class Conductor {
     }
 
     // Another page was a moment earlier.
-    if (current?.runs.some((run) => this.isAtWork(run))) {
+    if (this.isBusy(request.project_id) && current?.runs.some((run) => this.isAtWork(run))) {
       const message = say('Another task is at work in this session');
       throw new Refused(409, { code: SESSION_BUSY, message });
     }

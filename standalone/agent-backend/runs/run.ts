@@ -152,8 +152,12 @@ export class Run {
   }
 
   private giveSignOfLife(): void {
-    if (this.isDeleted) clearInterval(this.signsOfLife);
-    else this.journal.touch();
+    if (this.isDeleted) return clearInterval(this.signsOfLife);
+    try {
+      this.journal.touch();
+    } catch {
+      // Then the working time is a little less exact, should the program be killed.
+    }
   }
 
   /** Ends the journal, except for files that are still being uploaded. */
