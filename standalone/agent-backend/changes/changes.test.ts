@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, mkdtemp, readdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rename, rm, truncate, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GitChangedFile } from '#api/git.ts';
 import { Review } from './review.ts';
 import type { RunChanges } from './run-changes.ts';
@@ -18,7 +18,10 @@ beforeEach(async () => {
   await mkdir(folder);
   watched = new WatchedFolders(join(place, 'copies'));
 });
-afterEach(() => rm(place, { recursive: true, maxRetries: 10 }));
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await rm(place, { recursive: true, maxRetries: 10 });
+});
 
 const at = (name: string) => join(folder, name);
 const begin = (run = 'r1') => watched.begin(run, folder, join(place, run));
@@ -125,6 +128,26 @@ test('files that cannot be shown are listed with their sizes', async () => {
   expect(await found.contents('large.txt')).toMatchObject({ before: { too_large: true } });
   expect(await found.bytes('image.png', 'after')).toEqual(picture);
 });
+
+test.runIf(process.platform === 'linux')(
+  'files in iCloud are only downloaded when a tool changes them',
+  async () => {
+    vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+    await write({ 'by-command.png': '', 'by-tool.png': '' });
+    // Such a file has a size, but takes no room.
+    for (const name of ['by-command.png', 'by-tool.png']) await truncate(at(name), 5000);
+    const run = begin();
+    await run.during(() => write({ 'by-command.png': 'new\n' }));
+    await run.during(() => write({ 'by-tool.png': 'new\n' }), at('by-tool.png'));
+    const { found, summary } = await review(run);
+    expect(summary).toHaveLength(2);
+    const isKept = async (name: string) => (await found.bytes(name, 'before'))?.length;
+    expect([await isKept('by-command.png'), await isKept('by-tool.png')]).toEqual([
+      undefined,
+      5000,
+    ]);
+  },
+);
 
 test('a file that can no longer be listed is not shown as deleted', async () => {
   await write({ 'built/old.js': '1\n', 'in/built/old.js': '1\n' });

@@ -55,6 +55,8 @@ export interface FileState {
   /** Includes changes that keep the other times, such as renaming. */
   changedAt: number;
   isLink: boolean;
+  /** Its content is in a cloud, and comes when somebody reads it. */
+  isAway: boolean;
   /** Null until the file has been read, and if it is too large for that. */
   digest: string | null;
   isText: boolean;
@@ -117,7 +119,9 @@ export class FolderCopies {
         const isKnown = before !== undefined && isUnchanged(before, stats);
         const now = isKnown ? before : stateOf(stats);
         if (!isKnown && path === only) now.writer = writer;
-        if (!isKnown || (path === only && now.digest === null)) changed.push([path, now]);
+        // Reading all that lies in a cloud would download it.
+        const isWanted = path === only ? now.digest === null : !isKnown && !now.isAway;
+        if (isWanted) changed.push([path, now]);
         return now;
       };
       if (only === undefined) {
@@ -224,7 +228,7 @@ export class FolderCopies {
     const limit = isReviewImagePath(path) ? REVIEW_IMAGE_LIMIT_BYTES : REVIEW_TEXT_LIMIT_BYTES;
     if (state.size > limit) return null;
     const place = join(this.folder, path);
-    if (state.size <= SMALL_BYTES) return readSmallFile(place, state);
+    if (state.size <= SMALL_BYTES && !state.isAway) return readSmallFile(place, state);
     const bytes = await new Promise<Buffer | null>((resolve) => {
       readFile(place, (error, found) => resolve(error ? null : found));
     });
@@ -268,10 +272,18 @@ function stateOf(stats: Stats): FileState {
     createdAt: stats.birthtimeMs,
     changedAt: stats.ctimeMs,
     isLink: stats.isSymbolicLink(),
+    isAway: isAway(stats),
     digest: null,
     isText: false,
     place: null,
   };
+}
+
+/** iCloud and OneDrive remove files from the disk that nobody has used for long. */
+function isAway(stats: Stats): boolean {
+  // Windows keeps shorter ones where they take no blocks.
+  const least = { darwin: 1, win32: 4096 }[process.platform as string];
+  return least !== undefined && stats.isFile() && stats.blocks === 0 && stats.size >= least;
 }
 
 /** Some programs keep a file's size and time when they change it. */
