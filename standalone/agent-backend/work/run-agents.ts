@@ -281,12 +281,14 @@ class RunAgents {
     };
   }
 
-  /** Also tells the user if there is little. */
+  /** Also tells the user if there is little, once for each task, even if it is interrupted. */
   private async findRoom(model = this.model): Promise<Room> {
-    const { run, memory, toolbox } = this;
+    const { run, memory, toolbox, log } = this;
     const room = model && (await run.unlessStopped(findRoom(model, run.signal)));
     memory.mostTokens = Math.min(memory.mostTokens, shareOf(room) / MEMORY_PLACES.length);
-    if (room && room < LITTLE_ROOM) {
+    const fact = `little room of ${model?.name}`;
+    if (room && room < LITTLE_ROOM && !log.recall(fact)) {
+      log.remember(fact, true);
       const little = say(
         '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.',
         { model: model.name, count: room },
