@@ -25,12 +25,17 @@ export class OutsideWords {
 
   /** Call this with what the internet tells the agents. */
   hear(words: string): void {
-    this.internet.heard += `\n${addressesIn(words)}`;
+    const found = addressesIn(words);
+    // Many links of search engines lead through another address, which has that of the result in codes.
+    this.internet.heard += `\n${found}\n${querystring.unescape(found)}`;
   }
 
   /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
   send(words: string): void {
-    this.internet.sent += `\n${addressesIn(words)}`.toLowerCase();
+    const found = addressesIn(words).toLowerCase();
+    const decoded = querystring.unescape(found);
+    // Some pages decode what they repeat once more.
+    this.internet.sent += `\n${found}\n${decoded}\n${querystring.unescape(decoded)}`;
   }
 
   /** Call this with the addresses that agents open. They may contain what agents send. */
@@ -77,7 +82,7 @@ export class OutsideWords {
 function addressesIn(words: string): string {
   return words
     .split(/\s+/)
-    .filter((word) => /[.:/]./.test(word))
+    .filter((word) => /[.:/%]./.test(word))
     .join('\n');
 }
 
