@@ -62,7 +62,7 @@ export function readSchema(source: unknown): { schema: PlainSchema; definitions:
       },
     };
     const implied = properties || required ? 'object' : items ? 'array' : values.map(typeOf);
-    const types = new Set([type ?? implied].flat() as string[]);
+    const types = new Set(([type ?? implied].flat() as string[]).filter(isType));
     const description = inWords({ ...(noTexts.length > 0 && { enum: noTexts }), ...others });
     return both(
       description ? { description } : {},
@@ -156,6 +156,11 @@ function findIn(source: unknown, ref: string): unknown {
     .slice(1)
     .map((step) => step.replaceAll('~1', '/').replaceAll('~0', '~'));
   return path.reduce<unknown>((found, step) => Object(found)[step], source);
+}
+
+/** Some servers make up others, such as "any". */
+function isType(name: string): boolean {
+  return /^(string|number|integer|boolean|array|object|null)$/.test(name);
 }
 
 function typeOf(value: unknown): string {

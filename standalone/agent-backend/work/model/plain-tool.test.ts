@@ -8,6 +8,7 @@ const plain = (schema: object) =>
 
 test.each<[string, object, object, string?]>([
   ['nothing', {}, {}],
+  ['a type of its own', { properties: { kind: { type: 'any' } } }, { properties: { kind: {} } }],
   [
     'one of several actions',
     {
