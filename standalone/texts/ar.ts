@@ -138,8 +138,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': 'لم يبق لدى {model} متسع لإجابته.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     'لا يستطيع {model} أن يتذكر سوى بضع صفحات في المرة الواحدة ({count} رمز)، لذا قد تفشل المهام الطويلة.',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'اضبط «Context length» في إعدادات Ollama على {count} أو أكثر.',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'اضبط «Context length» في إعدادات Ollama على {count} أو أكثر، أو شغّله مع OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'حمّله في LM Studio مع «Context Length» بقيمة {count} أو أكثر.',
   'Start its server with a context of {count} tokens or more.':

@@ -149,8 +149,8 @@ export const texts = {
   '{model} has no room left for its answer.': '{model} hat keinen Platz mehr für die Antwort.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} kann sich nur wenige Seiten auf einmal merken ({count} Token), deshalb können längere Aufgaben scheitern.',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'Stellen Sie „Context length“ in den Einstellungen von Ollama auf {count} oder mehr.',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'Stellen Sie „Context length“ in den Einstellungen von Ollama auf {count} oder mehr, oder starten Sie es mit OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'Laden Sie es in LM Studio mit einer „Context Length“ von {count} oder mehr.',
   'Start its server with a context of {count} tokens or more.':

@@ -147,8 +147,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': '{model} no tiene más espacio para su respuesta.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} solo puede retener unas pocas páginas a la vez ({count} tokens), así que las tareas largas pueden fallar.',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'Pon «Context length» en {count} o más en los ajustes de Ollama.',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'Pon «Context length» en {count} o más en los ajustes de Ollama, o inícialo con OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'Cárgalo en LM Studio con un «Context Length» de {count} o más.',
   'Start its server with a context of {count} tokens or more.':

@@ -147,8 +147,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': '{model} n’a plus de place pour sa réponse.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} ne peut retenir que quelques pages à la fois ({count} jetons) : les tâches longues risquent d’échouer.',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'Réglez « Context length » sur {count} ou plus dans les paramètres d’Ollama.',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'Réglez « Context length » sur {count} ou plus dans les paramètres d’Ollama, ou lancez-le avec OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'Chargez-le dans LM Studio avec un « Context Length » de {count} ou plus.',
   'Start its server with a context of {count} tokens or more.':

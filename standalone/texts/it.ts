@@ -149,8 +149,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': '{model} non ha più spazio per la risposta.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} può tenere a mente solo poche pagine alla volta ({count} token), quindi le attività lunghe possono fallire.',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'Imposta «Context length» su {count} o più nelle impostazioni di Ollama.',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'Imposta «Context length» su {count} o più nelle impostazioni di Ollama, oppure avvialo con OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'Caricalo in LM Studio con una «Context Length» di {count} o più.',
   'Start its server with a context of {count} tokens or more.':

@@ -145,8 +145,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': '{model} には回答を書く余地が残っていません。',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} が一度に覚えておけるのは数ページ分（{count} トークン）だけなので、長いタスクは失敗することがあります。',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'Ollama の設定で「Context length」を {count} 以上にしてください。',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'Ollama の設定で「Context length」を {count} 以上にするか、OLLAMA_CONTEXT_LENGTH={size} を指定して起動してください。',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'LM Studio で「Context Length」を {count} 以上にして読み込んでください。',
   'Start its server with a context of {count} tokens or more.':

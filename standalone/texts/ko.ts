@@ -140,8 +140,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': '{model}에 답변을 쓸 공간이 남아 있지 않습니다.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model}은(는) 한 번에 몇 페이지({count} 토큰)만 기억할 수 있어 긴 작업은 실패할 수 있습니다.',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'Ollama 설정에서 ‘Context length’를 {count} 이상으로 설정하세요.',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'Ollama 설정에서 ‘Context length’를 {count} 이상으로 설정하거나, OLLAMA_CONTEXT_LENGTH={size}(으)로 실행하세요.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'LM Studio에서 ‘Context Length’를 {count} 이상으로 설정해 불러오세요.',
   'Start its server with a context of {count} tokens or more.':

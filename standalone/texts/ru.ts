@@ -145,8 +145,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': 'У {model} не осталось места для ответа.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} удерживает в памяти лишь несколько страниц сразу (токенов: {count}), поэтому длинные задачи могут не получиться.',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    'Установите «Context length» в настройках Ollama на {count} или больше.',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    'Установите «Context length» в настройках Ollama на {count} или больше либо запустите её с OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'Загрузите модель в LM Studio с «Context Length» {count} или больше.',
   'Start its server with a context of {count} tokens or more.':

@@ -131,8 +131,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': '{model} 已没有空间写回答。',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} 一次只能记住几页内容（{count} 个 token），较长的任务可能会失败。',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    '请在 Ollama 的设置中将“Context length”设为 {count} 或更大。',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    '请在 Ollama 的设置中将“Context length”设为 {count} 或更大，或使用 OLLAMA_CONTEXT_LENGTH={size} 启动它。',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     '请在 LM Studio 中以 {count} 或更大的“Context Length”加载它。',
   'Start its server with a context of {count} tokens or more.':

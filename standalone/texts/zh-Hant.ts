@@ -133,8 +133,8 @@ export const texts: Translation = {
   '{model} has no room left for its answer.': '{model} 已沒有空間寫回答。',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} 一次只能記住幾頁內容（{count} 個 token），較長的任務可能會失敗。',
-  'Set "Context length" to {count} or more in Ollama\'s settings.':
-    '請在 Ollama 的設定中將「Context length」設為 {count} 或更大。',
+  'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
+    '請在 Ollama 的設定中將「Context length」設為 {count} 或更大，或以 OLLAMA_CONTEXT_LENGTH={size} 啟動它。',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     '請在 LM Studio 中以 {count} 或更大的「Context Length」載入它。',
   'Start its server with a context of {count} tokens or more.':

@@ -49,7 +49,8 @@ const STARTED_BY_HAND = 'Start its server with a context of {count} tokens or mo
 const OLLAMA: Kind = {
   pages: [LOADED_BY_OLLAMA],
   load: '/api/generate',
-  advice: 'Set "Context length" to {count} or more in Ollama\'s settings.',
+  advice:
+    'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.',
 };
 /** By the names of their platforms. */
 const KINDS: Record<string, Kind> = {
@@ -124,7 +125,7 @@ export function findOwnServer(config: ModelConfig): OwnServer | null {
 
   let room: ReturnType<typeof look> | undefined;
   return {
-    advice: say(kind.advice, { count: GOOD_ROOM }),
+    advice: say(kind.advice, { count: GOOD_ROOM, size: String(GOOD_ROOM) }),
     async findRoom(signal) {
       // If the server is down, the question itself will say so.
       room ??= look(kind, signal).catch(() => undefined);
