@@ -461,6 +461,20 @@ test.each([
   expect(missing).toEqual(paths.slice(0, paths.length - most));
 });
 
+test('a picture that the service finds indecent does not make the model blind', async () => {
+  const paths = [1, 2].map((number) => join(folder, `${number}.png`));
+  const create = { width: 8, height: 8, channels: 3, background: 'red' } as const;
+  for (const path of paths) await sharp({ create }).toFile(path);
+  const policy = refused(400, "The prompt triggers the service's content management policy.");
+  const chat = openChat(
+    Array(9).fill(({ text, pictures }: Conversation) =>
+      pictures.length > 0 && !text.includes('beach') ? policy : say(`${pictures.length} pictures`),
+    ),
+  );
+  expect(await chat.ask('What is this?', paths.slice(0, 1))).toMatchObject({ text: '0 pictures' });
+  expect(await chat.ask('And the beach?', paths.slice(1))).toMatchObject({ text: '2 pictures' });
+});
+
 const plan = (...tasks: [id: string, content: string, ...depends_on: string[]][]) =>
   call('make_plan', {
     title: 'Breakfast',

@@ -57,6 +57,9 @@ export class ModelFailed extends Error {
 const TOO_LONG =
   /context.{0,20}(length|window|size)|(input|prompt) length|(?<!max\w*tokens\W+is )too (long|large|many tokens)|maximum.{0,30}tokens|token limit/i;
 
+/** Refused for what somebody said or showed, not for how it was sent. */
+const INDECENT = /content.{0,15}(filter|policy)|safety|moderation/i;
+
 /** Why an answer broke off, where nobody said it. */
 const SAYS_NOTHING = /without a finish|terminated|other side closed|ECONNRESET/i;
 
@@ -128,6 +131,7 @@ export async function explainFailure(
         refused: isOutage ? null : refused,
         // Some services answer 500 both when they are broken and when they can't take a question.
         repeat: isOutage || status === 500 ? 'a few times' : null,
+        isPassing: INDECENT.test(reason) || undefined,
         waitMs,
       });
     }
