@@ -48,7 +48,7 @@ const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | nu
   [/adaptive|thinking\.(type|display)|temperature.*thinking/, () => ({ hidesThoughts: true })],
   [/cach/i, () => ({ keepsNothing: true })],
   [
-    /effort|reasoning|thinking/i,
+    /effort|reasoning|\bthink/i,
     ({ effort }, { refusedEfforts = [] }) =>
       effort ? { refusedEfforts: [...refusedEfforts, effort] } : null,
   ],

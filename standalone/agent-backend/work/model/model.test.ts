@@ -164,6 +164,7 @@ test('a service that answers whole, although it was asked for a stream, is under
 
 test.each([
   ['openai', { reasoning_effort: 'high', temperature: 0.2, max_tokens: 99, seed: 7 }],
+  ['ollama', { think: 'high', options: { temperature: 0.2, num_predict: 99, seed: 7 } }],
   [
     'anthropic',
     {
@@ -181,12 +182,12 @@ test.each([
     },
   ],
 ])('%s gets the effort and the parameters that the user chose', async (model_platform, body) => {
-  answer = { status: 400, body: '{"message":"This model knows no reasoning effort"}' };
+  answer = { status: 400, body: '{"message":"No think value is supported for this model"}' };
   const parameters = { temperature: 0.2, max_tokens: 99, seed: 7 };
   await ask({ model_platform, thinking_effort: 'high', model_config_dict: parameters });
   expect(bodies).toMatchObject([body, {}]);
   // A model that refuses the effort is asked without one.
-  expect(JSON.stringify(bodies[1])).not.toMatch(/effort/i);
+  expect(JSON.stringify(bodies[1])).not.toMatch(/effort|"think"/i);
 });
 
 const refusal = (status: number, message: string) => ({
