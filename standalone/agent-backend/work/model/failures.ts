@@ -106,6 +106,7 @@ export async function explainFailure(
     case 402:
       return failed('{model} failed: {reason}', {});
     case 404:
+    case 405:
       return failed("The service doesn't know {model} ({reason}).", {
         advice: say('Check its name and address in Settings > Models.'),
       });

@@ -203,7 +203,7 @@ test.each([
     'Unknown parameter: seed',
     [
       refusal(400, 'Unknown parameter: seed. See docs.example/responses'),
-      refusal(404, 'Not found'),
+      refusal(405, 'Method not allowed'),
     ],
   ],
   [

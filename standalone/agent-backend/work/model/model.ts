@@ -129,6 +129,7 @@ export async function connectModel(
   async function ask(given: Question): Promise<Answer> {
     const { messages, signal } = given;
     const onText = (read: () => string) => given.onText?.(() => withoutThoughtsSoFar(read(), name));
+    /** What its refusals have shown until now. */
     let tried: Manners = {};
     let refusal: ModelFailed | null = null;
     for (;;) {
