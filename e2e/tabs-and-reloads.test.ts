@@ -176,7 +176,8 @@ test('what waits behind a withdrawn plan waits for the new request, in all tabs 
   ]);
   await session.say(' well');
   await session.expectToSee('Here is the plan.');
-  const asked = () => sentQuestions(addresses.backend);
+  // The backend refuses the new request until the page has ended the plan.
+  const asked = async () => [...new Set(await sentQuestions(addresses.backend))];
   await expect.poll(asked).toEqual(['Plan it', 'Plan it well', 'Send it']);
 });
 

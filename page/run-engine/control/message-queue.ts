@@ -50,10 +50,12 @@ export function keepWaiting(
 export function showWaiting(
   { projectId, reviewHandoffIds }: OutgoingMessage,
   taskId: string,
+  sendNow = false,
 ): void {
   const record = getTaskRecord(taskId);
   if (!record?.isWaiting) return;
-  getProjectStore().addQueuedMessage(projectId, { ...messageOf(record), reviewHandoffIds });
+  const message = { ...messageOf(record), reviewHandoffIds, sendNow };
+  getProjectStore().addQueuedMessage(projectId, message);
 }
 
 /** Queues a message that this page has recorded. The backend gets it too, for pages that are opened later. */
@@ -116,7 +118,8 @@ export async function queueRefused(refused: RunReport<'taskMustWait'>): Promise<
   const message = { projectId, text, attaches, reviewHandoffIds };
   hideTask(projectStore, record);
   await keepWaiting(message, taskId, createdAt);
-  showWaiting(message, taskId);
+  // It was about to begin, so whatever waited then still waits for it.
+  showWaiting(message, taskId, true);
 }
 
 export function findQueued(projectId: string, requestId: string) {

@@ -152,9 +152,9 @@ export class Run {
   }
 
   private giveSignOfLife(): void {
-    if (this.isDeleted) return clearInterval(this.signsOfLife);
     try {
-      this.journal.touch();
+      if (this.isDeleted) clearInterval(this.signsOfLife);
+      else this.journal.touch();
     } catch {
       // Then the working time is a little less exact, should the program be killed.
     }
