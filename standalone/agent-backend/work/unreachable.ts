@@ -19,5 +19,7 @@ export function unreachable(host: string, error: unknown): Error {
 /** Returns null if the reason wouldn't help the user. */
 export function tellingReason(error: unknown): string | null {
   if (!(error instanceof Error)) return null;
-  return tellingReason(error.cause) ?? (SAYS_MORE.test(error.message) ? error.message : null);
+  // Node adds advice for programmers.
+  const [message = ''] = error.message.split('; if the root CA');
+  return tellingReason(error.cause) ?? (SAYS_MORE.test(message) ? message : null);
 }

@@ -73,7 +73,9 @@ export async function explainFailure(
   const details = call ? parsed(call.responseBody) : detailsOf(error);
   // When an answer breaks off, its status is still 200.
   const given = call && call.statusCode !== 200 ? call.statusCode : undefined;
-  const reason = withoutKey(messageIn(details) || reasonOf(error) || `HTTP ${given}`, key);
+  const unreachable = call && call.statusCode === undefined ? tellingReason(error) : null;
+  const said = messageIn(details) || unreachable || reasonOf(error) || `HTTP ${given}`;
+  const reason = withoutKey(said, key);
   const status = statusMeant(given, details, reason);
   const host = call ? new URL(call.url).host : '';
   const failed = (text: Parameters<typeof say>[0], more: FailureDetails) =>
@@ -85,7 +87,7 @@ export async function explainFailure(
     });
   }
   if (call && call.statusCode === undefined) {
-    const text = tellingReason(error)
+    const text = unreachable
       ? "{model} can't be reached at {host} ({reason})."
       : "{model} can't be reached at {host}.";
     return failed(text, {
