@@ -95,16 +95,20 @@ function begin(access: Access, input: string, signal: AbortSignal): Promise<Inte
 }
 
 /** The user would pay for a task that goes on. */
-async function cancel(access: Access, { id, status }: Interaction, tries = 1): Promise<void> {
+async function cancel(access: Access, { id, status }: Interaction): Promise<void> {
   if (!['in_progress', 'queued', 'requires_action'].includes(status)) return;
-  try {
-    await request(access, 'POST', `/${id}/cancel`, { body: {} });
-  } catch (error) {
-    if (tries === MOST_FAILURES) {
-      return console.error(`A remote agent could not be stopped: ${(error as Error).message}`);
+  const signal = AbortSignal.timeout(REQUEST_LIMIT_MS);
+  for (let failures = 0; ; ) {
+    try {
+      await request(access, 'POST', `/${id}/cancel`, { signal, body: {} });
+      return;
+    } catch (error) {
+      failures += 1;
+      if (signal.aborted || failures === MOST_FAILURES) {
+        return console.error(`A remote agent could not be stopped: ${(error as Error).message}`);
+      }
+      await sleep(CANCEL_PAUSE_MS);
     }
-    await sleep(CANCEL_PAUSE_MS);
-    await cancel(access, { id, status }, tries + 1);
   }
 }
 

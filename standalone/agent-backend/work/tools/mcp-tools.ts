@@ -246,7 +246,7 @@ function connectorTool(
         resetTimeoutOnProgress: true,
       });
       const content = (result.content ?? []) as ContentBlock[];
-      const { text, picture } = await readContent(await withLinked(client, content), {
+      const { text, picture } = await readContent(await withLinked(content, client, signal), {
         name,
         results: places.results,
         async keepFile(given, bytes) {
@@ -263,14 +263,18 @@ function connectorTool(
 }
 
 /** Agents can't open addresses that only the server knows, so what they lead to takes their place. */
-async function withLinked(client: Client, content: ContentBlock[]): Promise<ContentBlock[]> {
+async function withLinked(
+  content: ContentBlock[],
+  client: Client,
+  signal: AbortSignal,
+): Promise<ContentBlock[]> {
   let read = 0;
   const parts = content.map(async (part): Promise<ContentBlock[]> => {
     const isLink = part.type === 'resource_link' && !/^https?:/i.test(part.uri);
     if (!isLink || !client.getServerCapabilities()?.resources || ++read > MOST_LINKED)
       return [part];
     const { contents } = await client
-      .readResource({ uri: part.uri })
+      .readResource({ uri: part.uri }, { signal })
       .catch(() => ({ contents: [] }));
     if (contents.length === 0) return [part];
     return contents.map((resource) => ({ type: 'resource', resource }));
