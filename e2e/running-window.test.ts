@@ -1,6 +1,11 @@
+import { execFile } from 'node:child_process';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { expect, test } from './desktop-application.ts';
+
+const run = promisify(execFile);
 
 // One after another in the same worker, which starts the window only once.
 test.describe.configure({ mode: 'default' });
@@ -197,9 +202,17 @@ test('addresses outside never load in the window', async ({ running: quelix }) =
       'https://example.com/by-window',
       'https://example.com/by-frame',
     ]);
+  await page.getByText('Go').click({ modifiers: ['Control'] });
+  // macOS gives links from other programs to the browser that shows the window.
+  const profile = `--user-data-dir=${join(quelix.userData, 'profiles/window')}`;
+  const link = 'https://example.com/by-system';
+  await run(findBrowserPath(process) ?? '', ['--no-sandbox', profile, link]);
+  await expect
+    .poll(async () => (await quelix.openedOutside()).slice(4))
+    .toEqual(['https://example.com/by-click', link]);
   await page.evaluate(() => history.back());
   expect(page.url()).toBe(home);
-  expect(page.context().pages()).toHaveLength(1);
+  await expect.poll(() => page.context().pages().length).toBe(1);
 });
 
 test('what a former page asked for does not reach the next one', async ({ running: quelix }) => {

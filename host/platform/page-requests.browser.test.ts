@@ -68,6 +68,7 @@ async function open(html: string): Promise<void> {
   const top = await page.createCDPSession();
   const { targetInfo } = await top.send('Target.getTargetInfo');
   await answerRequests(control, {
+    onOtherDocument() {},
     mainFrameId: targetInfo.targetId,
     readPageFile: async () => ({
       type: 'text/html',

@@ -22,6 +22,8 @@ export interface RequestOptions extends PageRequests {
   readPageFile(path: string): Promise<PageFile | null>;
   /** The page tried to go to an address outside the application. */
   onOutsideAddress(address: string): void;
+  /** A frame or another page did. */
+  onOtherDocument(frameId: string, address: string): void;
 }
 
 const LOCAL_FILE_ORIGIN = new URL(toLocalFileTwin('')).origin;
@@ -57,6 +59,7 @@ async function answer(session: CDPSession, paused: Paused, options: RequestOptio
   if (resourceType === 'Document') {
     await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     if (isPage) options.onOutsideAddress(request.url);
+    else options.onOtherDocument(frameId, request.url);
     return;
   }
   if (isPage && relays(request)) return relay(session, paused);

@@ -1,5 +1,5 @@
 import { dirname, join } from 'node:path';
-import type { CDPSession } from 'puppeteer-core';
+import type { CDPSession, Target } from 'puppeteer-core';
 import { type CallMessage, decode, PAGE_RECEIVER } from '#bridge/wire.ts';
 import { toldOf } from '#host/texts/index.ts';
 import { type LaunchOptions, launchBrowser } from './browser-process.ts';
@@ -19,6 +19,7 @@ import { type Caller, PageFrames } from './page-frames.ts';
 import { answerPage, PageNotices } from './page-messages.ts';
 import { guardNavigation } from './page-navigation.ts';
 import { answerRequests, type PageFile, type PageRequests } from './page-requests.ts';
+import { createSendOn } from './pages-from-outside.ts';
 import { createWindowSurfaces, type WindowSurfaces } from './views/window-surfaces.ts';
 import { type PlaceOptions, WindowPlace } from './window-place.ts';
 
@@ -132,14 +133,18 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
 
   // The application has only one window, so new windows open in the system's browser.
   session.on('Page.windowOpen', ({ url }) => options.onOutsideAddress(url));
-  browser.on('targetcreated', async (target) => {
-    if (target.type() !== 'page' || target.url().startsWith('devtools:')) return;
+  const sendOn = createSendOn(control, options);
+  browser.on('targetcreated', (target) => ignoreGone(closeOther(target)));
+  async function closeOther(target: Target): Promise<void> {
+    const address = target.url();
+    if (target.type() !== 'page' || address.startsWith('devtools:')) return;
     const other = await target.createCDPSession();
     const { targetInfo } = await other.send('Target.getTargetInfo');
     if (targetInfo.targetId !== targetId) {
+      await sendOn(targetInfo.targetId, address);
       await control.send('Target.closeTarget', { targetId: targetInfo.targetId });
     }
-  });
+  }
 
   const place = new WindowPlace(control, windowId, options);
   let unansweredChecks = 0;
@@ -201,7 +206,12 @@ export async function openWindow(options: WindowOptions): Promise<AppWindow | nu
   try {
     await Promise.all([
       frames.start(),
-      answerRequests(control, { mainFrameId: targetId, ...options }),
+      answerRequests(control, {
+        mainFrameId: targetId,
+        // A page has the same id as its top frame.
+        onOtherDocument: (frameId, address) => ignoreGone(sendOn(frameId, address)),
+        ...options,
+      }),
       askWhereToSave(control, {
         folder: join(options.profileFolder, 'downloads'),
         layer: () => frames.layer,
