@@ -57,9 +57,10 @@ async function answer(session: CDPSession, paused: Paused, options: RequestOptio
 
   const isPage = frameId === options.mainFrameId;
   if (resourceType === 'Document') {
+    // Another page forgets its own address when its request fails.
+    if (!isPage) options.onOtherDocument(frameId, request.url);
     await session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     if (isPage) options.onOutsideAddress(request.url);
-    else options.onOtherDocument(frameId, request.url);
     return;
   }
   if (isPage && relays(request)) return relay(session, paused);
