@@ -111,7 +111,7 @@ async function start(
     const views = new Map<string, CDPSession>();
     const firstPage = await openPage(control, 'about:blank');
     if (options.proxy) await signInToProxy(firstPage.session, options.proxy);
-    await closePopups(control, (targetId) => views.get(targetId));
+    await closePopups(control, options.browser, (targetId) => views.get(targetId));
     const kept = sessionCookies.get(folder);
     if (kept) await putInCookies(control, kept);
     await dropDeletedCookies(control, savedCookies, folder);

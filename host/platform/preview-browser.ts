@@ -111,7 +111,7 @@ async function start(
 async function prepare(
   started: StartedBrowser,
   downloads: string,
-  { proxy = null, window }: PreviewBrowserOptions,
+  { browser, proxy = null, window }: PreviewBrowserOptions,
   views: Map<string, PreviewPages>,
 ): Promise<Running> {
   const control = await started.browser.target().createCDPSession();
@@ -130,7 +130,7 @@ async function prepare(
     window,
   };
   await signIn(control, proxy);
-  await watchPages(running, views);
+  await watchPages(running, browser, views);
   await askWhereToSave(control, {
     folder: downloads,
     layer() {
@@ -148,13 +148,17 @@ async function prepare(
 }
 
 /** Adds the pages that a view's page opens to that view, and removes closed ones. */
-async function watchPages(running: Running, views: Map<string, PreviewPages>): Promise<void> {
+async function watchPages(
+  running: Running,
+  browser: string,
+  views: Map<string, PreviewPages>,
+): Promise<void> {
   const { control } = running;
   control.on('Target.targetDestroyed', ({ targetId }) => {
     for (const pages of views.values()) pages.remove(targetId);
   });
   await control.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });
-  await catchOpenedPages(control, (session, { targetId, openerId }) => {
+  await catchOpenedPages(control, browser, (session, { targetId, openerId }) => {
     const opener = [...views.values()].find((pages) => pages.find(openerId));
     const added = opener?.add(new PreviewPage(session, targetId, running));
     const resumed = session.send('Runtime.runIfWaitingForDebugger');

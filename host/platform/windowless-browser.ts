@@ -8,6 +8,7 @@ import {
   UNUSED_FEATURES,
 } from './browser-process.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
+import { noteOpening, sendOnPaused } from './pages-from-outside.ts';
 
 interface WindowlessOptions {
   /** Full path of the browser. */
@@ -63,23 +64,35 @@ export function startWhenNeeded<Started extends StartedBrowser>(start: () => Pro
   };
 }
 
+/** Returns the page's target id. */
+export async function createPage(control: CDPSession, url: string): Promise<string> {
+  const opened = noteOpening(control);
+  const creating = control.send('Target.createTarget', { url, newWindow: true });
+  return (await creating.finally(opened)).targetId;
+}
+
 export async function openPage(control: CDPSession, url: string) {
   // Only one tab of a window is painted, so each page needs its own.
-  const { targetId } = await control.send('Target.createTarget', { url, newWindow: true });
+  const targetId = await createPage(control, url);
   const { sessionId } = await control.send('Target.attachToTarget', { targetId, flatten: true });
   const session = control.connection()?.session(sessionId);
   if (!session) throw new Error('The browser closed the page at once');
   return { session, sessionId, targetId };
 }
 
-/** Pauses every page opened by another page before it loads anything, until it is resumed. */
+/**
+ * Pauses every page opened by another page before it loads anything, until it is resumed. `browser` is the
+ * program that gets pages from outside.
+ */
 export async function catchOpenedPages(
   control: CDPSession,
+  browser: string,
   onPage: (page: CDPSession, info: Protocol.Target.TargetInfo) => void,
 ): Promise<void> {
   control.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
     const page = control.connection()?.session(sessionId);
-    if (page && waitingForDebugger) onPage(page, targetInfo);
+    if (!page || !waitingForDebugger) return;
+    if (!sendOnPaused(control, page, targetInfo, browser)) onPage(page, targetInfo);
   });
   await control.send('Target.setAutoAttach', {
     autoAttach: true,

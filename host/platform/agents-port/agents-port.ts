@@ -6,6 +6,7 @@ import type { CDPSession } from 'puppeteer-core';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { isOwnProgram } from '#loopback/connection-owner.ts';
+import { createPage } from '../windowless-browser.ts';
 import type { SharedPipe } from './shared-pipe.ts';
 
 interface DrivenBrowser {
@@ -156,8 +157,8 @@ async function answerRequest(
       // Web pages can send GET requests without an Origin.
       if (method !== 'PUT') throw new UnknownRequest('Use PUT to open a page');
       const page = decodeURIComponent(search.slice(1)) || 'about:blank';
-      const opened = await control.send('Target.createTarget', { url: page, newWindow: true });
-      return (await list()).find(({ id }) => id === opened.targetId);
+      const targetId = await createPage(control, page);
+      return (await list()).find(({ id }) => id === targetId);
     }
     case 'activate':
       await control.send('Target.activateTarget', { targetId });

@@ -1,5 +1,6 @@
 import type { Readable, Writable } from 'node:stream';
 import type { Browser, CDPSession } from 'puppeteer-core';
+import { noteOpening } from '../pages-from-outside.ts';
 
 /** A message of the DevTools protocol. */
 interface Message {
@@ -39,6 +40,8 @@ export class SharedPipe {
   private readonly sessions = new Map<string, Session>();
   private readonly toBrowser: Writable;
   private unfinished: Buffer[] = [];
+  /** Agents' requests for new pages, until they are answered. */
+  private readonly openings = new Map<string, () => void>();
 
   constructor(
     browser: Browser,
@@ -90,6 +93,9 @@ export class SharedPipe {
     const session = this.sessions.get(sessionId);
     if (session?.client === client) {
       session.isAtWork ||= message.method === 'Page.enable';
+      if (message.method === 'Target.createTarget') {
+        this.openings.set(`${sessionId} ${message.id}`, noteOpening(this.control));
+      }
       this.toBrowser.write(`${JSON.stringify({ ...message, sessionId })}\0`);
       return;
     }
@@ -111,6 +117,9 @@ export class SharedPipe {
 
   private deliver(text: string): void {
     const { sessionId = '', ...message }: Message = JSON.parse(text);
+    const opening = `${sessionId} ${message.id}`;
+    this.openings.get(opening)?.();
+    this.openings.delete(opening);
     const child = message.params?.sessionId ?? '';
     const isDetached = message.method === 'Target.detachedFromTarget';
     const ended = isDetached && this.sessions.get(child);

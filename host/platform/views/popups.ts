@@ -7,9 +7,10 @@ import { catchOpenedPages } from '../windowless-browser.ts';
  */
 export async function closePopups(
   control: CDPSession,
+  browser: string,
   findOpener: (targetId: string) => CDPSession | undefined,
 ): Promise<void> {
-  await catchOpenedPages(control, (popup, { targetId, openerId = '' }) => {
+  await catchOpenedPages(control, browser, (popup, { targetId, openerId = '' }) => {
     const opener = findOpener(openerId);
     if (opener) close(popup, opener, targetId).catch(() => {});
     else resume(popup).catch(() => {});
