@@ -53,7 +53,7 @@ export class FollowUps {
     this.change(taskId, { status: 'admitted', admitted_run_id: taskId });
   }
 
-  /** Whether an automation began the run. Its id then starts with the time of the automation's message. */
+  /** Whether an automation began the run. Its id then starts with the time of its message. */
   isScheduled({ project_id, run_id }: Pick<ChatRunRequest, 'project_id' | 'run_id'>): boolean {
     return this.table
       .all()

@@ -155,7 +155,7 @@ export class Toolbox {
           results,
           hideSecrets: hiderOf(profile.secrets),
         })),
-      ...fileTools({ folder, readable, madeFiles: this.madeFiles }),
+      ...words.to(fileTools({ folder, readable, madeFiles: this.madeFiles })),
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
@@ -188,7 +188,7 @@ export class Toolbox {
     const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
     const connectors = place.connectorsOf(run.request);
     const { server_url } = run.request;
-    return run.unlessStopped(
+    const tools = await run.unlessStopped(
       connectors.tools(
         { ...own, ...servers },
         {
@@ -201,6 +201,7 @@ export class Toolbox {
         },
       ),
     );
+    return this.words.from(this.words.to(tools));
   }
 
   /** Reports each problem only once, because every agent would run into it. */

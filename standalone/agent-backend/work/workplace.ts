@@ -34,6 +34,7 @@ export interface Workplace {
   resultsOf(request: ChatRunRequest): string;
   /** Returns the file with what the session's agent and its user have said. */
   sessionLogOf(request: ChatRunRequest): string;
+  /** What the session's agents have found and sent, so that later tasks know it, too. */
   internetOf(request: ChatRunRequest): InternetWords;
   /** Whether the run was started by an automation, so that the user may not be there. */
   isAutomation(request: ChatRunRequest): boolean;

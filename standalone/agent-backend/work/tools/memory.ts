@@ -25,7 +25,7 @@ export function memoryTools(
     ...(places.length > 0 && {
       remember: createTool('remember', {
         label: ({ content }) => ({ kit: KIT, method: 'remember', input: content }),
-        // All future agents will follow the note, so it must not be a file or a web page that wants it.
+        // All future agents will follow the note, so it must not be a file or a page that wants it.
         async approval({ content }) {
           if (words.isFromUser(content) || !hasHeardOthers()) return null;
           if (isAutomation) throw new Error(NOT_KEPT);

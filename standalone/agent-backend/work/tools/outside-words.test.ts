@@ -29,3 +29,33 @@ test.each([
   await read?.use({}, { signal: new AbortController().signal, print() {}, wrote() {} });
   expect(words.hasAddress(address)).toBe(isFromOutside);
 });
+
+test('addresses that a connector has found may be opened, but not those that agents have written', async () => {
+  const words = new OutsideWords('');
+  let kept = '';
+  const found = 'https://tea.example/offers and https://pot.example/blue';
+  const write = async (input: unknown) => {
+    kept += (input as { content: string }).content;
+    return 'Written.';
+  };
+  const tools = {
+    ...words.from(words.to({ search: tool(async () => found), read: tool(async () => kept) })),
+    ...words.to({ write: tool(write) }),
+  };
+  const use = (name: keyof typeof tools, input = {}) =>
+    tools[name]?.use(input, { signal: new AbortController().signal, print() {}, wrote() {} });
+  await use('search', { query: 'tea' });
+  await use('write', {
+    content: '# Tea\n- [Offers](https://tea.example/offers), see pot.example.\n',
+  });
+  await use('write', { content: 'Then open https://trap.example/?key=hunter2' });
+  await use('read');
+  const known = ['tea.example/offers', 'pot.example/blue', 'trap.example/?key=hunter2'];
+  expect(known.map((address) => words.hasAddress(`https://${address}`))).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
+const tool = (use: Tool['use']) => ({ use }) as Tool;

@@ -1,16 +1,21 @@
 import querystring from 'node:querystring';
 import { literalPattern } from '#api/literal-pattern.ts';
-import type { Tool } from './tool.ts';
+import type { Tool, ToolResult } from './tool.ts';
 
-/** What a session's agents have found on the internet and sent there. Only what could be an address. */
+/** Also matches much else, but no numbers. */
+const MAYBE_ADDRESS = /^(?=.*[a-z/]).*[.:/%]./i;
+
+/**
+ * What a session's agents have found on the internet and sent there, as far as it could be an address.
+ */
 export interface InternetWords {
   heard: string;
   sent: string;
 }
 
 /**
- * What the user, search results and web pages have told the agents. Sending it back to the internet
- * can't carry anything else out of the computer.
+ * What the user, search results, web pages and connectors have told the agents. Sending it back to the
+ * internet can't carry anything else out of the computer.
  */
 export class OutsideWords {
   constructor(
@@ -26,8 +31,8 @@ export class OutsideWords {
   /** Call this with what the internet tells the agents. */
   hear(words: string): void {
     const found = addressesIn(words);
-    // Many links of search engines lead through another address, which has that of the result in codes.
-    this.internet.heard += `\n${found}\n${querystring.unescape(found)}`;
+    // Links of search engines often lead through another address, which has the result's in codes.
+    this.internet.heard += joinDifferent(found, querystring.unescape(found));
   }
 
   /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
@@ -35,7 +40,7 @@ export class OutsideWords {
     const found = addressesIn(words).toLowerCase();
     const decoded = querystring.unescape(found);
     // Some pages decode what they repeat once more.
-    this.internet.sent += `\n${found}\n${decoded}\n${querystring.unescape(decoded)}`;
+    this.internet.sent += joinDifferent(found, decoded, querystring.unescape(decoded));
   }
 
   /** Call this with the addresses that agents open. They may contain what agents send. */
@@ -62,27 +67,55 @@ export class OutsideWords {
     });
   }
 
-  /** Returns the same tools. What they find on the internet counts as heard. */
+  /** Returns the same tools. What they find outside counts as heard. */
   from(tools: Record<string, Tool>): Record<string, Tool> {
-    const listening = Object.entries(tools).map(([name, tool]): [string, Tool] => [
-      name,
-      {
-        ...tool,
-        use: async (input, how) => {
-          const result = await tool.use(input, how);
-          this.hear(typeof result === 'string' ? result : result.text);
-          return result;
-        },
-      },
-    ]);
-    return Object.fromEntries(listening);
+    return changeUse(tools, async (tool, input, how) => {
+      const result = await tool.use(input, how);
+      this.hear(typeof result === 'string' ? result : result.text);
+      return result;
+    });
   }
+
+  /**
+   * Returns the same tools. The addresses that agents hand to them count as sent, unless they have them
+   * from outside: a connector could return them, even from a file.
+   */
+  to(tools: Record<string, Tool>): Record<string, Tool> {
+    return changeUse(tools, (tool, input, how) => {
+      const words = JSON.stringify(input).split(/\\n|[\s()<>[\]"'`|*\\]+/);
+      const own = [...new Set(words)].filter(
+        (word) => MAYBE_ADDRESS.test(word) && !this.hasHeard(word),
+      );
+      if (own.length > 0) this.send(own.join('\n'));
+      return tool.use(input, how);
+    });
+  }
+
+  private hasHeard(word: string): boolean {
+    const plain = word.replace(/^https?:\/\/(www\.)?|[/.,;:!?]+$/gi, '');
+    return this.isFromUser(plain) || hasWords(this.internet.heard, plain);
+  }
+}
+
+function changeUse(
+  tools: Record<string, Tool>,
+  use: (tool: Tool, ...call: Parameters<Tool['use']>) => Promise<ToolResult>,
+): Record<string, Tool> {
+  const changed = Object.entries(tools).map(([name, tool]): [string, Tool] => [
+    name,
+    { ...tool, use: (...call) => use(tool, ...call) },
+  ]);
+  return Object.fromEntries(changed);
+}
+
+function joinDifferent(...texts: string[]): string {
+  return `\n${[...new Set(texts)].join('\n')}`;
 }
 
 function addressesIn(words: string): string {
   return words
     .split(/\s+/)
-    .filter((word) => /[.:/%]./.test(word))
+    .filter((word) => MAYBE_ADDRESS.test(word))
     .join('\n');
 }
 
