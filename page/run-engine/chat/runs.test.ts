@@ -111,7 +111,7 @@ test('a workforce plans, waits for the user, works and hands over its files', as
     terminal: ['written'],
     fileList: [{ name: 'report.final.pdf', type: 'pdf', agent_id: 'ag-d', task_id: 's2' }],
   });
-  expect(services.task()).toMatchObject({ progressValue: 50, tokens: 30, newFileCount: 1 });
+  expect(services.task()).toMatchObject({ progressValue: 50, tokens: 30 });
   expect(services.task().webViewUrls).toEqual([
     { url: 'https://example.test', processTaskId: 's1' },
   ]);

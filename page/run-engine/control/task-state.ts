@@ -8,8 +8,8 @@ import { getProjectStore } from '../projects/project-store.ts';
 export function isTaskBusy(task: ChatTask | undefined): boolean {
   // Even if its plan was never confirmed.
   if (!task || task.status === 'finished') return false;
-  const { status, messages, isTakeControl, hasWaitConfirm } = task;
-  if (status === 'running' || status === 'pause' || isTakeControl) return true;
+  const { status, messages, hasWaitConfirm } = task;
+  if (status === 'running' || status === 'pause') return true;
   return hasUnconfirmedPlan(task) || (messages.length > 0 && !hasWaitConfirm);
 }
 

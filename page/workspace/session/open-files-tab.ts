@@ -16,8 +16,6 @@ export function openFilesTab(): boolean {
   }
   if (projectId !== projects.activeProjectId) projects.setActiveProject(projectId);
 
-  const chat = projects.getActiveChatStore(projectId)?.getState();
-  if (chat?.activeTaskId) chat.updateTask(chat.activeTaskId, { newFileCount: 0 });
   getPageTabStore().setActiveWorkspaceTab('files', { clearFilesForProjectId: projectId });
   // Does nothing if the session is already complete.
   void projects.hydrateProjectFromCloudHistory(projectId);

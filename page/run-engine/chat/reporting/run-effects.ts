@@ -34,10 +34,7 @@ const effects: Effects = {
   to_sub_tasks: (task) => saveSummary(task),
   deactivate_agent: (task) => saveSummary(task),
 
-  write_file({ projectId, taskId, chat }) {
-    chat.getState().updateTask(taskId, ({ newFileCount }) => ({ newFileCount: newFileCount + 1 }));
-    return reportRun('fileWritten', { projectId });
-  },
+  write_file: ({ projectId }) => reportRun('fileWritten', { projectId }),
 
   remove_task(_task, { task_id, project_id }) {
     const queue = getProjects().getProjectById(project_id ?? '')?.queuedMessages ?? [];

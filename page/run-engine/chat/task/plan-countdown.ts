@@ -13,7 +13,7 @@ const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof se
 
 /**
  * Starts a plan by itself when nobody touches it, in the tab whose countdown ends first. Leaves a plan alone
- * that the user is editing by then, or while they control the agents' browser.
+ * that the user is editing by then.
  */
 export function armAutoConfirm(
   store: ChatStore,
@@ -33,7 +33,7 @@ export function armAutoConfirm(
     const isEdited = task.planDirty || planDraft?.id === planId;
     // Saved there since, and counted down anew.
     if (plan !== savedPlan) armAutoConfirm(store, taskId, planId, startPlan);
-    else if (isPlanWaiting(task) && !task.isTakeControl && !isEdited) startPlan();
+    else if (isPlanWaiting(task) && !isEdited) startPlan();
   }, AUTO_CONFIRM_DELAY_MS);
   countdowns.set(taskId, { planId, timer });
   const autoConfirmDeadline = Date.now() + AUTO_CONFIRM_DELAY_MS;

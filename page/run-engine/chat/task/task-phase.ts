@@ -11,12 +11,11 @@ export function getTaskPhase(task: PhaseFields): 'confirm' | 'running' | 'finish
 
 /** Whether a workforce is still planning. */
 export function isTaskSplitting(
-  task: PhaseFields & Pick<ChatTask, 'sessionMode' | 'hasWaitConfirm' | 'isTakeControl'>,
+  task: PhaseFields & Pick<ChatTask, 'sessionMode' | 'hasWaitConfirm'>,
 ): boolean {
   if (task.sessionMode === 'single-agent') return false;
   if (task.messages.some(({ step }) => step === 'to_sub_tasks')) return hasUnconfirmedPlan(task);
-  const isBegun = task.status !== 'finished' && !task.hasWaitConfirm && task.messages.length > 0;
-  return isBegun || task.isTakeControl;
+  return task.status !== 'finished' && !task.hasWaitConfirm && task.messages.length > 0;
 }
 
 export function getTaskActivityPhase(

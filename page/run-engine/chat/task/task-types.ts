@@ -183,11 +183,8 @@ export interface ChatTask {
   /** The agents answered without a plan and are waiting for the user. */
   hasWaitConfirm: boolean;
   cotList: string[];
-  newFileCount: number;
   selectedFile: TaskFileEntry | null;
   snapshotsTemp: BrowserSnapshot[];
-  /** The user controls the agents' browser. */
-  isTakeControl: boolean;
   planDirty: boolean;
   /** When the plan is confirmed automatically, in epoch milliseconds. */
   autoConfirmDeadline: number | null;

@@ -66,7 +66,7 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
       status === 'finished' &&
       getTaskRunOutcome(task) !== undefined &&
       !group.otherMessages.some(hasText),
-    hasThinkingNotes: hasCardTask && !task.isTakeControl && task.cotList.length > 0,
+    hasThinkingNotes: hasCardTask && task.cotList.length > 0,
     typedMessageId: hasCardTask ? typedMessageIdOf(task) : undefined,
     scanStatus: hasCardTask ? task.artifactManifestScanStatus : undefined,
     isFileListTruncated: hasCardTask && task.artifactManifestTruncated === true,
