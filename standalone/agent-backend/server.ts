@@ -97,52 +97,51 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const pool = openPool({ file: poolFile, profiles: join(profiles, 'browsers'), programs });
   const logins = new LoginBrowsers(programs, join(profiles, 'login-browser'));
   const internetWords = new Map<string, InternetWords>();
-  const scripted = new ScriptedWork(
-    createWork({
-      folderOf: (request) => workspaces.folderOf(request),
-      permissionOf({ space_id = '' }) {
-        const { permissions, git } = configurations.draft(space_id).document.spec;
-        const { profile_name } = workspaces.profile(space_id);
-        const mayWrite =
-          permissions.profile === 'workspace_write' && profile_name === 'request_approval';
-        const profile = mayWrite ? 'workspace_write' : profile_name;
-        return { profile, remotePolicy: git.remotePolicy };
-      },
-      profileOf: (request) => openProfile(request, { configurations, proposals, assets, secrets }),
-      skillsOf: async (request, agent) =>
-        skillSwitches.enabled(await skillsOf(accountOf(request)).all(), request, agent),
-      subscription: environment,
-      connectorsOf: (request) => connectors.of(accountOf(request)),
-      programsOf: (request) => agentPrograms.of(request),
-      memoryOf: (request) => new TaskMemory(notes, request),
-      ownConnectors: (request) => ownConnectors.forTask(accountOf(request)),
-      services: environment.services,
-      poolBrowsers: (request) =>
-        readEntries(poolFile).then(
-          (browsers) => ownedBy(accountOf(request), browsers),
-          () => [],
-        ),
-      changesOf: ({ run_id }, workFolder) =>
-        watchedFolders.begin(run_id, workFolder, runs.changesOf(run_id)),
-      logOf: (runId) => runs.workLogOf(runId),
-      resultsOf: (request) => runs.resultsOf(request.project_id, accountOf(request)),
-      sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),
-      internetOf({ project_id }) {
-        const words = internetWords.get(project_id) ?? { heard: '', sent: '' };
-        internetWords.set(project_id, words);
-        return words;
-      },
-      isAutomation: (request) => followUps.isScheduled(request),
-      messagesOf: (request) => runs.messages(request.project_id),
-    }),
-  );
+  const ownWork = createWork({
+    folderOf: (request) => workspaces.folderOf(request),
+    permissionOf({ space_id = '' }) {
+      const { permissions, git } = configurations.draft(space_id).document.spec;
+      const { profile_name } = workspaces.profile(space_id);
+      const mayWrite =
+        permissions.profile === 'workspace_write' && profile_name === 'request_approval';
+      const profile = mayWrite ? 'workspace_write' : profile_name;
+      return { profile, remotePolicy: git.remotePolicy };
+    },
+    profileOf: (request) => openProfile(request, { configurations, proposals, assets, secrets }),
+    skillsOf: async (request, agent) =>
+      skillSwitches.enabled(await skillsOf(accountOf(request)).all(), request, agent),
+    subscription: environment,
+    connectorsOf: (request) => connectors.of(accountOf(request)),
+    programsOf: (request) => agentPrograms.of(request),
+    memoryOf: (request) => new TaskMemory(notes, request),
+    ownConnectors: (request) => ownConnectors.forTask(accountOf(request)),
+    services: environment.services,
+    poolBrowsers: (request) =>
+      readEntries(poolFile).then(
+        (browsers) => ownedBy(accountOf(request), browsers),
+        () => [],
+      ),
+    changesOf: ({ run_id }, workFolder) =>
+      watchedFolders.begin(run_id, workFolder, runs.changesOf(run_id)),
+    logOf: (runId) => runs.workLogOf(runId),
+    resultsOf: (request) => runs.resultsOf(request.project_id, accountOf(request)),
+    sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),
+    internetOf({ project_id }) {
+      const words = internetWords.get(project_id) ?? { heard: '', sent: '' };
+      internetWords.set(project_id, words);
+      return words;
+    },
+    isAutomation: (request) => followUps.isScheduled(request),
+    messagesOf: (request) => runs.messages(request.project_id),
+  });
+  const scripted = environment.isControlled ? new ScriptedWork(ownWork) : null;
   const conductor = new Conductor(runs, async (run) => {
     await watchedFolders.recovered(run.id);
     await versions.beforeRun(run.request, await workspaces.folderOf(run.request));
     const endPrograms = () => agentPrograms.end({ run: run.id });
     run.signal.addEventListener('abort', endPrograms);
     try {
-      await scripted.work(run);
+      await (scripted?.work(run) ?? ownWork(run));
     } finally {
       // Those of a finished task continue, such as a server for the user to look at.
       run.signal.removeEventListener('abort', endPrograms);
@@ -200,17 +199,15 @@ export function createBackend(environment: Environment, browserLauncher: string)
 
   const app = createService({
     origins,
-    control: environment.isControlled
-      ? {
-          reset(seed) {
-            conductor.endAll();
-            scripted.forget();
-            runs.forget();
-            records.reset(seed as Parameters<Records['reset']>[0]);
-          },
-          more: { run: (script: Script) => scripted.next(script) },
-        }
-      : null,
+    control: scripted && {
+      reset(seed) {
+        conductor.endAll();
+        scripted.forget();
+        runs.forget();
+        records.reset(seed as Parameters<Records['reset']>[0]);
+      },
+      more: { run: (script: Script) => scripted.next(script) },
+    },
   });
   app.use(requireAccess(origins, capability));
   app.use((context, next) => {
