@@ -7,23 +7,32 @@ import { maskProxy, openLog } from './log.ts';
 let folder: string;
 
 beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 27, 20, 14, 50) });
   folder = mkdtempSync(join(tmpdir(), 'quelix-log-'));
   for (const level of ['info', 'warn', 'error'] as const) {
     vi.spyOn(console, level).mockImplementation(() => {});
   }
 });
 afterEach(() => {
+  vi.useRealTimers();
   vi.restoreAllMocks();
   rmSync(folder, { recursive: true });
 });
 
-test('lines reach file and console in order', () => {
+test('lines reach file and console in order, with the time before those of each minute', () => {
   const file = join(folder, 'logs', 'quelix.log');
   const log = openLog(file);
   log.info('[WINDOW] Page painted');
   log.error('BACKEND: port taken');
-  expect(readFileSync(file, 'utf8')).toBe(
-    '[info][WINDOW] Page painted\n[error]BACKEND: port taken\n',
+  vi.advanceTimersByTime(10_000);
+  log.info('[WINDOW] Closed');
+  expect(readFileSync(file, 'utf8').replaceAll(/ GMT.*/g, '')).toBe(
+    `2026-12-27 20:14
+[info][WINDOW] Page painted
+[error]BACKEND: port taken
+2026-12-27 20:15
+[info][WINDOW] Closed
+`,
   );
   expect(console.info).toHaveBeenCalledWith('[info][WINDOW] Page painted');
   expect(console.error).toHaveBeenCalledWith('[error]BACKEND: port taken');

@@ -6,13 +6,30 @@ const MAXIMUM_BYTES = 10 * 1024 * 1024;
 /** Messages start with an area tag, for example "[WINDOW] Page painted". */
 export type Log = Record<'info' | 'warn' | 'error', (text: string) => void>;
 
-/** Logs to the console and to `file`, which is rotated when it gets too large. */
+/** Such as "2026-12-27 20:14 GMT+01:00", wherever the user is. */
+const minutes = new Intl.DateTimeFormat('sv', {
+  year: 'numeric',
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  timeZoneName: 'longOffset',
+});
+
+/**
+ * Logs to the console and to `file`, which is rotated when it gets too large. There, the time stands
+ * on a line of its own before the first entry of each minute.
+ */
 export function openLog(file: string): Log {
+  let lastMinute = '';
+
   function write(level: keyof Log, text: string): void {
     const line = `[${level}]${text}`;
     console[level](line);
     try {
-      appendLine(file, line);
+      const minute = minutes.format(new Date());
+      appendLine(file, minute === lastMinute ? line : `${minute}\n${line}`);
+      lastMinute = minute;
     } catch {
       // A full disk or a read-only folder must not stop the application. The console still works.
     }
