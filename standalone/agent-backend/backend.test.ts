@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import {
   mkdir,
   mkdtemp,
@@ -133,14 +134,17 @@ test('a team carries out the plan that the user approved, and its files are list
   const chat = await open('/chat', request());
   const planned = await chat.until('to_sub_tasks');
   const { sub_tasks } = dataOf(planned, 'to_sub_tasks');
-  await send('PUT', '/task/p1', { task: sub_tasks.slice(-1) });
+  const changed = sub_tasks
+    .slice(-1)
+    .map((one) => ({ ...one, content: one.content.replaceAll('coffee', 'cocoa') }));
+  await send('PUT', '/task/p1', { task: changed });
   await send('POST', '/task/p1/start', {});
-  expect(await allow(chat)).toContain('echo coffee > coffee.txt');
+  expect(await allow(chat)).toContain('echo cocoa > cocoa.txt');
 
   const worked = await chat.until('end');
   expect(worked.filter(({ step }) => step === 'task_state')).toHaveLength(1);
   const { artifacts } = dataOf(worked, 'artifact_manifest');
-  expect(artifacts).toMatchObject([{ filename: 'coffee.txt', changeType: 'generated' }]);
+  expect(artifacts).toMatchObject([{ filename: 'cocoa.txt', changeType: 'generated' }]);
   expect(JSON.stringify(dataOf(worked, 'end'))).toContain('No model was used');
   const user = 'project_id=p1&email=ann@example.test';
   expect((await send('GET', `/files?${user}`)).body).toMatchObject([{ size: artifacts[0]?.size }]);
@@ -231,6 +235,23 @@ test("an account's agents stop when it leaves, and only they; they go on when it
   await send('POST', '/runs/t2/cancel');
   expect(await listed('2')).toEqual([['t2', 'cancelled']]);
 });
+
+test.runIf(process.platform === 'linux')(
+  'what finished tasks have left running ends when their user logs out',
+  async () => {
+    const question = 'Run `sleep 300 > /dev/null 2>&1 & echo $! > id.txt`';
+    const space_root_path = await mkdtemp(join(folder, 'work-'));
+    const anns = { user_id: 1, session_mode: 'single-agent', question, space_root_path } as const;
+    const chat = await open('/chat', request(anns));
+    await allow(chat);
+    await chat.until('end');
+    const id = (await readFile(join(space_root_path, 'id.txt'), 'utf8')).trim();
+    const isRunning = () => existsSync(`/proc/${id}/cwd`);
+    expect(isRunning()).toBe(true);
+    await send('POST', '/runs/interrupt', undefined, { 'X-User-ID': '1' });
+    await expect.poll(isRunning).toBe(false);
+  },
+);
 
 test("a run whose result the user has seen isn't repeated after a crash", async () => {
   const steps = [{ step: 'end', data: { message: 'done' } }, { waitFor: 'skip' }];

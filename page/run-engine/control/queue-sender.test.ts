@@ -156,6 +156,28 @@ test('a message waits while the request before it is written anew, unless it is 
   expect(waiting()).toEqual(['One']);
 });
 
+test("an automation's task that the user stopped before the backend had it does not begin again", async () => {
+  changeShown(FINISHED);
+  const timestamp = Date.now();
+  const content = 'Water the plants';
+  await saveTaskRecord({
+    taskId: `${timestamp}-e1`,
+    projectId: PROJECT,
+    createdAt: timestamp,
+    question: content,
+    attaches: [],
+    answers: [],
+    stoppedAt: timestamp,
+  });
+  const request_id = queue(content, { executionId: 'e1', timestamp });
+  services.answer(`GET /projects/${PROJECT}/follow-ups`, {
+    items: [{ request_id, content, status: 'pending' }],
+  });
+  await settle();
+  expect(waiting()).toEqual([]);
+  expect(questions()).toEqual([]);
+});
+
 test('a message waits for the one that the user has sent in the meantime', async () => {
   services.answer('GET /runs', () => {
     changeShown({ status: 'running' });

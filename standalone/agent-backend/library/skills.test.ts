@@ -60,10 +60,11 @@ test('an imported skill has exactly the files of its folder', async () => {
   const picture = Buffer.from([0x89, 0x50, 0, 0xff, 0x0d, 0x0a]);
   const files = {
     'pack-main/README.md': 'Not a skill',
-    'pack-main/skills/tea/SKILL.md': TEA,
     'pack-main/skills/tea/scripts/brew.sh': '#!/bin/sh\r\necho hot\n',
     'pack-main/skills/tea/pots/Kännchen.png': picture,
     'pack-main/skills/tea/examples/SKILL.md': TEA.replace('Tea', 'An example'),
+    // Wherever it stands in the archive.
+    'pack-main/skills/tea/SKILL.md': TEA,
     'pack-main/skills/coffee/skill.md': TEA.replace('Tea', 'Coffee'),
   };
   const modes = { 'pack-main/skills/tea/scripts/brew.sh': 0o100755 };

@@ -43,6 +43,8 @@ test('an existing repository is used as it is once the user turns versions on', 
   await write({ 'a.txt': 'a' });
   git('add', '.');
   git('commit', '-m', 'First');
+  await writeFile(join(place, 'gitconfig'), '[user]\nname = Everywhere\n');
+  git('config', 'user.name', 'Ada Here');
   const config = await readFile(join(folder, '.git/config'), 'utf8');
   expect((await get(`${SPACE}/status`)).body).toMatchObject({
     enabled: false,
@@ -53,7 +55,7 @@ test('an existing repository is used as it is once the user turns versions on', 
   await write({ 'a.txt': 'changed', 'ä\n"b".txt': 'b', 'c.txt': 'c' });
   await rm(join(folder, 'c.txt'));
   expect((await save()).body).toEqual({ paths: ['a.txt', 'ä\n"b".txt'] });
-  expect(git('log', '--format=%an %s', 'trunk')).toBe('ada Save progress\nBo First\n');
+  expect(git('log', '--format=%an %s', 'trunk')).toBe('Ada Here Save progress\nBo First\n');
   expect(git('status', '--porcelain')).toBe('');
   expect(await readFile(join(folder, '.git/config'), 'utf8')).toBe(config);
 });

@@ -10,7 +10,8 @@ import { fileTools } from './tools/files.ts';
 let server: Server;
 let results: string;
 let asked: string[];
-let answers: Record<string, [status: number, body: object]>;
+type Answer = [status: number, body: object];
+let answers: Record<string, Answer | (() => Answer | undefined)>;
 let access: { api_key: string; base_url: string; agent_name: string };
 
 beforeEach(async () => {
@@ -23,7 +24,8 @@ beforeEach(async () => {
   server = createServer((request, response) => {
     const name = `${request.method} ${request.url}`;
     asked.push(name);
-    const [status, body] = answers[name] ?? [404, {}];
+    const answer = answers[name];
+    const [status, body] = (typeof answer === 'function' ? answer() : answer) ?? [404, {}];
     response.writeHead(status).end(JSON.stringify(body));
   });
   const port = await listenOnLoopback(server);
@@ -79,6 +81,19 @@ test('of a long answer the agent gets the beginning, and can read on where that 
   const rest = String(await read_file?.use(place, how)).replace(/^\d+\t/gm, '');
   const [beginning = ''] = answer.split('\n…');
   expect((beginning + rest).split('\n').slice(0, 6000)).toEqual(rows.slice(0, 6000));
+});
+
+test('only failures in a row end the task', async () => {
+  const outage = Array<Answer>(4).fill([503, {}]);
+  const outputs = [{ type: 'text', text: 'All quiet' }];
+  const given: Answer[] = [
+    ...outage,
+    [200, { id: 'i1', status: 'in_progress' }],
+    ...outage,
+    [200, { id: 'i1', status: 'completed', outputs }],
+  ];
+  answers['GET /v1/interactions/i1'] = () => given.shift();
+  expect(await ask(60)).toBe('All quiet');
 });
 
 test('a task that takes too long is also stopped on the remote service', async () => {

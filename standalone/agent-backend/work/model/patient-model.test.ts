@@ -45,4 +45,7 @@ test('a model that is away for long is explained once, whatever the attempts and
   expect(told).toEqual([]);
   await Promise.all([ask(8), ask(8)]);
   expect(told).toEqual(["tea can't be reached. Trying again."]);
+  // Another outage is news again.
+  await ask(8);
+  expect(told).toHaveLength(2);
 });
