@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { getAuthStore, type SignIn } from '#page/foundation/account/auth-store.ts';
+import { showComponents } from '#page/testing/components.ts';
 import { heldAnswer } from '#page/testing/services.ts';
 import { useSignIn } from './use-sign-in.ts';
 
@@ -19,14 +19,14 @@ function SignInState() {
 }
 
 test('the awaited sign-in is not lost because a stray link is being refused', async () => {
-  const root = createRoot(document.body);
-  root.render(<SignInState />);
-  await vi.waitFor(() => expect(document.body.textContent).toBe('Login'));
+  const { render, run } = showComponents();
+  await render(<SignInState />);
   const stray = heldAnswer<SignIn>();
-  provider.open(stray.promise);
-  await vi.waitFor(() => expect(document.body.textContent).toBe('Logging in'));
-  provider.open(Promise.resolve({ token: 't', username: null, email: 'ann@example.test' }));
-  stray.refuse();
-  await vi.waitFor(() => expect(getAuthStore().token).toBe('t'));
-  root.unmount();
+  await run(() => provider.open(stray.promise));
+  expect(document.body.textContent).toBe('Logging in');
+  await run(() => {
+    provider.open(Promise.resolve({ token: 't', username: null, email: 'ann@example.test' }));
+    stray.refuse();
+  });
+  expect(getAuthStore().token).toBe('t');
 });
