@@ -8,7 +8,6 @@ import {
   AUTO_CREATED_DESCRIPTION,
   isAutoCreatedEmptyProject,
   mergeMetaIntoRuntime,
-  mergeServerProject,
 } from './project-records.ts';
 import {
   changeProject,
@@ -85,9 +84,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         return;
       }
       const spaces = spaceStore.getState();
-      const meta = spaces.getProjectMeta(projectId);
-      const known = get().projects[projectId];
-      const project = meta ? mergeMetaIntoRuntime(known, meta) : known;
+      const project = get().getProjectById(projectId);
       if (!project) {
         console.warn(`Project ${projectId} not found`);
         return;
@@ -114,14 +111,9 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         metadata: withRecentChoices(record.id, record.metadata, record.updated_at),
       }));
       spaceStore.getState().upsertProjectMetas(records.map(toProjectMeta));
-      set(({ projects }) => ({
-        projects: {
-          ...projects,
-          ...Object.fromEntries(
-            records.map((record) => [record.id, mergeServerProject(projects[record.id], record)]),
-          ),
-        },
-      }));
+      const changed = records.flatMap(({ id }) => get().getProjectById(id) ?? []);
+      const byId = Object.fromEntries(changed.map((project) => [project.id, project]));
+      set(({ projects }) => ({ projects: { ...projects, ...byId } }));
     },
 
     cleanupAutoCreatedEmptyProjects() {

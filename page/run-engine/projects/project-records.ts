@@ -1,16 +1,12 @@
-import type { CloudProject } from '#api/cloud.ts';
 import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts';
-import { type ProjectMeta, parseServerTime } from '#page/foundation/spaces/space-records.ts';
+import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { ProjectMetadata, ProjectRuntime } from './project-types.ts';
-
-/** A session exists in three forms: in this store, in its Space's list and in the cloud. */
-
-const UNOPENED = { chat: null, queuedMessages: [] };
 
 function runtimeFromMeta(meta: ProjectMeta): ProjectRuntime {
   const { id, spaceId, name, description, mode, workdirMode, createdAt, updatedAt } = meta;
   return {
-    ...UNOPENED,
+    chat: null,
+    queuedMessages: [],
     id,
     spaceId,
     name,
@@ -43,36 +39,6 @@ export function mergeMetaIntoRuntime(
 
 function syncedMetadata({ metadata, status }: ProjectMeta): ProjectMetadata {
   return { ...metadata, status: String(metadata?.status ?? status), serverSynced: true };
-}
-
-export function mergeServerProject(
-  runtime: ProjectRuntime | undefined,
-  record: CloudProject,
-): ProjectRuntime {
-  const metadata = { ...record.metadata, status: record.status, serverSynced: true };
-  const known = {
-    spaceId: record.space_id,
-    mode: record.mode ?? runtime?.mode ?? null,
-    workdirMode: record.workdir_mode ?? runtime?.workdirMode ?? null,
-    description: record.description ?? runtime?.description,
-    updatedAt: parseServerTime(record.updated_at, runtime?.updatedAt),
-  };
-  if (runtime) {
-    return {
-      ...runtime,
-      ...known,
-      name: betterName(runtime, record.name),
-      metadata: { ...runtime.metadata, ...metadata },
-    };
-  }
-  return {
-    ...UNOPENED,
-    ...known,
-    id: record.id,
-    name: record.name || 'Project',
-    createdAt: parseServerTime(record.created_at),
-    metadata,
-  };
 }
 
 function betterName({ id, name }: ProjectRuntime, other: string): string {

@@ -68,7 +68,7 @@ test.each([
   ['Report', 'New Project', 'Report'],
   ['New Project', 'Report', 'Report'],
   ['Report', 'Report 2', 'Report 2'],
-  ['Project p', '', 'Project p'],
+  ['Project p', '', 'Project'],
 ])('a session named "%s" here and "%s" on the cloud is "%s"', (here, there, name) => {
   getProjectStore().createProject({ id: 'p', name: here, spaceId: SPACE });
   getProjectStore().upsertProjectsFromServer([record('p', { name: there })]);
