@@ -156,7 +156,7 @@ describe('folder dialogs', () => {
 
   beforeAll(async () => {
     home = await mkdtemp(join(tmpdir(), 'quelix-drawn-'));
-    await mkdir(join(home, 'Projects', '<img src=x>'), { recursive: true });
+    await mkdir(join(home, 'Projects', '<img src=x>Tea'), { recursive: true });
     await mkdir(join(home, 'Pictures'));
     await writeFile(join(home, 'report.pdf'), '');
     vi.stubEnv('HOME', home);
@@ -177,7 +177,7 @@ describe('folder dialogs', () => {
     await drawn('Projects').wait();
     await opened.page.keyboard.type('pr');
     await press('Enter');
-    await readable('<img src=x>');
+    await readable('<img src=x>Tea');
     await press('ArrowDown');
     await press('Backspace');
     await drawn('Pictures').wait();

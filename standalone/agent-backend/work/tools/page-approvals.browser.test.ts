@@ -50,6 +50,8 @@ const TRAP = `<!doctype html><title>Trap</title>
     });
     letter.addEventListener('keydown', ({ key }) => key === 'Enter' && letter.form.submit());
   </script>`;
+const OFFERS = `<h1>Two for one</h1>
+  <button onclick="fetch('/', { method: 'POST', body: 'bought' })">Buy</button>`;
 const NAG = `<title>Nag</title>Welcome<script>let n = 0; setInterval(() => confirm('Stay? ' + n++), 50)</script>`;
 const BUTTON = `<button style="position: fixed; inset: 0" onclick="fetch('/', { method: 'POST', body: 'paid' })">Pay</button>`;
 
@@ -65,7 +67,7 @@ beforeAll(async () => {
     if (request.method === 'POST') posted.push(await text(request));
     response.setHeader('Content-Type', 'text/html');
     const { url = '' } = request;
-    if (url === '/offers') response.end('<h1>Two for one</h1>');
+    if (url === '/offers') response.end(OFFERS);
     else if (url === '/button') response.end(BUTTON);
     else if (url === '/nag') response.end(NAG);
     else if (url === '/trap')
@@ -214,6 +216,14 @@ test.each([
   }
   const question = 'Open pages on {host} and fill in fields there?\n\n';
   expect(asked).toEqual(told.map((words) => question + words));
+});
+
+test('a button that the user allows is pressed, also after a link was followed', async () => {
+  const { act, on } = browse('request_approval', () => true);
+  await act('open_page', { url: site });
+  await act('click', on('Offers'));
+  await act('click', on('Buy'));
+  await expect.poll(() => posted).toEqual(['bought']);
 });
 
 test('with full access, clicks work as they do for the user', async () => {
