@@ -86,7 +86,7 @@ const results = () =>
 
 test('a task killed during a command continues without running the command again', async () => {
   const chat = openChat([
-    call('run_command', { command: 'echo paid >> payments.txt; sleep 20' }),
+    call('run_command', { command: 'echo paid >> payments.txt; sleep 60' }),
     say('The payment had been made already.'),
   ]);
   await chat.send('Pay the bill');
@@ -189,7 +189,7 @@ test('an answer can be read while it is written, without what the model takes ba
 test('what a stopped agent has written of its answer stays, marked as unfinished', async () => {
   const chat = openChat([gradual(say('Tea is a drink. '.repeat(1000)))]);
   await chat.send('What is tea?');
-  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]), 20_000);
+  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]));
   await chat.post(`/chat/${chat.projectId}/skip-task`, {});
   const { data } = await chat.until('agent_summary_end');
   expect(data).toMatchObject({ content: expect.stringMatching(/^Tea is .* …$/) });
@@ -200,7 +200,7 @@ test('an answer stands still while its task is paused', async () => {
   const answer = 'Tea is a drink. '.repeat(20).trim();
   const chat = openChat([gradual(say(answer))]);
   await chat.send('What is tea?');
-  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]), 5000);
+  await vi.waitFor(async () => expect(await draftsIn(chat)).not.toEqual([]));
   await chat.control('pause');
   const states = await draftsIn(chat);
   // The model has finished meanwhile.
@@ -287,6 +287,17 @@ test('a model that keeps repeating itself is stopped, and the task counts as fai
   expect(models.requestsTo('model').length).toBeLessThan(50);
   expect(text).not.toMatch(/done/i);
   expect(results().at(-1)).toContain('sleep');
+});
+
+test('what an agent never began of its list is not shown as done in the end', async () => {
+  const items = [
+    { content: 'Boil water', status: 'in_progress' },
+    { content: 'Buy milk', status: 'pending' },
+  ];
+  const chat = openChat([call('update_todos', { items }), say('The water boils.')]);
+  await chat.ask('Make tea');
+  const shown = chat.steps.findLast(({ step }) => step === 'todo_state');
+  expect(shown?.data).toMatchObject({ todos: [{ status: 'completed' }, { status: 'pending' }] });
 });
 
 test('after many steps the user decides whether the agent goes on', async () => {
@@ -390,7 +401,7 @@ test.each<[string, (chat: Chat) => Promise<void>]>([
 ])(
   'after a task that %s, the agent knows what it did, and does none of it by itself',
   async (_, end) => {
-    const pay = call('run_command', { command: 'echo paid >> payments.txt; sleep 20' });
+    const pay = call('run_command', { command: 'echo paid >> payments.txt; sleep 60' });
     const callLater = call('run_command', { command: 'echo late >> payments.txt' });
     const chat = openChat(
       [call('ask_user', { question: 'Which bill?' }), together(pay, callLater), say('It is paid.')],
@@ -576,7 +587,7 @@ test('a team killed during its work neither plans again nor repeats finished tas
     coordinator: [plan(['1', 'Boil water'], ['2', 'Make tea', '1']), say('Tea is ready.')],
     'Boil water': [call('run_command', { command: 'echo boiled >> log.txt' }), say('Boiled.')],
     'Make tea': [
-      call('run_command', { command: 'echo made >> log.txt; sleep 20' }),
+      call('run_command', { command: 'echo made >> log.txt; sleep 60' }),
       (sent) => say(sent.result),
     ],
   });
@@ -599,7 +610,7 @@ test('a team that was stopped goes on with the results that it had', async () =>
   const chat = openTeam({
     coordinator: [plan(['1', 'Boil water'], ['2', 'Make tea', '1']), (sent) => say(sent.result)],
     'Boil water': [say('The water is at 95 degrees.')],
-    'Make tea': [call('run_command', { command: 'echo made >> log.txt; sleep 20' })],
+    'Make tea': [call('run_command', { command: 'echo made >> log.txt; sleep 60' })],
   });
   await chat.send('Make tea');
   await chat.until('activate_toolkit');

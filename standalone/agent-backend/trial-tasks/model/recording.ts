@@ -49,6 +49,7 @@ export const cut = (answer: Answer): Answer => ({ ...answer, isCut: true });
 
 export const slow = (afterMs: number, answer: Answer): Answer => ({ ...answer, afterMs });
 
-export const gradual = (answer: Answer, pieceMs = 100): Answer => ({ ...answer, pieceMs });
+/** So slow that even a busy machine shows a part of it before it is whole. */
+export const gradual = (answer: Answer): Answer => ({ ...answer, pieceMs: 300 });
 
 export const tooLong = (answer: Answer): Answer => ({ ...answer, isTooLong: true });
