@@ -204,9 +204,14 @@ async function writeReport(page: Page, backend: string): Promise<void> {
   await session.say('One page');
   await session.choose('Black tea');
   await session.expectToSee('May I order a book?');
+  const order = `/runs/${runId}/interactions/order/decisions`;
+  const fault = { path: order, status: 500, body: { detail: 'The shop is closed' } };
+  await fetch(`${backend}/__control/faults`, { method: 'POST', body: JSON.stringify(fault) });
   await session.approve();
-  const decisions = new RegExp(`^POST /runs/${runId}/interactions/order/decisions$`);
-  await expect.poll(() => sentTo(backend, decisions)).toHaveLength(1);
+  await session.expectToSee('The shop is closed');
+  await session.approve();
+  const decisions = new RegExp(`^POST ${order}$`);
+  await expect.poll(() => sentTo(backend, decisions)).toHaveLength(2);
   expect((await sentTo(backend, decisions))[0]?.body).toMatchObject({
     decision: { decision: 'approved', scope: 'once' },
   });

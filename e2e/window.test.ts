@@ -136,6 +136,19 @@ test('the page can restart the application', async ({ quelix }) => {
   await expect.poll(() => quelix.processesLeft()).toEqual([]);
 });
 
+test('an application that is started again while it is ending opens', async ({ quelix }) => {
+  await quelix.start();
+  await quelix.backend();
+  const record = () => readFile(join(quelix.userData, 'backend-port'), 'utf8').catch(() => '');
+  await expect.poll(record).not.toBe('');
+  // So the end takes longer than the start.
+  process.kill(JSON.parse(await record()).pid, 'SIGSTOP');
+  const ended = quelix.quit();
+  await quelix.start();
+  await expect(quelix.page.getByRole('heading', { name: 'Login' })).toBeVisible();
+  await ended;
+});
+
 test('tasks go on without a window, and no restart interrupts them unasked', async ({ quelix }) => {
   await quelix.start();
   await quelix.enter();
