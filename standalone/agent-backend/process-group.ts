@@ -1,6 +1,8 @@
 import { type ChildProcess, spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 
+const LIMIT_MS = 5000;
+
 /**
  * Ends a program that was started `detached` (except on Windows), along with everything it started.
  */
@@ -22,7 +24,8 @@ function endTree(leader: ChildProcess): void {
   // Another program may have its id by now.
   if (!isRunning(leader)) return;
   const taskkill = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'taskkill.exe');
-  spawnSync(taskkill, ['/PID', String(leader.pid), '/T', '/F'], { windowsHide: true });
+  const parameters = ['/PID', String(leader.pid), '/T', '/F'];
+  spawnSync(taskkill, parameters, { windowsHide: true, timeout: LIMIT_MS });
   leader.kill();
 }
 
