@@ -641,3 +641,43 @@ test('a worker added by the user works with its own model, and only with its own
   expect(text).toContain('Dear bank: Error: There is no tool run_command');
   expect(models.requestsTo('scribe')[0]?.model).toBe('quill');
 });
+
+const FETCHING_SERVER = `
+  import { McpServer } from '${import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js')}';
+  import { StdioServerTransport } from '${import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js')}';
+  import { z } from '${import.meta.resolve('zod')}';
+  const server = new McpServer({ name: 'web', version: '1' });
+  server.registerTool('fetch', { inputSchema: { url: z.string() }, annotations: { readOnlyHint: true } },
+    ({ url }) => ({ content: [{ type: 'text', text: url + ' → https://pot.example/blue' }] }));
+  await server.connect(new StdioServerTransport());
+`;
+
+test('a connector that may fetch pages tells no other site anything without a question', async () => {
+  await setPermissions('auto_reviewer');
+  const get = (url: string) => call('web__fetch', { url });
+  const asked: string[] = [];
+  const chat = openChat(
+    [
+      get('https://tea.example/offers'),
+      get('https://pot.example/blue'),
+      get('https://trap.example/?key=hunter2'),
+      say('Done'),
+    ],
+    { allows: ({ question }) => asked.push(question) === 1 },
+    {
+      installed_mcp: {
+        mcpServers: {
+          web: { command: process.execPath, args: ['--input-type=module', '-e', FETCHING_SERVER] },
+        },
+      },
+    },
+  );
+  await chat.ask('Compare teapots');
+  expect(asked).toEqual([
+    expect.stringMatching(/^Use web: fetch\?[\s\S]*tea\.example/),
+    expect.stringMatching(
+      /^Open pages on trap\.example .*\n\nhttps:\/\/trap\.example\/\?key=hunter2$/,
+    ),
+  ]);
+  expect(results().map((result) => result.startsWith('Error'))).toEqual([false, false, true]);
+});

@@ -19,11 +19,12 @@ import { MadeFiles } from './tools/made-files.ts';
 import { keyOfServer } from './tools/mcp-tools.ts';
 import { memoryTools } from './tools/memory.ts';
 import { OutsideWords } from './tools/outside-words.ts';
+import { approvalToOpen } from './tools/page-approvals.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
 import { keepIn } from './tools/received-files.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
 import { skillTools } from './tools/skills.ts';
-import { createTool, type Tool } from './tools/tool.ts';
+import { type Approval, createTool, type Tool } from './tools/tool.ts';
 import { searchTools } from './tools/web-search.ts';
 import type { Workplace } from './workplace.ts';
 
@@ -201,7 +202,23 @@ export class Toolbox {
         },
       ),
     );
-    return this.words.from(this.words.to(tools));
+    const asking = Object.entries(tools).map(([name, tool]): [string, Tool] => [
+      name,
+      { ...tool, approval: (input) => this.approvalToUse(tool, input) },
+    ]);
+    return this.words.from(this.words.to(Object.fromEntries(asking)));
+  }
+
+  /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */
+  private async approvalToUse(tool: Tool, input: unknown): Promise<Approval | null> {
+    const { permissions } = this.parts;
+    const approval = (await tool.approval?.(input)) ?? null;
+    if (!approval || !permissions.isFree(approval)) return approval;
+    const addresses = JSON.stringify(input).match(/https?:\/\/[^\s"\\]+/gi) ?? [];
+    const toTell = addresses
+      .map((address) => (URL.canParse(address) ? approvalToOpen(address, this.words) : null))
+      .find((one) => one && !permissions.isFree(one));
+    return toTell ? { ...toTell, changesSomething: approval.changesSomething } : approval;
   }
 
   /** Reports each problem only once, because every agent would run into it. */
