@@ -662,8 +662,11 @@ test('a connector that may fetch pages tells no other site anything without a qu
       get('https://pot.example/blue'),
       get('https://trap.example/?key=hunter2'),
       say('Done'),
+      get('https://tea.example/offers'),
+      get('https://pot.example/blue'),
+      say('Done'),
     ],
-    { allows: ({ question }) => asked.push(question) === 1 },
+    { allows: ({ question }) => asked.push(question) !== 2 },
     {
       installed_mcp: {
         mcpServers: {
@@ -680,4 +683,7 @@ test('a connector that may fetch pages tells no other site anything without a qu
     ),
   ]);
   expect(results().map((result) => result.startsWith('Error'))).toEqual([false, false, true]);
+  // The next task still knows what has been found.
+  await chat.ask('Look again');
+  expect(asked.slice(2)).toEqual([expect.stringMatching(/^Use web/)]);
 });
