@@ -31,7 +31,7 @@ test('a pasted file lasts as long as the draft or the session that it belongs to
 
   await session.runCommand('date');
   await session.attach('late.txt');
-  expect(await pasted()).toEqual(['green.txt', 'late.txt']);
+  await expect.poll(pasted).toEqual(['green.txt', 'late.txt']);
   const home = new Home(quelix.page);
   await home.open();
   await home.openSpace('Untitled Space');
