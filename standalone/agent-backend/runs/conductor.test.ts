@@ -76,3 +76,17 @@ test('a run that was killed during a long command has worked until then', async 
   const [last = ''] = runs.journal(request).linesAfter(1);
   expect(JSON.parse(last).payload.interrupted_at).toBeCloseTo(began + 17, 1);
 });
+
+test('what fails only after its run was stopped does not end the backend', async () => {
+  const unheeded = vi.fn();
+  process.on('unhandledRejection', unheeded);
+  onTestFinished(() => void process.off('unhandledRejection', unheeded));
+  const conductor = new Conductor(await openRuns(), async (run) => {
+    run.stop('skipped');
+    await run.unlessStopped(sleep(1).then(() => Promise.reject(new Error('Too late'))));
+  });
+  conductor.open(plainRequest({ project_id: 'p', run_id: 'r' }), null);
+  await vi.waitUntil(() => !conductor.isBusy('p'));
+  await sleep(20);
+  expect(unheeded).not.toHaveBeenCalled();
+});

@@ -307,8 +307,9 @@ export class Run {
   unlessStopped<Value>(work: Promise<Value>): Promise<Value> {
     return new Promise((resolve, reject) => {
       const stop = () => reject(this.signal.reason);
-      if (this.signal.aborted) return stop();
-      this.signal.addEventListener('abort', stop, { once: true });
+      if (this.signal.aborted) stop();
+      else this.signal.addEventListener('abort', stop, { once: true });
+      // Also in a stopped run: a failure that nobody heeds would end the backend.
       work.then(resolve, reject).finally(() => this.signal.removeEventListener('abort', stop));
     });
   }
