@@ -22,6 +22,10 @@ afterAll(() => {
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
+  if ('document' in globalThis) {
+    localStorage.clear();
+    sessionStorage.clear();
+  }
   for (const timer of timers) clearTimeout(timer);
   Object.assign(globalThis, { setTimeout, setInterval });
 });
