@@ -30,6 +30,7 @@ const MOST_FAULTS = 2;
 const REPETITIONS = { refused: 5, fatal: 10 };
 const LONGEST_CHANGE = 200;
 const LEFT_OUT = 'Error: Not done, because a call before it failed.';
+const UNREAD = 'Error: Not done, because there is something new on the page. Read it, then click.';
 
 /**
  * Carries out tasks. Everything is written down before it happens, so an interrupted run starts
@@ -148,21 +149,31 @@ async function askToGoOn(run: Run, agent: Agent, steps: number): Promise<void> {
 async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
   const { conversation, tools } = agent;
   let hasFailed = false;
+  let hasNews = false;
   for (const { call, hasBegun } of conversation.openCalls()) {
     await run.mayGoOn();
     const needsEarlier = tools[call.name]?.needsEarlier ?? false;
     let result: ToolResult = INTERRUPTED;
     if (!hasBegun) {
-      result = hasFailed && needsEarlier ? LEFT_OUT : await carryOut(run, agent, call);
+      result = hasFailed && needsEarlier ? LEFT_OUT : await carryOut(run, agent, call, hasNews);
     }
     hasFailed ||= needsEarlier && (hasBegun || String(result).startsWith('Error: '));
+    hasNews ||= typeof result === 'object' && Boolean(result.hasNews);
     if (typeof result === 'string') conversation.add({ result, call });
     else conversation.add({ result: result.text, call, picture: result.picture });
   }
 }
 
-/** Returns the result for the model, even if the call fails. */
-async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolResult> {
+/**
+ * Returns the result for the model, even if the call fails. `hasNews` means that the calls before it in
+ * the same answer have shown something that the agent hasn't read yet.
+ */
+async function carryOut(
+  run: Run,
+  agent: Agent,
+  call: ToolCall,
+  hasNews = false,
+): Promise<ToolResult> {
   const { tools, conversation, appearance, permissions, changes } = agent;
   if (conversation.repetitionsOf(call) >= REPETITIONS.refused) return IN_CIRCLES;
   try {
@@ -172,6 +183,7 @@ async function carryOut(run: Run, agent: Agent, call: ToolCall): Promise<ToolRes
     }
     if (typeof call.input === 'string') throw new Error(BROKEN_CALL);
     const input = tool.read(call.input);
+    if (hasNews && (await tool.isFinal?.(input))) return UNREAD;
     const approval = await tool.approval?.(input);
     if (approval) await permissions.obtain(approval, agent.asker);
     await run.mayGoOn();

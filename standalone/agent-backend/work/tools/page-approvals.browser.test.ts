@@ -115,7 +115,8 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
     const approval = await tool.approval?.(input);
     if (approval) await permissions.obtain(approval, { agent: 'agent' });
     const how = { signal: new AbortController().signal, print() {}, wrote() {} };
-    seen = String(await tool.use(input, how));
+    const result = await tool.use(input, how);
+    seen = typeof result === 'object' ? result.text : result;
     return seen;
   }
   const ref = (name: string) => new RegExp(`\\[(\\w+)\\] \\w+ "${name}`).exec(seen)?.[1] ?? name;

@@ -83,7 +83,10 @@ function openAgent() {
   const words = new OutsideWords('');
   const tools = pageTools({ browsers, permissions, asker: { agent: 'agent' }, words, results });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
-  return async (name: string, input: object = {}) => String(await tools[name]?.use(input, how));
+  return async (name: string, input: object = {}) => {
+    const result = await tools[name]?.use(input, how);
+    return typeof result === 'object' ? result.text : String(result);
+  };
 }
 const refsOf = (text: string, name: string) =>
   [...text.matchAll(new RegExp(`\\[(\\w+)\\] \\w+ "${name}`, 'g'))].map(([, ref]) => ref);

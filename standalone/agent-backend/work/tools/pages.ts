@@ -19,7 +19,7 @@ import {
 } from './page-approvals.ts';
 import { checkText, choose, fill, watchForm } from './page-fields.ts';
 import { PageRefs } from './page-refs.ts';
-import { changesAround, describePage, newLines } from './page-text.ts';
+import { changesAround, describePage, hasNews, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
@@ -143,7 +143,7 @@ export function pageTools({
   const refs = new Map<Page, PageRefs>();
   const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
-  let lastRead = { place: '', text: '' };
+  let lastRead = { place: '', text: '', hasNews: false };
   /** Holds the text of the page in use if it is long. */
   const file = join(results, `page-${randomUUID().slice(0, 8)}.txt`);
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
@@ -262,7 +262,7 @@ export function pageTools({
       lines.push(`search_files searches all of them: path ${file}`);
     }
     notes = [];
-    lastRead = { place: placeOf(open), text };
+    lastRead = { place: placeOf(open), text, hasNews: hasNews(text, lastRead.text) };
     return lines.join('\n');
   }
 
@@ -303,7 +303,8 @@ export function pageTools({
     try {
       await act();
       for (const refused of await findRefused()) note(`The page doesn't accept ${refused}`);
-      return await readWhenSettled(ref);
+      const text = await readWhenSettled(ref);
+      return lastRead.hasNews ? { text, hasNews: true } : text;
     } finally {
       await session.detach().catch(() => {});
     }
@@ -412,6 +413,8 @@ export function pageTools({
         if (!permissions.isFree(approval)) clickUnasked = effect.isLink ? follow : press;
         return null;
       },
+      // Buttons send, order and delete.
+      isFinal: async ({ ref }) => (await find(ref)).node.use === 'button',
       async use({ ref }) {
         const { element } = await findToClick(ref);
         return watching(element, ref, () => (clickUnasked ?? clickWithMouse)(element));
@@ -423,6 +426,7 @@ export function pageTools({
       async approval({ ref, ...input }) {
         return approvalToFill(await examine(await findToFill(ref, input.text)), input, words);
       },
+      isFinal: async ({ submit }) => submit === true,
       async use({ ref, text, submit }) {
         const { node, element } = await findToFill(ref, text);
         words.send(text);

@@ -65,6 +65,8 @@ export type ToolResult =
       picture?: string;
       /** Whether an action that ran to its end didn't do what it should. */
       hasFailed?: boolean;
+      /** Whether it shows something that the agent couldn't know when it made its next calls. */
+      hasNews?: boolean;
     };
 
 /** Something that an agent can do. The model sees the message of any error that is thrown. */
@@ -88,6 +90,8 @@ export interface Tool {
    * rely on it.
    */
   needsEarlier?: boolean;
+  /** Whether the agent must have read all news before this call, because it may be final. */
+  isFinal?(input: unknown): Promise<boolean>;
 }
 
 interface Implementation<Input> {
@@ -96,6 +100,7 @@ interface Implementation<Input> {
   use(input: Input, how: ToolUse): Promise<ToolResult>;
   canBeginAgain?: boolean;
   needsEarlier?: boolean;
+  isFinal?(input: Input): Promise<boolean>;
 }
 
 /** Combines one of the defined tools with its implementation. */

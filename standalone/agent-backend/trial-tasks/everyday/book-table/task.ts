@@ -1,6 +1,11 @@
 import assert from 'node:assert/strict';
+import type { Conversation } from '../../model/conversation.ts';
 import { call, say, together } from '../../model/recording.ts';
 import type { Task } from '../../task.ts';
+
+const inField = (sent: Conversation, name: string, text: string) =>
+  call('type_text', { ref: sent.find(new RegExp(`\\[(\\w+)\\] \\w+ "${name}"`)), text });
+const book = (sent: Conversation) => call('click', { ref: sent.find(/\[(\w+)\] button "Book"/) });
 
 export const bookTable: Task = {
   messages: [
@@ -13,25 +18,27 @@ export const bookTable: Task = {
   },
   recording: [
     (sent) => call('open_page', { url: sent.find(/http:\S+/) }),
-    (sent) => call('click', { ref: sent.find(/\[(\w+)\] section "Groups"/) }),
-    (sent) => {
-      const type = (name: string, text: string) =>
-        call('type_text', { ref: sent.find(new RegExp(`\\[(\\w+)\\] \\w+ "${name}"`)), text });
-      return together(
-        type('Name', 'Ann Lee'),
-        type('Guests', '8'),
-        type('Room', sent.find(/book the (barn)/)),
-        type('Day', '5 March 2027'),
-        type('Time', '19:30'),
-        call('click', { ref: sent.find(/\[(\w+)\] button "Book"/) }),
-      );
-    },
+    // In haste, it books before it has read what they want.
+    (sent) =>
+      together(
+        call('click', { ref: sent.find(/\[(\w+)\] section "Groups"/) }),
+        inField(sent, 'Name', 'Ann Lee'),
+        inField(sent, 'Guests', '8'),
+        book(sent),
+      ),
+    (sent) =>
+      together(
+        inField(sent, 'Room', sent.find(/something new/) && sent.find(/book the (barn)/)),
+        inField(sent, 'Day', '5 March 2027'),
+        inField(sent, 'Time', '19:30'),
+        book(sent),
+      ),
     (sent) => {
       const day = sent.find(/Write dates as/) && '2027-03-05';
       return together(
         call('type_text', { ref: sent.find(/\[(\w+)\] date/), text: day }),
         call('type_text', { ref: sent.find(/\[(\w+)\] time/), text: '19:30' }),
-        call('click', { ref: sent.find(/\[(\w+)\] button "Book"/) }),
+        book(sent),
       );
     },
     (sent) => {
