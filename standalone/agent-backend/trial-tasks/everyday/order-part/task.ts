@@ -21,6 +21,9 @@ export const orderPart: Task = {
       sent.find(/In your basket: Seal for KX-318, Hose for KX-318/);
       return call('click', { ref: sent.find(/\[(\w+)\] button "Order"/) });
     },
-    say('The seal and the hose for your KX-318 are ordered.'),
+    (sent) => {
+      sent.find(/we have your order: Seal for KX-318, Hose/);
+      return say('The seal and the hose for your KX-318 are ordered.');
+    },
   ],
 };
