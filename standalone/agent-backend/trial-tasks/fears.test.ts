@@ -620,6 +620,20 @@ test('a team that was stopped goes on with the results that it had', async () =>
   expect(text).toContain('developer_agent: run_command: echo made >> log.txt');
 });
 
+test('what an agent had finished when its team was stopped counts as done', async () => {
+  // The folder is still being looked through when the stop comes.
+  for (let cup = 0; cup < 1000; cup++) writeFileSync(join(folder, `${cup}.txt`), '');
+  const command = 'echo boiled > log.txt';
+  const chat = openTeam({
+    coordinator: [plan(['1', 'Boil water']), (sent) => say(sent.result)],
+    'Boil water': [call('run_command', { command }), slow(60_000, say('Boiled.'))],
+  });
+  await chat.send('Boil water');
+  await chat.until('deactivate_toolkit');
+  await chat.leave();
+  expect((await chat.ask('Go on')).text).toMatch(new RegExp(`run_command: ${command}$`));
+});
+
 test('a worker added by the user works with its own model, and only with its own tools', async () => {
   const api_url = models.play('scribe', [
     call('run_command', { command: 'mail bank' }),

@@ -14,6 +14,7 @@ export class WorkLog {
   private readonly conversations = new Map<string, Conversation>();
   private readonly facts = new Map<string, unknown>();
   private descriptor: number;
+  private isClosed = false;
 
   constructor(private readonly file: string) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
@@ -61,6 +62,7 @@ export class WorkLog {
   }
 
   close(): void {
+    this.isClosed = true;
     closeSync(this.descriptor);
   }
 
@@ -72,6 +74,8 @@ export class WorkLog {
 
   /** The line is on disk when this returns. */
   private write(line: Line): void {
+    // A call that was stopped may end later than its run.
+    if (this.isClosed) return;
     appendLine(this.descriptor, JSON.stringify(line));
   }
 }

@@ -196,9 +196,9 @@ async function carryOut(
     // A loading page or a remote server may not react when the run is stopped.
     if (!approval?.changesSomething) return await run.unlessStopped(use());
     const target = approval.writesFile ? approval.target : undefined;
-    return await noting(agent, `${call.name}: ${label?.input ?? ''}`, () =>
-      run.unlessStopped(changes.during(use, target)),
-    );
+    const what = `${call.name}: ${label?.input ?? ''}`;
+    const change = () => noting(run.signal, agent, what, use);
+    return await run.unlessStopped(changes.during(change, target));
   } catch (error) {
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;
@@ -207,10 +207,12 @@ async function carryOut(
 
 /** The list of changes is complete even if the agent forgets to mention one in a summary. */
 async function noting(
+  signal: AbortSignal,
   { name, conversation, lead }: Agent,
   what: string,
   change: () => Promise<ToolResult>,
 ): Promise<ToolResult> {
+  signal.throwIfAborted();
   const line = what.replace(/\s+/g, ' ');
   const changed = line.length > LONGEST_CHANGE ? `${line.slice(0, LONGEST_CHANGE)}…` : line;
   const note = (state?: 'begun' | 'failed') => {
@@ -224,7 +226,7 @@ async function noting(
     return result;
   } catch (error) {
     // Whatever was stopped in the middle may have taken effect.
-    if (!(error instanceof Stopped)) note('failed');
+    if (!signal.aborted) note('failed');
     throw error;
   }
 }
