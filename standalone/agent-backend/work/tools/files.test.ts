@@ -202,6 +202,20 @@ test.each([
   expect(String(await use('search_files', { pattern })).split('\n')).toHaveLength(1);
 });
 
+test('a text that is too large to be read whole is read in parts', async () => {
+  const read = (part: object) => use('read_file', { path: 'shop.log', ...part });
+  await put('shop.log', `${'GET / 200\n'.repeat(2_200_000)}POST /pay 500`);
+  expect(await read({ limit: 1 })).toMatch(/^1\tGET \/ 200\n… go on at 2, or .*search_files\.$/);
+  expect(await read({ offset: 2_200_000 })).toBe('2200000\tGET / 200\n2200001\tPOST /pay 500');
+  expect(await read({ offset: 2_200_002 })).toContain('there are 2200001 lines');
+
+  await put('shop.log', `\n${'é'.repeat(11_000_000)}!\n`);
+  const [, column] = /go on at column (\d+)/.exec(String(await read({ offset: 2 }))) ?? [];
+  expect(column).toBe('60001');
+  expect(await read({ offset: 2, column: 11_000_000 })).toBe('2\té!');
+  expect(await read({ offset: 3 })).toContain('there are 2 lines');
+});
+
 test('a match at the end of a large file is found', async () => {
   await put('shop.log', `${'GET / 200\n'.repeat(2_200_000)}POST /pay 500\n`);
   expect(await use('search_files', { pattern: '500$' })).toBe('shop.log:2200001:POST /pay 500');

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { createReadStream, existsSync } from 'node:fs';
 import { chmod, mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
@@ -139,24 +139,25 @@ export function fileTools(places: Places): Record<string, Tool> {
     read_file: createTool('read_file', {
       label: ({ path }) => label('read file', path),
       approval: ({ path }) => approvalToRead(path),
-      async use({ path: given, ...part }, { longest = Number.POSITIVE_INFINITY }) {
+      async use({ path: given, ...part }, { longest = Number.POSITIVE_INFINITY, signal }) {
         const path = find(given);
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
-        if (stats.size > LARGEST_TEXT) {
-          throw new Error('Too large to be read whole. Use search_files, or a command.');
-        }
-        const bytes = await readFile(path);
+        const isLarge = stats.size > LARGEST_TEXT;
+        if (isLarge && NO_TEXTS.test(path)) throw new Error('Too large. Use a command.');
+        const { bytes, ...place } = isLarge
+          ? await readPart(path, part, signal)
+          : { bytes: await readFile(path) };
         const document = await readDocument(path, bytes);
         const text = document ?? decode(bytes);
         if (text === null)
           throw new Error(`${show(path)} is no text. Use a command to look at it.`);
-        if (document === null) seen.set(path, text);
+        if (document === null && !isLarge) seen.set(path, text);
         const advice = document === null ? SEARCH_ADVICE : '';
         const most = Math.min(CHARACTERS_AT_ONCE, longest - LONGEST_HINT);
-        return numbered(text, part, { advice, most });
+        return numbered(text, part, { advice, most, ...place });
       },
     }),
 
@@ -281,43 +282,83 @@ function cutLines(lines: string[]): string {
   return `${lines.slice(0, MOST_ASKED_LINES).join('\n')}\n${say('… and {count} more lines', { count: rest })}`;
 }
 
+/** Returns enough of a large text for one answer. `before` is the number of lines before that. */
+async function readPart(
+  path: string,
+  { offset = 1, column = 1 },
+  signal: AbortSignal,
+): Promise<{ bytes: Buffer; before: number; isCut: boolean }> {
+  const parts: Buffer[] = [];
+  let before = 0;
+  // No character takes more than four bytes.
+  let room = 4 * (column + CHARACTERS_AT_ONCE);
+  for await (const piece of createReadStream(path, { signal }) as AsyncIterable<Buffer>) {
+    let start = 0;
+    for (; before < offset - 1; before++) {
+      const end = piece.indexOf(0x0a, start);
+      if (end < 0) break;
+      start = end + 1;
+    }
+    const isThere = before === offset - 1;
+    // Past the end, what is left tells whether there is a last line without a line break.
+    if (start > 0 || !isThere) parts.length = 0;
+    parts.push(piece.subarray(start));
+    if (isThere) room -= piece.length - start;
+    if (room <= 0) break;
+  }
+  return { bytes: Buffer.concat(parts), before, isCut: room <= 0 };
+}
+
+interface Shown {
+  advice: string;
+  most: number;
+  /** How many lines of the file come before the text. */
+  before?: number;
+  /** Whether the text goes on in the file. */
+  isCut?: boolean;
+}
+
 /** Returns as many lines as fit, with their numbers, and says where to go on. */
 function numbered(
   text: string,
   { offset = 1, column = 1, limit = LINES_AT_ONCE },
-  { advice, most }: { advice: string; most: number },
+  { advice, most, before = 0, isCut = false }: Shown,
 ): string {
-  if (!text) return 'The file is empty.';
+  if (!text && before === 0) return 'The file is empty.';
   // The last line break ends a line, and begins none.
-  const lines = text.replace(/\r?\n$/, '').split(/\r?\n/);
-  const start = lines[offset - 1];
-  if (start === undefined) return `Past the end: there are ${countLines(lines)}.`;
+  const lines = text ? text.replace(/\r?\n$/, '').split(/\r?\n/) : [];
+  const first = offset - 1 - before;
+  const count = before + lines.length;
+  const start = lines[first];
+  if (start === undefined) return `Past the end: there are ${countLines(count)}.`;
   if (column > 1 && column > start.length) {
     return `Past the end: line ${offset} has ${start.length} characters.`;
   }
   const shown: string[] = [];
   let room = most;
-  for (const [index, whole] of lines.slice(offset - 1, offset - 1 + limit).entries()) {
+  for (const [index, whole] of lines.slice(first, first + limit).entries()) {
     const number = offset + index;
     const left = index === 0 ? whole.slice(column - 1) : whole;
     if (left.length > room) {
       if (index > 0) break;
       const end = column - 1 + room;
-      return `${number}\t${left.slice(0, room)}\n… ${whole.length} characters in this line; go on at column ${end + 1}${advice}.`;
+      const length = isCut ? '' : `${whole.length} characters in this line; `;
+      return `${number}\t${left.slice(0, room)}\n… ${length}go on at column ${end + 1}${advice}.`;
     }
     const line = `${number}\t${left}`;
     shown.push(line);
     room -= line.length + 1;
   }
   const next = offset + shown.length;
-  if (next <= lines.length) {
-    shown.push(`… ${countLines(lines)} in all; go on at ${next}${advice}.`);
+  if (next <= count) {
+    const all = isCut ? '' : `${countLines(count)} in all; `;
+    shown.push(`… ${all}go on at ${next}${advice}.`);
   }
   return shown.join('\n');
 }
 
-function countLines({ length }: string[]): string {
-  return length === 1 ? '1 line' : `${length} lines`;
+function countLines(count: number): string {
+  return count === 1 ? '1 line' : `${count} lines`;
 }
 
 function describeFound({ lines, isCut, problems }: Found): string {
