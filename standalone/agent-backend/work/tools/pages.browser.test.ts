@@ -113,6 +113,9 @@ test('a long page is shown in parts, with what an action changed, and can be sea
   expect(after).toContain('Last words');
   expect(after).toContain('New elsewhere:\nOne chosen\n');
   expect(after.length).toBeLessThan(3000);
+  const unseen = 'No change can be seen on the page.';
+  expect(after).not.toContain(unseen);
+  expect(await use('click', { ref: refOf(all, 'Choose') })).toContain(unseen);
   await expect(use('read_page', { part: 99 })).rejects.toThrow(`only ${count} parts`);
 });
 

@@ -143,7 +143,7 @@ export function pageTools({
   const refs = new Map<Page, PageRefs>();
   const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
-  let lastRead = { place: '', text: '', hasNews: false };
+  let lastRead = { place: '', head: '', text: '', hasNews: false };
   /** Holds the text of the page in use if it is long. */
   const file = join(results, `page-${randomUUID().slice(0, 8)}.txt`);
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
@@ -249,20 +249,18 @@ export function pageTools({
     }
     const isSame = used && placeOf(open) === lastRead.place;
     const changes = isSame ? changesAround(used, text, lastRead.text) : null;
-    const lines = [
-      `Title: ${await open.title()}`,
-      `Address: ${open.url()}`,
-      ...(tabs.length > 1 ? [`Tab: ${tabs.indexOf(open) + 1} of ${tabs.length}`] : []),
-      ...notes,
-      '',
-      changes ?? parts[part - 1],
-    ];
+    const tab = tabs.length > 1 ? `\nTab: ${tabs.indexOf(open) + 1} of ${tabs.length}` : '';
+    const head = `Title: ${await open.title()}\nAddress: ${open.url()}${tab}`;
+    if (isSame && notes.length === 0 && head === lastRead.head && text === lastRead.text) {
+      note('No change can be seen on the page.');
+    }
+    const lines = [head, ...notes, '', changes ?? parts[part - 1]];
     if (isLong && !changes) {
       lines.push(`… Part ${part} of ${parts.length}. read_page shows the others;`);
       lines.push(`search_files searches all of them: path ${file}`);
     }
     notes = [];
-    lastRead = { place: placeOf(open), text, hasNews: hasNews(text, lastRead.text) };
+    lastRead = { place: placeOf(open), head, text, hasNews: hasNews(text, lastRead.text) };
     return lines.join('\n');
   }
 
