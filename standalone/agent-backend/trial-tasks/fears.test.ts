@@ -505,7 +505,9 @@ test('results go to the tasks that need them, and a failed task is planned again
     coordinator: [
       plan(['1', 'Boil water'], ['2', 'Buy milk'], ['3', 'Make tea', '1', '2']),
       (sent) => {
-        expect(sent.result).toMatch(/Buy milk \(failed\)[\s\S]*Make tea \(failed\)/);
+        expect(sent.result).toMatch(
+          /^\*\*1\*\*\n[\s\S]*\*\*2 \(failed\)\*\*[\s\S]*\*\*3 \(failed\)/,
+        );
         return plan(['1', 'Make black tea', '1']);
       },
       (sent) => say(`Served: ${sent.result}`),

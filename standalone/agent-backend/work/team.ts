@@ -42,6 +42,8 @@ interface TeamParts {
 export class Team {
   private readonly plans: Plan[];
   private readonly outcomes = new Map<string, Promise<Outcome>>();
+  /** What the coordinator has written of the current plan. The user may have changed it. */
+  private written: string[] = [];
   private shownAt = 0;
 
   constructor(private readonly parts: TeamParts) {
@@ -53,7 +55,10 @@ export class Team {
   }
 
   readonly planTool: Tool = createTool('make_plan', {
-    use: (plan) => this.work(plan),
+    use: (plan) => {
+      this.written = plan.tasks.map(({ content }) => content);
+      return this.work(plan);
+    },
     // Its tasks resume from their own logs.
     canBeginAgain: true,
   });
@@ -89,7 +94,7 @@ export class Team {
     this.parts.run.signal.throwIfAborted();
     const results = settled.map((one, index) => {
       const outcome = one.status === 'fulfilled' ? one.value : failure(one.reason);
-      return describe(plan.tasks[index] as Task, outcome);
+      return this.describe(plan.tasks[index] as Task, outcome);
     });
     return results.join('\n\n');
   }
@@ -181,9 +186,15 @@ export class Team {
       },
     );
     // The user may stop the others, and let the coordinator go on from here.
-    this.parts.conversation.add({ achieved: describe(task, outcome) });
+    this.parts.conversation.add({ achieved: this.describe(task, outcome) });
     run.step('deactivate_agent', { ...turn, state: 'completed', message: outcome.result });
     return this.end(task, outcome);
+  }
+
+  /** Names the task by its text only if the coordinator doesn't know it. */
+  private describe({ id, content }: Task, { isDone, result }: Outcome): string {
+    const name = this.written.includes(content) ? id : `${id}. ${content}`;
+    return `**${name}${isDone ? '' : ' (failed)'}**\n\n${result}`;
   }
 
   private assign({ id, agent, content }: Task, state: 'waiting' | 'running'): void {
@@ -206,8 +217,4 @@ export class Team {
 
 function failure(error: Error): Outcome {
   return { isDone: false, result: error.message };
-}
-
-function describe({ id, content }: Task, { isDone, result }: Outcome): string {
-  return `**${id}. ${content}${isDone ? '' : ' (failed)'}**\n\n${result}`;
 }
