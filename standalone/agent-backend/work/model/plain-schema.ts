@@ -23,7 +23,7 @@ export type Definitions = Record<string, PlainSchema>;
 const MOST_COPIED = 10_000;
 /** Tells a model nothing. Some libraries write such limits down for every number. */
 const SILENT =
-  /^(\$|x-|title:|definitions:|(minLength|minItems): 1$|(exclusiveM|m)inimum: 0$)|: (null|\[\]|-?9007199254740991)$/;
+  /^(\$|x-|title:|definitions:|default: $|(minLength|minItems): 1$|(exclusiveM|m)inimum: 0$)|: (null|\[\]|-?9007199254740991)$/;
 
 /**
  * Rewrites any schema. Many services and models know no references, so only large definitions, and

@@ -8,7 +8,11 @@ const plain = (schema: object) =>
 
 test.each<[string, object, object, string?]>([
   ['nothing', {}, {}],
-  ['a type of its own', { properties: { kind: { type: 'any' } } }, { properties: { kind: {} } }],
+  [
+    'a type of its own',
+    { properties: { kind: { type: 'any', default: '' } } },
+    { properties: { kind: {} } },
+  ],
   [
     'one of several actions',
     {
