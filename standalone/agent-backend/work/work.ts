@@ -30,7 +30,7 @@ const MOST_FAULTS = 2;
 const REPETITIONS = { refused: 5, fatal: 10 };
 const LONGEST_CHANGE = 200;
 const LEFT_OUT = 'Error: Not done, because a call before it failed.';
-const UNREAD = 'Error: Not done, because there is something new on the page. Read it, then click.';
+const UNREAD = 'Error: Not done, because you have not read yet what you opened. Read it first.';
 
 /**
  * Carries out tasks. Everything is written down before it happens, so an interrupted run starts

@@ -35,14 +35,6 @@ export function newLines(text: string, before: string): string[] {
   return text.split('\n').filter((line) => line && !known.has(line));
 }
 
-/** Whether there is a new element or text, and not only another value of an element. */
-export function hasNews(text: string, before: string): boolean {
-  return newLines(text, before).some((line) => {
-    const refs = line.match(/\[e\d+\]/g) ?? [];
-    return refs.length === 0 || refs.some((ref) => !before.includes(ref));
-  });
-}
-
 class Description {
   private readonly lines: string[] = [];
   /** The line that isn't complete yet. */

@@ -19,7 +19,7 @@ import {
 } from './page-approvals.ts';
 import { checkText, choose, fill, watchForm } from './page-fields.ts';
 import { PageRefs } from './page-refs.ts';
-import { changesAround, describePage, hasNews, newLines } from './page-text.ts';
+import { changesAround, describePage, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
@@ -143,7 +143,7 @@ export function pageTools({
   const refs = new Map<Page, PageRefs>();
   const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
-  let lastRead = { place: '', head: '', text: '', hasNews: false };
+  let lastRead = { place: '', head: '', text: '' };
   /** Holds the text of the page in use if it is long. */
   const file = join(results, `page-${randomUUID().slice(0, 8)}.txt`);
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
@@ -260,7 +260,7 @@ export function pageTools({
       lines.push(`search_files searches all of them: path ${file}`);
     }
     notes = [];
-    lastRead = { place: placeOf(open), head, text, hasNews: hasNews(text, lastRead.text) };
+    lastRead = { place: placeOf(open), head, text };
     return lines.join('\n');
   }
 
@@ -301,8 +301,7 @@ export function pageTools({
     try {
       await act();
       for (const refused of await findRefused()) note(`The page doesn't accept ${refused}`);
-      const text = await readWhenSettled(ref);
-      return lastRead.hasNews ? { text, hasNews: true } : text;
+      return await readWhenSettled(ref);
     } finally {
       await session.detach().catch(() => {});
     }
@@ -414,8 +413,10 @@ export function pageTools({
       // Buttons send, order and delete.
       isFinal: async ({ ref }) => (await find(ref)).node.use === 'button',
       async use({ ref }) {
-        const { element } = await findToClick(ref);
-        return watching(element, ref, () => (clickUnasked ?? clickWithMouse)(element));
+        const { node, element } = await findToClick(ref);
+        const text = await watching(element, ref, () => (clickUnasked ?? clickWithMouse)(element));
+        // A section is opened to be read.
+        return node.use === 'section' ? { text, hasNews: true } : text;
       },
     }),
     type_text: createTool('type_text', {

@@ -28,7 +28,7 @@ export const bookTable: Task = {
       ),
     (sent) =>
       together(
-        inField(sent, 'Room', sent.find(/something new/) && sent.find(/book the (barn)/)),
+        inField(sent, 'Room', sent.find(/not read yet/) && sent.find(/book the (barn)/)),
         inField(sent, 'Day', '5 March 2027'),
         inField(sent, 'Time', '19:30'),
         book(sent),
