@@ -127,7 +127,6 @@ function readNumber(text: string, options: { value: string }[]): string | null {
 function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
   const { t } = useTranslation();
   const { timeZone } = schedule;
-  const ownZone = ownTimeZone();
   const look = (value: string) => ({
     placeholder: '00',
     leadingIcon: <Clock aria-hidden className="size-icon-md" />,
@@ -140,9 +139,8 @@ function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
         value={schedule.hour}
         options={HOURS}
         readText={(text) => readNumber(text, HOURS)}
-        note={timeZone === ownZone ? undefined : nameOf(timeZone)}
-        // A time is chosen by the clock that the user sees.
-        onChange={(hour) => change({ hour, timeZone: ownZone })}
+        note={timeZone === ownTimeZone() ? undefined : nameOf(timeZone)}
+        onChange={(hour) => change({ hour })}
         {...look(schedule.hour)}
       />
       <InputSelect
@@ -150,7 +148,7 @@ function TimeOfDay({ schedule, change, showErrors }: FieldProps) {
         value={schedule.minute}
         options={MINUTES}
         readText={(text) => readNumber(text, MINUTES)}
-        onChange={(minute) => change({ minute, timeZone: ownZone })}
+        onChange={(minute) => change({ minute })}
         {...look(schedule.minute)}
       />
     </div>
