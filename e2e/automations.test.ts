@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test as inWindow } from './desktop-application.ts';
 import { Home } from './home.ts';
-import { Session, scriptNextRun, sentTo } from './session.ts';
+import { AT_WORK, Session, scriptNextRun, sentTo, WORKER } from './session.ts';
 import { test } from './web-application.ts';
 
 /** The automations of a session, as the user deals with them. */
@@ -54,6 +54,10 @@ class Automations {
   async expectRuns(...outcomes: string[]): Promise<void> {
     const log = this.page.getByRole('complementary', { name: 'Execution Logs' });
     await expect(log.getByRole('listitem')).toContainText(outcomes);
+  }
+
+  async openWaitingSession(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Waiting for user' }).first().click();
   }
 
   private get dialog() {
@@ -162,7 +166,7 @@ test('a daily time is typed, and is there again when the user comes back to it',
   await automations.expectTime('07', '05');
 });
 
-test('a run that waits for an answer is found from the log, also after a reload', async ({
+test('a run that waits for an answer, and those behind it, lead to the question, also after a reload', async ({
   quelix,
   addresses,
 }) => {
@@ -172,7 +176,11 @@ test('a run that waits for an answer is found from the log, also after a reload'
     ...{ agent: 'developer', run_id: '', version: 1 },
     ...{ interaction_id: 'pay', interaction_type: 'approval', question: 'May I pay?' },
   } as const;
+  const task = { task_id: 't', content: 'Look for a cheaper shop', failure_count: 1 };
   await scriptNextRun(addresses.backend, [
+    ...AT_WORK,
+    { step: 'assign_task', data: { ...task, assignee_id: WORKER.agent_id, state: 'running' } },
+    { step: 'task_state', data: { ...task, state: 'FAILED', result: '' } },
     { step: 'ask', data: question },
     { waitFor: 'human-reply' },
     END,
@@ -180,11 +188,17 @@ test('a run that waits for an answer is found from the log, also after a reload'
   expect(await order()).toBe(202);
   const automations = new Automations(quelix.page);
   await automations.expectRuns('Waiting for user');
+  await scriptNextRun(addresses.backend, [END]);
+  expect(await order()).toBe(202);
+  await automations.expectRuns('Waiting for user', 'Waiting for user');
   await quelix.page.reload();
   await automations.open();
   await automations.choose('Orders');
-  await automations.choose('Waiting for user');
+  await automations.openWaitingSession();
   await new Session(quelix.page).approve();
   await automations.open();
-  await automations.expectRuns('Execution completed successfully');
+  await automations.expectRuns(
+    'Execution completed successfully',
+    'Execution completed successfully',
+  );
 });

@@ -6,7 +6,11 @@ import type { CloudTrigger, TriggerExecution } from '#api/automations.ts';
 import { formatRelativeTime, formatUtcTime } from '#page/foundation/texts/timestamps.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
-import { useProjectStore } from '#page/run-engine/projects/index.ts';
+import {
+  needsUserAttention,
+  useActiveChat,
+  useProjectStore,
+} from '#page/run-engine/projects/index.ts';
 import { triggerKeys } from '../trigger-queries.ts';
 import { fetchTriggerExecutions } from '../triggers-api.ts';
 import {
@@ -23,13 +27,24 @@ interface TriggerExecutionLogProps {
   onOpenSession: (projectId: string) => void;
 }
 
+/** Whether the session goes on only once the user has answered. It must be the active one. */
+function useIsWaiting(projectId: string): boolean {
+  const isShownAsWaiting = useProjectStore(
+    ({ navLeadByProjectId: leads }) => leads[projectId]?.kind === 'hitl',
+  );
+  // Its icon may rather show that a part of the task has failed.
+  const isAsking = useActiveChat((chat) => {
+    const task = chat?.tasks[chat.activeTaskId ?? ''];
+    return task !== undefined && needsUserAttention(task);
+  });
+  return isShownAsWaiting || isAsking;
+}
+
 /** How the automation's runs went. */
 export function TriggerExecutionLog({ trigger, onOpenSession }: TriggerExecutionLogProps) {
   const { t } = useTranslation();
   const { name, trigger_type: type, project_id, execution_count, last_executed_at } = trigger;
-  const isSessionWaiting = useProjectStore(
-    ({ navLeadByProjectId: leads }) => leads[project_id]?.kind === 'hitl',
-  );
+  const isSessionWaiting = useIsWaiting(project_id);
   const { data, isError, isFetching, refetch } = useQuery({
     queryKey: triggerKeys.executions(trigger.id),
     queryFn: () => fetchTriggerExecutions(trigger.id),
@@ -75,8 +90,8 @@ export function TriggerExecutionLog({ trigger, onOpenSession }: TriggerExecution
           <ExecutionRow
             key={execution.id}
             execution={execution}
-            // A session has one run at a time.
-            isWaiting={isSessionWaiting && execution.status === 'running'}
+            // A session has one run at a time, so those after it wait for the same answer.
+            isWaiting={isSessionWaiting && ['running', 'pending'].includes(execution.status)}
             onOpenSession={() => onOpenSession(project_id)}
           />
         ))}

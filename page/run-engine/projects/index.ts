@@ -3,6 +3,7 @@ export {
   type NavLead,
   type NavLeadKind,
   navLeadForTask,
+  needsUserAttention,
   resolveSessionNavLead,
 } from './nav-lead.ts';
 export {

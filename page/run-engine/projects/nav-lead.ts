@@ -52,7 +52,7 @@ function kindOfTask(task: ChatTask): NavLeadKind {
   return isAnswered && task.durableRunStatus !== 'stopped' ? 'finished' : 'idle';
 }
 
-function needsUserAttention(task: ChatTask): boolean {
+export function needsUserAttention(task: ChatTask): boolean {
   const { durableRunStatus: runStatus, messages, resolvedInteractionIds } = task;
   // Only the user can resume it.
   if (runStatus === 'interrupted' && task.status === 'finished') return true;
