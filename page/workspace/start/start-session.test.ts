@@ -2,17 +2,20 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/index.ts';
 import { heldAnswer, startServices } from '#page/testing/services.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
 
+const spaceOf = (id: string) =>
+  ({ id, name: '', sourceType: 'blank', status: 'active', rootPath: null }) as never;
+
 beforeEach(() => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue();
   authStore.setState({ user_id: 7, email: 'jo@example.com', hasModelConfigured: true });
-  const space = { id: 'a', name: '', sourceType: 'blank', status: 'active', rootPath: null };
   spaceStore.setState(freshSpaceState());
-  getSpaceStore().upsertSpaces([space as never], 'a');
+  getSpaceStore().upsertSpaces([spaceOf('a')], 'a');
 });
 
 test.each([
@@ -57,4 +60,22 @@ test('a message that was on its way at a log-out is not sent as the next user, a
 
   getAuthStore().setAuth(jo);
   expect(getStartDraft()).toMatchObject({ text: "Jo's secret", isStarting: false });
+});
+
+test('a user who has gone to another Space meanwhile stays there', async () => {
+  const answer = heldAnswer();
+  const { names } = startServices({
+    'POST /workspace/scratch': { workspace_root: '/a' },
+    'POST /api/v1/spaces/a/projects': () => answer.promise,
+  });
+  changeStartDraft({ text: 'Water the plants' });
+  const starting = startSession('single-agent');
+  await vi.waitFor(() => expect(names).toContain('POST /api/v1/spaces/a/projects'));
+
+  getSpaceStore().upsertSpaces([spaceOf('b')], 'b');
+  getPageTabStore().setActiveWorkspaceTab('files');
+  answer.give({});
+  await starting;
+  expect(getSpaceStore().activeSpaceId).toBe('b');
+  expect(getPageTabStore().activeWorkspaceTab).toBe('files');
 });

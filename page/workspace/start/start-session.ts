@@ -32,12 +32,15 @@ export async function startSession(mode: SessionMode): Promise<void> {
   if (!requireModel() || isStarting) return;
   // The next user must neither send this message nor hear of it.
   const hasLeft = noticeLeaving();
+  const { activeSpaceId: spaceId } = getSpaceStore();
+  const isStillHere = () => !spaceId || spaceId === getSpaceStore().activeSpaceId;
   changeStartDraft({ isStarting: true }, place);
   try {
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
     const projectId = await createSession({
       name: nameAfter(question),
       mode,
+      setActive: false,
       metadata: {
         createdFrom: 'workspace_direct_chat',
         ...(thinkingEffort && { thinkingEffort }),
@@ -45,12 +48,12 @@ export async function startSession(mode: SessionMode): Promise<void> {
     });
     if (!projectId) return;
     // This also remembers it as the last visited session.
-    getProjectStore().setActiveProject(projectId);
+    if (isStillHere()) getProjectStore().setActiveProject(projectId);
     await handOverDraft(projectId, question, mode, place);
   } catch (error) {
     console.error('Failed to start task:', error);
     if (hasLeft()) return;
-    getPageTabStore().setActiveWorkspaceTab('workforce');
+    if (isStillHere()) getPageTabStore().setActiveWorkspaceTab('workforce');
     showError(error, translate('chat.task-admission-failed'));
   } finally {
     if (!hasLeft()) changeStartDraft({ isStarting: false }, place);
@@ -103,6 +106,7 @@ async function handOverDraft(
   const showSession = () => {
     if (hasLeft() || !getStartDraft(place).projectId) return;
     clearSentStartDraft(draft, place);
+    if (getProjectStore().activeProjectId !== projectId) return;
     getPageTabStore().setActiveWorkspaceTab('project');
   };
   try {
