@@ -84,6 +84,12 @@ test('what is typed while approvals are open stays in the message and presses no
   await page.keyboard.press('Enter');
   await page.waitForSelector('::-p-aria(Add files or photos)');
   expect(await text()).toBe('Thank you verymuch');
+  // Nothing has been typed into this composer yet.
+  await page.focus(FIELD);
+  await page.keyboard.down('Control');
+  await page.keyboard.press('z');
+  await page.keyboard.up('Control');
+  expect(await text()).toBe('Thank you verymuch');
   expect(await read('sent')).toEqual([]);
 });
 

@@ -15,6 +15,7 @@ import { InputHistory, type TextAndCaret } from './input-history.ts';
 export class RichTextField {
   private readonly history = new InputHistory();
   private text = '';
+  private hasBegun = false;
   private isComposing = false;
   private mentions: Mentions = new Set();
 
@@ -33,13 +34,15 @@ export class RichTextField {
 
   /** Applies a change made by the owner. */
   showValue(value: string): void {
+    const isInitial = !this.hasBegun;
+    this.hasBegun = true;
     // Rendering now would discard what an input method is composing.
     if (value === this.text || this.isComposing) return;
     const isFocused = document.activeElement === this.element;
     const shown = isFocused ? getSelectedText(this.element)?.end : undefined;
     const caret = shown === this.text.length ? value.length : shown;
-    // An empty value means that the text was sent, and sending can't be undone.
-    if (value) this.history.record(this.text, value);
+    // An empty value means that the text was sent. Neither that nor what was there first can be undone.
+    if (value && !isInitial) this.history.record(this.text, value);
     else this.history.clear();
     this.show(value, caret);
   }
