@@ -2,6 +2,8 @@ import type { ReadAsset } from '../preview/remote-assets.ts';
 import { toDataUrl } from '../preview/remote-file.ts';
 
 const LOCAL = /^(?!\/\/)(?![a-z][a-z\d+.-]*:)[^#]/i;
+/** Style sheets may be named without `url()`. */
+const STYLE_IMPORT = /(@import\s*)("[^"\n]*"|'[^'\n]*')/gi;
 const STYLE_URL = /url\(\s*("[^"\n]*"|'[^'\n]*'|[^"'()\s]+)\s*\)/gi;
 
 /**
@@ -59,9 +61,10 @@ export async function embedAssets(report: Document, read: ReadAsset): Promise<vo
 }
 
 async function embedInStyle(
-  text: string,
+  style: string,
   embedded: (reference: string) => Promise<string>,
 ): Promise<string> {
+  const text = style.replace(STYLE_IMPORT, '$1url($2)');
   const found = new Set([...text.matchAll(STYLE_URL)].map(([, written = '']) => written));
   const addresses = new Map(
     await Promise.all(

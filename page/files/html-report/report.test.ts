@@ -80,11 +80,11 @@ test('inline scripts wait for libraries that load without blocking', async () =>
 });
 
 test("a style's own files are put into it, however they are written", async () => {
-  const style = `a { background: url(a.png), url( "b (1).png" ), URL('a.png'), url(https://a.test/x) }`;
+  const style = `@import 'b.css'; a { background: url(a.png), url( "b (1).png" ), URL('a.png'), url(https://a.test/x) }`;
   const report = new DOMParser().parseFromString(`<style>${style}</style>`, 'text/html');
   await embedAssets(report, async (reference) => `data:,${reference}`);
   expect(report.querySelector('style')?.textContent).toBe(
-    'a { background: url("data:,a.png"), url("data:,b (1).png"), url("data:,a.png"), url(https://a.test/x) }',
+    '@import url("data:,b.css"); a { background: url("data:,a.png"), url("data:,b (1).png"), url("data:,a.png"), url(https://a.test/x) }',
   );
 });
 
