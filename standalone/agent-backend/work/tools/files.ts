@@ -227,7 +227,7 @@ export function fileTools(places: Places): Record<string, Tool> {
  * Whether a file may be the settings of a program, which would then do what it says: a hidden one, or
  * one that makes its folder a Git directory.
  */
-function maySteerPrograms(place: string, shown: string): boolean {
+export function maySteerPrograms(place: string, shown: string): boolean {
   // Windows also finds ".git" as "GIT~1", and leaves out dots and blanks at the end.
   if (/(^|\/)(\.|git~\d|head[. ]*$)/i.test(shown)) return true;
   return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));

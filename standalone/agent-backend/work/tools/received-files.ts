@@ -5,6 +5,7 @@ import { say } from '../../../texts/index.ts';
 import type { RunChanges } from '../../changes/run-changes.ts';
 import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
+import { maySteerPrograms } from './files.ts';
 import type { MadeFiles } from './made-files.ts';
 
 const LONGEST_NAME = 100;
@@ -29,15 +30,17 @@ export function keepIn(places: Places): KeepFile {
   const { run, asker, permissions, changes, folder, results, madeFiles } = places;
   return async (given, bytes) => {
     const name = safeName(given);
+    const place = join(folder, name);
+    const isRoutine = !maySteerPrograms(place, name);
     const approval = {
       title: say('Create a file'),
       question: say('Create {path}?', { path: name }),
-      target: join(folder, name),
+      target: place,
       key: `write ${name}`,
       changesSomething: true,
       writesFile: true,
-      isRoutine: true,
-      ownFile: 'new' as const,
+      isRoutine,
+      ...(isRoutine && { ownFile: 'new' as const }),
     };
     try {
       await permissions.obtain(approval, asker);
