@@ -12,6 +12,8 @@ test.each<[string, string[], string]>([
   ['{"env": {"PGPASSWORD": "bread"}}', ['env.PGPASSWORD'], 'PGPASSWORD'],
   ['{"env": {"DB_PWD": "bread", "MYSQL_PWD": "tea"}}', ['env.DB_PWD', 'env.MYSQL_PWD'], 'DB_PWD'],
   ['{"env": {"SSH": "-----BEGIN OPENSSH PRIVATE KEY-----\\nb3Bl"}}', ['env.SSH'], 'SSH'],
+  ['{"env": {"DBPASS": "bread", "DB_PW": "tea"}}', ['env.DBPASS', 'env.DB_PW'], 'DBPASS'],
+  ['{"env": {"SECRETKEY": "bread"}}', ['env.SECRETKEY'], 'SECRETKEY'],
   ['{"args": ["--pass", "bread"]}', ['args[1]'], 'PASS'],
   ['{"env": {"DB": "postgres://ann:bread@shop.test/db"}}', ['env.DB'], 'DB'],
   ['{"headers": {"Authorization": "Bearer abc"}}', ['headers.Authorization'], 'AUTHORIZATION'],

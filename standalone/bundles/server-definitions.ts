@@ -18,8 +18,9 @@ export interface FoundSecret {
 
 /** Words at the end of a name whose value is probably secret. */
 const SECRET_WORDS = [
-  '(^|_)(API|AUTH|ACCESS)?_?(TOKEN|SECRETS?|CREDENTIALS?|AUTHORIZATION|COOKIE|(?<!PUBLIC_)KEY)',
-  '(^|_)(PASS|PWD|PAT|JWT|API_?KEYS)',
+  '(^|_)(API|AUTH|ACCESS|SECRET)?_?(TOKEN|SECRETS?|CREDENTIALS?|AUTHORIZATION|COOKIE|(?<!PUBLIC_)KEY)',
+  '(^|_)(DB)?(PASS|PWD|PW)',
+  '(^|_)(PAT|JWT|API_?KEYS)',
   // Also without a gap before it, as in "PGPASSWORD".
   '(PASSWORD|PASSWD|PASSPHRASE)',
 ];

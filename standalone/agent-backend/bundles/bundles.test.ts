@@ -442,6 +442,7 @@ test("an author's secrets stay on the author's computer", async () => {
     'skills/bread/.git/HEAD': 'main',
     'skills/bread/.git/config': KEY,
     'skills/bread/keys/id_rsa': KEY,
+    'skills/bread/credentials (1).json': KEY,
     'skills/bread/credentials.json': KEY,
     'skills/bread/example.env': 'OVEN_KEY=',
     'skills/bread/find-keys.py': 'if "-----BEGIN PRIVATE KEY-----" in text: warn()',
@@ -463,10 +464,9 @@ test("an author's secrets stay on the author's computer", async () => {
   ]);
   expect(assets).toContain('bundle://mcp/oven.json');
   const told = JSON.stringify(warnings);
-  const withheld = ['.env', '.git/', 'credentials.json', 'id_rsa.bak', 'keys/id_rsa', 'notes'];
-  expect(told).toContain(
-    [...withheld, 'prod.env'].map((name) => `skills/bread/${name}`).join(', '),
-  );
+  const keys = ['credentials (1).json', 'credentials.json', 'id_rsa.bak', 'keys/id_rsa', 'notes'];
+  const withheld = ['.env', '.git/', ...keys, 'prod.env'];
+  expect(told).toContain(withheld.map((name) => `skills/bread/${name}`).join(', '));
   expect(told).toContain('env.OVEN_KEY');
 
   await choose({ command: 'node', env: { OVEN_KEY: `\${OVEN_KEY}` } });

@@ -21,6 +21,8 @@ const KEY_FILES = [
   /(?<!example|sample|template)\.env(\.(?!example|sample|template)\w+)?$/i,
 ];
 const COPY_ENDING = /(\.(bak|old|orig|backup|copy)|~)+$/i;
+/** Systems and browsers put this before the ending of a second file. */
+const COPY_MARK = / (\(\d+\)|(- )?copy( \d+)?)(?=(\.\w+)?$)/i;
 
 interface Withheld {
   paths: Set<string>;
@@ -77,7 +79,7 @@ export function secretsMessage(path: string, secrets: FoundSecret[]): string {
 }
 
 function isHiddenOrKey(path: string): boolean {
-  const name = path.split('/').at(-1)?.replace(COPY_ENDING, '') ?? '';
+  const name = path.split('/').at(-1)?.replace(COPY_ENDING, '').replace(COPY_MARK, '') ?? '';
   return /(^|\/)\./.test(path) || KEY_FILES.some((pattern) => pattern.test(name));
 }
 
