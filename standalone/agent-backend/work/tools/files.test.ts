@@ -187,6 +187,18 @@ test('names and texts with accents are found however programs wrote them', async
   }
 });
 
+test('files with accents are read and changed however programs wrote them', async () => {
+  const there = (path: string) => path.normalize('NFD');
+  await mkdir(join(folder, there('Bücher')));
+  await put(there('Bücher/Küche.md'), there('Tür und Tor'));
+  const path = 'Bücher/Küche.md'.normalize('NFC');
+  expect(await use('read_file', { path })).toContain('Tor');
+  await use('edit_file', { path, old_text: 'Tür', new_text: 'Müll' });
+  expect(await get(there('Bücher/Küche.md'))).toBe(there('Müll und Tor'));
+  await use('write_file', { path: 'Bücher/Neu.md', content: 'Tee' });
+  expect(await get(there('Bücher/Neu.md'))).toBe('Tee');
+});
+
 test.each([
   ['(green', 'Tea (green)'],
   ['^T.a(?! \\(black)', 'Tea (green)'],

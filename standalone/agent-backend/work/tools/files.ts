@@ -10,7 +10,7 @@ import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
 import type { ToolInput } from './definitions.ts';
 import { readDocument } from './documents.ts';
-import { type Found, findFiles, findText } from './find-files.ts';
+import { FORMS, type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
 import { MadeFiles } from './made-files.ts';
 import { explainMissing } from './missing-passage.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
@@ -42,7 +42,8 @@ export function fileTools(places: Places): Record<string, Tool> {
   const { folder, madeFiles = new MadeFiles() } = places;
   /** The text of each file when the agent last read or wrote it. */
   const seen = new Map<string, string>();
-  const find = (path = '.') => resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir()));
+  const find = (path = '.') =>
+    spelledAsThere(resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir())));
   const show = (path: string) =>
     isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') || '.' : path;
   const label = (method: string, input = '.'): Label => ({ kit: 'File Toolkit', method, input });
@@ -241,7 +242,12 @@ function edited(
   // Models write plain line breaks, whatever the file uses.
   const asThere = (part: string) =>
     before.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part.replaceAll('\r\n', '\n');
-  const [passage, replacement] = [asThere(old_text), asThere(new_text)];
+  // They also write letters such as "ü" as one character, where texts from a Mac may have two.
+  const spell =
+    [asThere, ...FORMS.map((form) => (part: string) => asThere(part).normalize(form))].find((one) =>
+      before.includes(one(old_text)),
+    ) ?? asThere;
+  const [passage, replacement] = [spell(old_text), spell(new_text)];
   if (passage === replacement) throw new Error('old_text and new_text are the same.');
   const parts = before.split(passage);
   const places = parts.length - 1;
