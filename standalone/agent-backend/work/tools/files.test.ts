@@ -187,6 +187,15 @@ test('names and texts with accents are found however programs wrote them', async
   }
 });
 
+test.skipIf(process.getuid?.() === 0)(
+  'a folder that may not be read is named as such',
+  async () => {
+    await mkdir(join(folder, 'closed'), { mode: 0 });
+    const list = use('list_files', { path: 'closed' });
+    await expect(list).rejects.toThrow("The system doesn't let Quelix read");
+  },
+);
+
 test('files with accents are read and changed however programs wrote them', async () => {
   const there = (path: string) => path.normalize('NFD');
   await mkdir(join(folder, there('Bücher')));

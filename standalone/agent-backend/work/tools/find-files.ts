@@ -151,6 +151,10 @@ async function search(
       parameters,
       { cwd: folder, encoding: 'buffer', ...limits },
       (error, output, errors) => {
+        // Not even the search program may start there.
+        if (error?.code === 'EACCES') {
+          return reject(new Error(`The system doesn't let Quelix read ${folder}.`));
+        }
         const isCut = error?.killed || error?.code === 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER';
         // Without matches, the program ends with an exit code, too.
         if (error && !isCut && typeof error.code !== 'number') return reject(error);
