@@ -188,6 +188,7 @@ export const texts: Translation = {
   "{host} can't be reached.": 'تعذر الوصول إلى {host}.',
   '{host} refused the request: {reason}': 'رفض {host} الطلب: {reason}',
   "{host} can't be reached ({reason}).": 'تعذر الوصول إلى {host} ({reason}).',
+  'the proxy refuses the user name or password': 'يرفض البروكسي اسم المستخدم أو كلمة المرور',
   'Check the key in Settings > Connectors.': 'تحقق من المفتاح في الإعدادات > الموصلات.',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     'من دون مفتاح، لا يسمح Querit إلا بعدد قليل من عمليات البحث في اليوم. يمكنك إدخال مفتاح في الإعدادات > الموصلات.',

@@ -203,6 +203,8 @@ export const texts = {
   "{host} can't be reached.": '{host} ist nicht erreichbar.',
   '{host} refused the request: {reason}': '{host} hat die Anfrage abgelehnt: {reason}',
   "{host} can't be reached ({reason}).": '{host} ist nicht erreichbar ({reason}).',
+  'the proxy refuses the user name or password':
+    'der Proxy lehnt den Benutzernamen oder das Passwort ab',
   'Check the key in Settings > Connectors.':
     'Prüfen Sie den Schlüssel unter Einstellungen > Konnektoren.',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':

@@ -200,6 +200,7 @@ export const texts: Translation = {
   "{host} can't be reached.": 'No se puede acceder a {host}.',
   '{host} refused the request: {reason}': '{host} rechazó la solicitud: {reason}',
   "{host} can't be reached ({reason}).": 'No se puede acceder a {host} ({reason}).',
+  'the proxy refuses the user name or password': 'el proxy rechaza el usuario o la contraseña',
   'Check the key in Settings > Connectors.': 'Comprueba la clave en Ajustes > Conectores.',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     'Sin clave, Querit solo permite unas pocas búsquedas al día. Puedes introducir una en Ajustes > Conectores.',

@@ -200,6 +200,8 @@ export const texts: Translation = {
   "{host} can't be reached.": '{host} est injoignable.',
   '{host} refused the request: {reason}': '{host} a refusé la requête : {reason}',
   "{host} can't be reached ({reason}).": '{host} est injoignable ({reason}).',
+  'the proxy refuses the user name or password':
+    'le proxy refuse le nom d’utilisateur ou le mot de passe',
   'Check the key in Settings > Connectors.': 'Vérifiez la clé dans Paramètres > Connecteurs.',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     'Sans clé, Querit n’autorise que quelques recherches par jour. Vous pouvez en saisir une dans Paramètres > Connecteurs.',

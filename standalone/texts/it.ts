@@ -202,6 +202,7 @@ export const texts: Translation = {
   "{host} can't be reached.": '{host} non è raggiungibile.',
   '{host} refused the request: {reason}': '{host} ha rifiutato la richiesta: {reason}',
   "{host} can't be reached ({reason}).": '{host} non è raggiungibile ({reason}).',
+  'the proxy refuses the user name or password': 'il proxy rifiuta il nome utente o la password',
   'Check the key in Settings > Connectors.': 'Controlla la chiave in Impostazioni > Connettori.',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     'Senza chiave, Querit consente solo poche ricerche al giorno. Puoi inserirne una in Impostazioni > Connettori.',

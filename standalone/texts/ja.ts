@@ -201,6 +201,8 @@ export const texts: Translation = {
   "{host} can't be reached.": '{host} に接続できません。',
   '{host} refused the request: {reason}': '{host} がリクエストを拒否しました：{reason}',
   "{host} can't be reached ({reason}).": '{host} に接続できません（{reason}）。',
+  'the proxy refuses the user name or password':
+    'プロキシがユーザー名またはパスワードを受け付けません',
   'Check the key in Settings > Connectors.': '「設定」>「コネクタ」でキーを確認してください。',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     'キーがない場合、Querit で検索できるのは 1 日に数十回までです。キーは「設定」>「コネクタ」で入力できます。',

@@ -192,6 +192,7 @@ export const texts: Translation = {
   "{host} can't be reached.": '{host}에 연결할 수 없습니다.',
   '{host} refused the request: {reason}': '{host}이(가) 요청을 거부했습니다: {reason}',
   "{host} can't be reached ({reason}).": '{host}에 연결할 수 없습니다({reason}).',
+  'the proxy refuses the user name or password': '프록시가 사용자 이름 또는 비밀번호를 거부함',
   'Check the key in Settings > Connectors.': '설정 > 커넥터에서 키를 확인하세요.',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     '키가 없으면 Querit에서는 하루에 몇십 번만 검색할 수 있습니다. 키는 설정 > 커넥터에서 입력할 수 있습니다.',

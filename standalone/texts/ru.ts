@@ -196,6 +196,7 @@ export const texts: Translation = {
   "{host} can't be reached.": 'Нет связи с {host}.',
   '{host} refused the request: {reason}': '{host} отклонил запрос: {reason}',
   "{host} can't be reached ({reason}).": 'Нет связи с {host} ({reason}).',
+  'the proxy refuses the user name or password': 'прокси не принимает имя пользователя или пароль',
   'Check the key in Settings > Connectors.': 'Проверьте ключ в разделе «Настройки > Коннекторы».',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     'Без ключа Querit разрешает лишь несколько десятков запросов в день. Ключ можно указать в разделе «Настройки > Коннекторы».',

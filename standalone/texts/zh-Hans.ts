@@ -178,6 +178,7 @@ export const texts: Translation = {
   "{host} can't be reached.": '无法连接 {host}。',
   '{host} refused the request: {reason}': '{host} 拒绝了请求：{reason}',
   "{host} can't be reached ({reason}).": '无法连接 {host}（{reason}）。',
+  'the proxy refuses the user name or password': '代理拒绝了用户名或密码',
   'Check the key in Settings > Connectors.': '请在“设置 > 连接器”中检查密钥。',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     '没有密钥时，Querit 每天只允许少量搜索。您可以在“设置 > 连接器”中填写密钥。',

@@ -180,6 +180,7 @@ export const texts: Translation = {
   "{host} can't be reached.": '無法連線到 {host}。',
   '{host} refused the request: {reason}': '{host} 拒絕了要求：{reason}',
   "{host} can't be reached ({reason}).": '無法連線至 {host}（{reason}）。',
+  'the proxy refuses the user name or password': '代理拒絕了使用者名稱或密碼',
   'Check the key in Settings > Connectors.': '請在「設定 > 連接器」中檢查金鑰。',
   'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
     '沒有金鑰時，Querit 每天只允許少量搜尋。您可以在「設定 > 連接器」中填寫金鑰。',

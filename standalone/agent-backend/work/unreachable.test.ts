@@ -1,11 +1,14 @@
+import { createServer as createProxy } from 'node:http';
 import { createServer } from 'node:https';
 import { expect, onTestFinished, test } from 'vitest';
+import { openRoutes } from '#loopback/internet.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { findOutsideServices } from '../outside-services.ts';
 import { CERTIFICATE } from '../trial-tasks/company-network.ts';
 import { tryRemoteAgent } from './remote-agent.ts';
 import { Connectors } from './tools/mcp-tools.ts';
 import { searchTools } from './tools/web-search.ts';
+import { unreachable } from './unreachable.ts';
 
 const { signal } = new AbortController();
 const how = { signal, print() {}, wrote() {} };
@@ -30,5 +33,19 @@ test.each<[string, (address: string) => Promise<unknown> | undefined]>([
   onTestFinished(() => void service.close());
   await expect(ask(`https://127.0.0.1:${port}`)).rejects.toThrow(
     /can't be reached \(self-signed certificate\)\.$/,
+  );
+});
+
+test("an old password for the company's proxy is named as the reason", async () => {
+  const proxy = createProxy().on('connect', (_, client) =>
+    client.end('HTTP/1.1 407 Proxy Authentication Required\r\n\r\n'),
+  );
+  const port = await listenOnLoopback(proxy);
+  onTestFinished(() => void proxy.close());
+  const dispatcher = await openRoutes({}, `http://ann:old@127.0.0.1:${port}`);
+  const { fetch } = await import('undici');
+  const error = await fetch('https://tea.test', { dispatcher }).catch((reason) => reason);
+  expect(unreachable('Tea', error).message).toBe(
+    "Tea can't be reached (the proxy refuses the user name or password).",
   );
 });

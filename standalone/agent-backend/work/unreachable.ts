@@ -21,5 +21,8 @@ export function tellingReason(error: unknown): string | null {
   if (!(error instanceof Error)) return null;
   // Node adds advice for programmers.
   const [message = ''] = error.message.split('; if the root CA');
+  if (message.startsWith('Proxy response (407)')) {
+    return say('the proxy refuses the user name or password');
+  }
   return tellingReason(error.cause) ?? (SAYS_MORE.test(message) ? message : null);
 }
