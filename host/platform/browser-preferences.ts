@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FirstPaint } from '#bridge/first-paint.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
+import { untilUnused } from './profile-in-use.ts';
 
 /** Keeps Chromium from calling its maker. */
 const SILENT = {
@@ -53,6 +54,8 @@ export async function silenceBrowser(profileFolder: string): Promise<void> {
 
 /** A failure isn't worth keeping the browser from starting. */
 async function writePreferences(profileFolder: string, ours: Preferences[]): Promise<void> {
+  // An earlier browser would write its own over them.
+  await untilUnused(profileFolder);
   const file = join(profileFolder, 'Default', 'Preferences');
   try {
     const before = await readFile(file, 'utf8').catch(() => '{}');
