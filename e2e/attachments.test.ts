@@ -17,7 +17,7 @@ test('a pasted file lasts as long as the draft or the session that it belongs to
   for (const name of ['black.txt', 'green.txt', 'white.txt']) {
     await new Session(quelix.page).attach(name);
   }
-  expect(await pasted()).toEqual(['black.txt', 'green.txt', 'white.txt']);
+  await expect.poll(pasted).toEqual(['black.txt', 'green.txt', 'white.txt']);
 
   await quelix.quit();
   const all = await readdir(folder, { recursive: true });
