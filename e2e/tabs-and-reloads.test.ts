@@ -1,6 +1,8 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page } from '@playwright/test';
 import type { Ask } from '../api/run-stream.ts';
 import type { Script } from '../standalone/agent-backend/work/scripted-work.ts';
+import { WeakConnection } from './mirror/weak-connection.ts';
 import { AT_WORK, Session, scriptNextRun, sentTo } from './session.ts';
 import { expect, test } from './web-application.ts';
 
@@ -179,6 +181,55 @@ test('what waits behind a withdrawn plan waits for the new request, in all tabs 
   // The backend refuses the new request until the page has ended the plan.
   const asked = async () => [...new Set(await sentQuestions(addresses.backend))];
   await expect.poll(asked).toEqual(['Plan it', 'Plan it well', 'Send it']);
+});
+
+test.describe('with a slow backend', () => {
+  let connection: WeakConnection;
+  test.use({
+    settings: async ({ addresses }, use) => {
+      connection = new WeakConnection(addresses.backend);
+      await connection.begin();
+      await use({ localBackendEndpoint: connection.address });
+      connection.end();
+    },
+  });
+
+  test('what the user decides and stops reaches the agents although the page is reloaded at once', async ({
+    quelix,
+    addresses,
+  }) => {
+    const approval = {
+      agent: 'w',
+      run_id: '',
+      version: 1,
+      interaction_id: 'pay',
+      interaction_type: 'approval',
+      question: 'May I pay?',
+    } satisfies Ask;
+    await scriptNextRun(addresses.backend, [
+      { step: 'confirmed', data: { question: 'Send me tea' } },
+      ...AT_WORK,
+      { step: 'ask', data: approval },
+      { waitFor: 'human-reply' },
+      { step: 'notice', data: { process_task_id: '', notice: 'Tea is paid.' } },
+      { waitFor: 'skip' },
+      { step: 'end', data: { message: 'Tea is on its way.' } },
+    ]);
+    const session = new Session(quelix.page);
+    const reloadAfter = async (act: () => Promise<void>) => {
+      connection.slowDown(1000);
+      await act();
+      await sleep(100);
+      await quelix.page.reload();
+    };
+    await session.begin();
+    await session.say('Send me tea');
+    await session.expectToSee('May I pay?');
+    await reloadAfter(() => session.approve());
+    await session.expectToSee('Tea is paid.');
+    await reloadAfter(() => session.stop());
+    await session.expectToSee('Tea is on its way.');
+  });
 });
 
 test("an agent's form keeps what was filled in, over a refusal and a reload", async ({

@@ -7,6 +7,7 @@ export interface ServiceRequest {
   headers: HeaderMap;
   body?: string | FormData;
   signal?: AbortSignal;
+  keepalive?: boolean;
 }
 
 /** What was last sent to each address. */

@@ -17,7 +17,7 @@ async function localRequest(
   path: string,
   data?: unknown,
   extraHeaders?: HeaderMap,
-  { signal }: RequestOptions = {},
+  { signal, keepalive }: RequestOptions = {},
 ): Promise<unknown> {
   const isRead = method === 'GET';
   return askBackend(path + (isRead ? toQuery(data) : ''), {
@@ -25,6 +25,7 @@ async function localRequest(
     headers: await buildLocalHeaders(path, extraHeaders),
     body: isRead || !data ? undefined : JSON.stringify(data),
     signal,
+    keepalive,
   });
 }
 

@@ -3,6 +3,8 @@ import type { FilledPath, PathOf } from './paths.ts';
 
 export interface RequestOptions {
   signal?: AbortSignal;
+  /** Reaches the service also when the page ends meanwhile. For small bodies only: browsers set a limit. */
+  keepalive?: boolean;
 }
 
 export type HeaderMap = Record<string, string>;

@@ -65,7 +65,7 @@ export async function decideInteraction(
     continue_active_attempt: true,
   };
   try {
-    requireAccepted(await localPost(path, body));
+    requireAccepted(await localPost(path, body, undefined, { keepalive: true }));
   } catch (error) {
     // Somebody else may have made the same decision.
     const made = await findDecision(runId, interactionId);

@@ -33,7 +33,8 @@ async function control(
   void changeTaskRecord(taskId, { pause });
   // Somebody else may change it meanwhile.
   const isUnchanged = () => isSameJson(getTaskRecord(taskId)?.pause, pause);
-  const order = () => localPut(at('/task/{projectId}/take-control', { projectId }), { action });
+  const path = at('/task/{projectId}/take-control', { projectId });
+  const order = () => localPut(path, { action }, undefined, { keepalive: true });
   try {
     await tellAgents({ projectId, taskId }, order, isUnchanged);
   } catch (error) {

@@ -39,7 +39,12 @@ export function skipTask(
   taskId = findTaskAtWork(getProjectStore().getActiveChatStore(projectId)),
 ): Promise<void> {
   return tellAgents({ projectId, taskId }, () =>
-    localPost(at('/chat/{projectId}/skip-task', { projectId }), { project_id: projectId }),
+    localPost(
+      at('/chat/{projectId}/skip-task', { projectId }),
+      { project_id: projectId },
+      undefined,
+      { keepalive: true },
+    ),
   );
 }
 
@@ -77,7 +82,9 @@ export async function stopSession(projectId: string): Promise<void> {
 /** Ends the given task, or without an id, whatever is at work in the session. */
 export function endWork(projectId: string, taskId?: string): Promise<void> {
   return tellAgents({ projectId, taskId }, () =>
-    localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' }),
+    localPut(at('/task/{projectId}/take-control', { projectId }), { action: 'stop' }, undefined, {
+      keepalive: true,
+    }),
   );
 }
 
