@@ -76,6 +76,8 @@ async function carryOut(
   { messages, prepare, stopsAt, reply, request }: Task,
   { backend, browser, model, folder, material }: Place,
 ): Promise<Outcome> {
+  // There is one if the task is tried again.
+  await rm(folder, { recursive: true, force: true });
   await mkdir(folder);
   await copyWhenThere(join(material, 'files'), folder);
   await prepare?.(folder);
