@@ -12,6 +12,9 @@ export const localPut = typed<BackendRequests, 'PUT'>(localRequest, 'PUT');
 export const localPatch = typed<BackendRequests, 'PATCH'>(localRequest, 'PATCH');
 export const localDelete = typed<BackendRequests, 'DELETE'>(localRequest, 'DELETE');
 
+/** Browsers refuse 64 KiB and more, and a character may take three bytes. */
+const LONGEST_KEPT_ALIVE = 20_000;
+
 async function localRequest(
   method: string,
   path: string,
@@ -20,12 +23,13 @@ async function localRequest(
   { signal, keepalive }: RequestOptions = {},
 ): Promise<unknown> {
   const isRead = method === 'GET';
+  const body = isRead || !data ? undefined : JSON.stringify(data);
   return askBackend(path + (isRead ? toQuery(data) : ''), {
     method,
     headers: await buildLocalHeaders(path, extraHeaders),
-    body: isRead || !data ? undefined : JSON.stringify(data),
+    body,
     signal,
-    keepalive,
+    keepalive: keepalive && (!body || body.length < LONGEST_KEPT_ALIVE),
   });
 }
 

@@ -3,7 +3,7 @@ import type { FilledPath, PathOf } from './paths.ts';
 
 export interface RequestOptions {
   signal?: AbortSignal;
-  /** Reaches the service also when the page ends meanwhile. For small bodies only: browsers set a limit. */
+  /** Reaches the service also when the page ends meanwhile, unless it is very long. */
   keepalive?: boolean;
 }
 
