@@ -182,7 +182,9 @@ test('a backend that fails to start reports the reason, without its secrets', as
     success: false,
     error: `The agent backend could not start: ${hidden}`,
   });
-  expect(log.filter((line) => line.startsWith('BACKEND: '))).toEqual([
+  // Node 22 has warnings of its own about the proxy.
+  const told = log.filter((line) => /^BACKEND: (?!\(node:|\(Use `node)/.test(line));
+  expect(told).toEqual([
     ...['BACKEND: First line', `BACKEND: ${hidden}`],
     ...['BACKEND: First line', `BACKEND: ${hidden}`],
   ]);
