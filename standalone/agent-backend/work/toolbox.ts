@@ -89,8 +89,9 @@ export class Toolbox {
       ...(await this.integrationTools(worker?.tools)),
       ...(await this.connectorTools(servers, { areChosen: worker !== undefined, room, asker })),
     };
-    const fitted = fitResults(tools, room, place.resultsOf(run.request));
-    return { skills, tools: hideSecrets(fitted, profile.secrets) };
+    // Whatever is too long for the model is kept in a file, without the secrets.
+    const safe = hideSecrets(tools, profile.secrets);
+    return { skills, tools: fitResults(safe, room, place.resultsOf(run.request)) };
   }
 
   close(): Promise<void> {
