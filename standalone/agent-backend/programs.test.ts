@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import { Programs } from './programs.ts';
+import { LongTexts } from './work/tools/long-text.ts';
 import { Connectors } from './work/tools/mcp-tools.ts';
 import { runCommand } from './work/tools/shell.ts';
 
@@ -19,7 +20,7 @@ test.runIf(process.platform === 'linux')(
     const script = 'echo $$ >> ids.txt; exec sleep 300';
     const server = { command: 'sh', args: ['-c', script], cwd: folder };
     const use = {
-      ...{ session: '', results: folder, keepFile: async () => '' },
+      ...{ session: '', longTexts: new LongTexts(folder, []), keepFile: async () => '' },
       ...{ isOurs: () => false, tell() {} },
     };
     void new Connectors(programs.sharedVariables).tools({ server }, use);

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { askRemoteAgent, tryRemoteAgent } from './remote-agent.ts';
 import { fileTools } from './tools/files.ts';
+import { LongTexts } from './tools/long-text.ts';
 
 let server: Server;
 let results: string;
@@ -39,7 +40,7 @@ afterEach(async () => {
 
 const ask = (max_wall_time_seconds: number) =>
   askRemoteAgent({ ...access, max_wall_time_seconds, poll_interval_seconds: 0.01 }, 'Look around', {
-    results,
+    longTexts: new LongTexts(results, []),
     signal: new AbortController().signal,
   });
 
@@ -107,7 +108,10 @@ test('a task that is stopped while it begins is also stopped on the remote servi
   answers[stop] = [404, {}];
   const run = new AbortController();
   const settings = { ...access, max_wall_time_seconds: 10, poll_interval_seconds: 5 };
-  const asking = askRemoteAgent(settings, 'Look around', { results, signal: run.signal });
+  const asking = askRemoteAgent(settings, 'Look around', {
+    longTexts: new LongTexts(results, []),
+    signal: run.signal,
+  });
   run.abort();
   await expect.poll(() => asked).toContain(stop);
   answers[stop] = [200, { id: 'i1', status: 'cancelled' }];

@@ -3,7 +3,7 @@ import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import { say } from '../../texts/index.ts';
 import { patientFetch } from './model/providers.ts';
 import { withoutKey } from './model/without-key.ts';
-import { beginningOf } from './tools/long-text.ts';
+import type { LongTexts } from './tools/long-text.ts';
 import { unreachable } from './unreachable.ts';
 
 const REQUEST_LIMIT_MS = 60_000;
@@ -34,8 +34,7 @@ interface Interaction {
 }
 
 /**
- * Gives the remote agent a task and returns its answer, of which a long one is kept in the folder
- * `results`. Stopping the run also stops the remote task.
+ * Gives the remote agent a task and returns its answer. Stopping the run also stops the remote task.
  */
 export async function askRemoteAgent(
   {
@@ -44,7 +43,7 @@ export async function askRemoteAgent(
     ...access
   }: RemoteSubAgentConfig['gemini_agents'],
   task: string,
-  { results, signal }: { results: string; signal: AbortSignal },
+  { longTexts, signal }: { longTexts: LongTexts; signal: AbortSignal },
 ): Promise<string> {
   const deadline = Date.now() + max_wall_time_seconds * 1000;
   let interaction = await begin(access, task, signal);
@@ -71,7 +70,7 @@ export async function askRemoteAgent(
     await cancel(access, interaction);
     throw error;
   }
-  const text = await beginningOf(textOf(interaction), results);
+  const text = await longTexts.beginningOf(textOf(interaction));
   if (interaction.status === 'completed') return text || 'Done, without an answer.';
   // It may wait for something that it can't get here.
   await cancel(access, interaction);

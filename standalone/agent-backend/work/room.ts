@@ -1,6 +1,6 @@
 import { mannersOf } from './model/manners.ts';
 import type { Model } from './model/model.ts';
-import { beginningOf } from './tools/long-text.ts';
+import type { LongTexts } from './tools/long-text.ts';
 import type { Tool } from './tools/tool.ts';
 
 /** How many tokens a model takes at once. Null if only its service knows, which usually takes many. */
@@ -22,11 +22,11 @@ export function shareOf(room: Room): number {
   return room === null ? Number.POSITIVE_INFINITY : room * SHARE;
 }
 
-/** Shortens the results of tools for a model with little room. The whole text is kept in `folder`. */
+/** Shortens the results of tools for a model with little room. `longTexts` keeps the whole. */
 export function fitResults(
   tools: Record<string, Tool>,
   room: Room,
-  folder: string,
+  longTexts: LongTexts,
 ): Record<string, Tool> {
   if (room === null) return tools;
   const longest = Math.floor(shareOf(room) * CHARACTERS_PER_TOKEN);
@@ -36,8 +36,8 @@ export function fitResults(
       ...tool,
       async use(input, how) {
         const result = await tool.use(input, { ...how, longest });
-        if (typeof result === 'string') return beginningOf(result, folder, longest);
-        return { ...result, text: await beginningOf(result.text, folder, longest) };
+        if (typeof result === 'string') return longTexts.beginningOf(result, longest);
+        return { ...result, text: await longTexts.beginningOf(result.text, longest) };
       },
     },
   ]);

@@ -13,8 +13,9 @@ import type { Permissions } from './permissions.ts';
 import { fitResults, type Room, shareOf } from './room.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
-import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
+import { hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
+import { LongTexts } from './tools/long-text.ts';
 import { MadeFiles } from './tools/made-files.ts';
 import { keyOfServer } from './tools/mcp-tools.ts';
 import { memoryTools } from './tools/memory.ts';
@@ -50,12 +51,14 @@ export class Toolbox {
   private readonly told = new Set<string>();
   private readonly madeFiles = new MadeFiles();
   private readonly words: OutsideWords;
+  private readonly longTexts;
 
   constructor(
     private readonly parts: ToolboxParts,
     poolBrowsers: PoolBrowser[],
   ) {
-    const { run, place } = parts;
+    const { run, place, profile } = parts;
+    this.longTexts = new LongTexts(place.resultsOf(run.request), profile.secrets);
     const messages = place.messagesOf(run.request).map(({ question }) => question);
     const own = messages.map((message) => message.split(TRIGGER_CONTEXT, 1)[0]);
     this.words = new OutsideWords(own.join('\n'), place.internetOf(run.request));
@@ -80,7 +83,7 @@ export class Toolbox {
       room,
     }: { kits: string[]; assignee: Assignee; worker?: NewAgent; room: Room },
   ) {
-    const { run, place, profile } = this.parts;
+    const { run, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
     const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
@@ -89,9 +92,8 @@ export class Toolbox {
       ...(await this.integrationTools(worker?.tools)),
       ...(await this.connectorTools(servers, { areChosen: worker !== undefined, room, asker })),
     };
-    // Whatever is too long for the model is kept in a file, without the secrets.
     const safe = hideSecrets(tools, profile.secrets);
-    return { skills, tools: fitResults(safe, room, place.resultsOf(run.request)) };
+    return { skills, tools: fitResults(safe, room, this.longTexts) };
   }
 
   close(): Promise<void> {
@@ -141,30 +143,28 @@ export class Toolbox {
 
   /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
   private ownTools(asker: Asker, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
-    const { browsers, words } = this;
+    const { browsers, words, longTexts } = this;
     const { run, place, folder, profile, permissions } = this.parts;
     const { search_config, remote_sub_agent_config } = run.request;
     const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
-    const results = place.resultsOf(run.request);
-    const readable = [...attached, results, ...skillFolders, ...profile.readable];
+    const readable = [...attached, longTexts.folder, ...skillFolders, ...profile.readable];
     return {
       ...(kits.includes('Terminal Toolkit') &&
         commandTools({
           folder,
           variables: { ...profile.variables, ...permissions.variables },
           programs: place.programsOf(run.request),
-          results,
-          hideSecrets: hiderOf(profile.secrets),
+          longTexts,
         })),
       ...words.to(fileTools({ folder, readable, madeFiles: this.madeFiles })),
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
-        words.from(pageTools({ browsers, permissions, asker, words, results }))),
+        words.from(pageTools({ browsers, permissions, asker, words, longTexts }))),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(asker.agent),
-      ...remoteAgentTools(remote_sub_agent_config, results),
+      ...remoteAgentTools(remote_sub_agent_config, longTexts),
       ask_user: this.askTool(asker),
     };
   }
@@ -184,8 +184,8 @@ export class Toolbox {
     { areChosen, room, asker }: { areChosen: boolean; room: Room; asker: Asker },
   ) {
     const { run, place, folder, permissions, changes } = this.parts;
-    const { madeFiles } = this;
-    const results = place.resultsOf(run.request);
+    const { madeFiles, longTexts } = this;
+    const results = longTexts.folder;
     // Nobody would end a server that starts after the run has been stopped.
     const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
     const connectors = place.connectorsOf(run.request);
@@ -195,7 +195,7 @@ export class Toolbox {
         { ...own, ...servers },
         {
           session: run.request.project_id,
-          results,
+          longTexts,
           keepFile: keepIn({ run, asker, permissions, changes, folder, results, madeFiles }),
           mostTokens: shareOf(room),
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),

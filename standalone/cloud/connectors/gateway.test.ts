@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
+import { LongTexts } from '../../agent-backend/work/tools/long-text.ts';
 import { Connectors } from '../../agent-backend/work/tools/mcp-tools.ts';
 import { startCloud } from '../server.ts';
 
@@ -90,7 +91,7 @@ test('agents that are already at work get the tools of a service as soon as it i
     agents.tools(
       { ours: server },
       {
-        ...{ session: '', results: folder, keepFile: expect.fail },
+        ...{ session: '', longTexts: new LongTexts(folder, []), keepFile: expect.fail },
         ...{ isOurs: () => true, tell: expect.fail },
       },
     );

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { commandTools, onlyLooks } from './commands.ts';
+import { LongTexts } from './long-text.ts';
 
 test.skipIf(process.platform === 'win32')(
   "commands are bash's, and find the programs that the user's terminal finds",
@@ -22,8 +23,7 @@ test.skipIf(process.platform === 'win32')(
         folder,
         variables: {},
         programs: { variables: {}, add() {} },
-        results: folder,
-        hideSecrets: (text) => text.replaceAll('secret', '•••'),
+        longTexts: new LongTexts(folder, ['secret']),
       });
       await writeFile(join(folder, 'guest'), 'export GUEST=Ann');
       const command = 'source ./guest && [[ $GUEST == A* ]] && brew-tea';

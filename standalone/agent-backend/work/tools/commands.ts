@@ -3,7 +3,7 @@ import { delimiter, dirname, join, resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
-import { saveText } from './long-text.ts';
+import type { LongTexts } from './long-text.ts';
 import { runCommand } from './shell.ts';
 import { createTool, type Tool } from './tool.ts';
 import { userVariables } from './user-shell.ts';
@@ -16,14 +16,11 @@ interface Surroundings {
   /** Added to the user's environment. */
   variables: Record<string, string>;
   programs: ProgramsOfRun;
-  /** The folder for long outputs. */
-  results: string;
-  /** Null if there are none. */
-  hideSecrets: ((text: string) => string) | null;
+  longTexts: LongTexts;
 }
 
 export function commandTools(place: Surroundings): Record<string, Tool> {
-  const { folder, variables, programs, results, hideSecrets } = place;
+  const { folder, variables, programs, longTexts } = place;
   const environment = userVariables().then((users) => ({ ...users, ...variables }));
   return {
     run_command: createTool('run_command', {
@@ -54,8 +51,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
         });
         const parts = [end.output.trimEnd() || say('(no output)')];
         if (end.longOutput !== null) {
-          const output = hideSecrets?.(end.longOutput) ?? end.longOutput;
-          const path = await saveText(output, results);
+          const path = await longTexts.save(end.longOutput);
           parts.push(say('More of the output is in {path}', { path }));
         }
         const code = end.exitCode?.toString() ?? say('none, it was ended by a signal');

@@ -1,33 +1,45 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { writeWholeFile } from '#disk/whole-file.ts';
+import { hiderOf } from './hide-secrets.ts';
 
 const LONGEST = 40_000;
 
 /**
- * Returns a text as a tool's result. Of a long one, it returns the beginning, and keeps all of it in
- * a file in `folder`, where the agent can read on.
+ * Keeps the texts that are too long for a tool's result in files, where the agent can read on. The
+ * secrets are hidden in them, because files stay when the task is over.
  */
-export async function beginningOf(
-  text: string,
-  folder: string,
-  longest = LONGEST,
-): Promise<string> {
-  if (text.length <= longest) return text;
-  const path = await saveText(text, folder);
-  const shown = text.slice(0, longest);
-  const lines = shown.split('\n');
-  const column = (lines.at(-1)?.length ?? 0) + 1;
-  return `${shown}\n… ${text.length - longest} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
-}
+export class LongTexts {
+  private readonly hide;
 
-/**
- * Returns the path of a file with the text. The same text has the same path, so that repeated results
- * look alike.
- */
-export async function saveText(text: string, folder: string): Promise<string> {
-  const name = createHash('sha256').update(text).digest('hex').slice(0, 16);
-  const path = join(folder, `${name}.txt`);
-  await writeWholeFile(path, text);
-  return path;
+  constructor(
+    readonly folder: string,
+    secrets: readonly string[],
+  ) {
+    this.hide = hiderOf(secrets) ?? ((text: string) => text);
+  }
+
+  /** Returns a text as a tool's result: all of it, or the beginning and where the rest is. */
+  async beginningOf(text: string, longest = LONGEST): Promise<string> {
+    // Nothing would recognize half a secret at the end of the beginning.
+    const safe = this.hide(text);
+    if (safe.length <= longest) return safe;
+    const path = await this.save(safe);
+    const shown = safe.slice(0, longest);
+    const lines = shown.split('\n');
+    const column = (lines.at(-1)?.length ?? 0) + 1;
+    return `${shown}\n… ${safe.length - longest} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
+  }
+
+  /**
+   * Returns the path of a file with the text. Without a name, the same text has the same path, so that
+   * repeated results look alike.
+   */
+  async save(text: string, name?: string): Promise<string> {
+    const safe = this.hide(text);
+    const hash = createHash('sha256').update(safe).digest('hex').slice(0, 16);
+    const path = join(this.folder, name ?? `${hash}.txt`);
+    await writeWholeFile(path, safe);
+    return path;
+  }
 }

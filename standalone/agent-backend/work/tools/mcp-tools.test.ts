@@ -10,6 +10,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import type { RunChanges } from '../../changes/run-changes.ts';
 import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
+import { LongTexts } from './long-text.ts';
 import { MadeFiles } from './made-files.ts';
 import { Connectors } from './mcp-tools.ts';
 import { keepIn } from './received-files.ts';
@@ -35,7 +36,7 @@ const SERVER = `
   server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() }, annotations: { destructiveHint: false } }, ({ kind }) =>
     text(kind + ' ' + process.env.POT + ' ' + ++cups));
   server.registerTool('photograph', {}, () =>
-    ({ content: [{ type: 'image', mimeType: 'image/jpeg', data: '/9j/' }, { type: 'text', text: 'x'.repeat(70000) }] }));
+    ({ content: [{ type: 'image', mimeType: 'image/jpeg', data: '/9j/' }, { type: 'text', text: 'x'.repeat(70000) + KEY }] }));
   server.registerTool('process', {}, () => text(String(process.pid)));
   const blob = Buffer.from('%PDF').toString('base64');
   const pdf = (uri) => ({ uri, mimeType: 'application/pdf', blob });
@@ -70,13 +71,13 @@ test('the tools of working servers are offered, and the servers run until the ba
   const connectors = new Connectors({}, PATIENT);
   const failures: string[] = [];
   const servers = {
-    'my tea': serverWith({ POT: 'blue' }),
+    'my tea': serverWith({ POT: 'blue', KEY: 'sk-123' }),
     broken: { command: 'there-is-no-such-program' },
   };
   const find = (isOurs = false) =>
     connectors.tools(servers, {
       session: 'one',
-      results: folder,
+      longTexts: new LongTexts(folder, ['sk-123']),
       keepFile: expect.unreachable,
       isOurs: () => isOurs,
       tell: (notice) => failures.push(notice),
@@ -100,9 +101,11 @@ test('the tools of working servers are offered, and the servers run until the ba
   expect(await (await find(true)).my_tea__look?.approval?.({})).toBeNull();
   await expect(tools.my_tea__look?.use({}, how)).rejects.toThrow('empty');
   const photo = (await tools.my_tea__photograph?.use({}, how)) as { text: string; picture: string };
-  expect(photo.text).toMatch(
-    /^Picture: .*\.jpe?g\nx+\n… \d+ more characters\. Go on with read_file: path .*, offset 2, column \d+\.$/,
-  );
+  const [, path = ''] =
+    /^Picture: .*\.jpe?g\nx+\n… \d+ more characters\. Go on with read_file: path (.*), offset 2, column \d+\.$/.exec(
+      photo.text,
+    ) ?? [];
+  expect((await readFile(path, 'utf8')).slice(-5)).toBe('xx•••');
   expect(await readFile(photo.picture)).toEqual(Buffer.of(0xff, 0xd8, 0xff));
 
   const id = Number(await tools.my_tea__process?.use({}, how));
@@ -125,7 +128,7 @@ test.each(['work', 'results'])(
       { tea: serverWith({}) },
       {
         session: 'one',
-        results,
+        longTexts: new LongTexts(results, []),
         keepFile: keepIn({
           ...{ run: { signal } as Run, asker: {} as Asker, madeFiles: new MadeFiles() },
           ...{ folder: join(folder, 'work'), results },
@@ -178,7 +181,7 @@ test('every tool of a careless server can be used', async () => {
   onTestFinished(() => connectors.close());
   const server = { url: `http://127.0.0.1:${port}` };
   const use = {
-    ...{ session: 'one', results: folder, keepFile: expect.unreachable },
+    ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
     ...{ isOurs: () => false, tell: expect.unreachable },
   };
   const tools = await connectors.tools({ '12306': server }, use);
@@ -210,7 +213,7 @@ test.each([
     const find = async (session: string) => {
       const tell = (notice: string) => told.push(`${session}: ${notice}`);
       const use = {
-        ...{ session, results: folder, keepFile: expect.unreachable },
+        ...{ session, longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
         ...{ isOurs: () => false, tell },
       };
       return Object.keys(await connectors.tools({ tea: server }, use));

@@ -11,7 +11,7 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { countTokens } from '../../memory/notes.ts';
 import { Connector, type Listed, PATIENCE_MS } from './connector.ts';
-import { beginningOf } from './long-text.ts';
+import type { LongTexts } from './long-text.ts';
 import type { KeepFile } from './received-files.ts';
 import type { Tool } from './tool.ts';
 
@@ -23,8 +23,8 @@ const MOST_LINKED = 10;
 interface ServerUse {
   /** The session that hears of a problem with a server, which it does only once. */
   session: string;
-  /** The folder for the pictures and long texts that the tools return. */
-  results: string;
+  /** Its folder also gets the pictures that the tools return. */
+  longTexts: LongTexts;
   /** Keeps other files that they return. */
   keepFile: KeepFile;
   /** How long the descriptions of all tools may be together, if the model has little room. */
@@ -129,7 +129,7 @@ export class Connectors {
   private async toolsOf(
     name: string,
     server: McpServer,
-    { session, results, keepFile, isOurs, tell }: ServerUse,
+    { session, longTexts, keepFile, isOurs, tell }: ServerUse,
   ): Promise<Record<string, Tool>> {
     const { connector, told } = this.find(name, server);
     const tellOnce = (problem: 'is late' | 'has failed', notice: string) => {
@@ -151,7 +151,7 @@ export class Connectors {
       return Object.fromEntries(
         offer.tools.map((tool) => [
           toolName(name, tool.name),
-          connectorTool(offer.client, kit, tool, { results, keepFile }),
+          connectorTool(offer.client, kit, tool, { longTexts, keepFile }),
         ]),
       );
     } catch (error) {
@@ -211,7 +211,7 @@ function connectorTool(
   client: Client,
   server: { name: string; isOurs: boolean },
   tool: Listed,
-  places: Pick<ServerUse, 'results' | 'keepFile'>,
+  places: Pick<ServerUse, 'longTexts' | 'keepFile'>,
 ): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
@@ -248,7 +248,7 @@ function connectorTool(
       const content = (result.content ?? []) as ContentBlock[];
       const { text, picture } = await readContent(await withLinked(content, client, signal), {
         name,
-        results: places.results,
+        longTexts: places.longTexts,
         async keepFile(given, bytes) {
           const path = await places.keepFile(given, bytes);
           wrote(path);
@@ -285,7 +285,7 @@ async function withLinked(
 /** Returns the first picture as one that the agent sees at once. It can read the others. */
 async function readContent(
   content: ContentBlock[],
-  { name, results, keepFile }: Pick<ServerUse, 'results' | 'keepFile'> & { name: string },
+  { name, longTexts, keepFile }: Pick<ServerUse, 'longTexts' | 'keepFile'> & { name: string },
 ): Promise<{ text: string; picture?: string }> {
   const saved: string[] = [];
   const lines: string[] = [];
@@ -293,7 +293,8 @@ async function readContent(
     if (part.type === 'text') lines.push(part.text);
     else if (part.type === 'resource_link') lines.push(part.uri);
     else if (part.type === 'image') {
-      const path = join(results, `${randomUUID()}.${mime.getExtension(part.mimeType) ?? 'png'}`);
+      const picture = `${randomUUID()}.${mime.getExtension(part.mimeType) ?? 'png'}`;
+      const path = join(longTexts.folder, picture);
       await writeWholeFile(path, Buffer.from(part.data, 'base64'));
       lines.push(`Picture: ${path}`);
       saved.push(path);
@@ -308,7 +309,7 @@ async function readContent(
       } else lines.push(resource.text);
     }
   }
-  return { text: await beginningOf(lines.join('\n'), results), picture: saved[0] };
+  return { text: await longTexts.beginningOf(lines.join('\n')), picture: saved[0] };
 }
 
 /** Without its ending, no program would know what is in the file. */

@@ -9,6 +9,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
 import type { Run } from '../../runs/run.ts';
 import { type Allowed, Permissions } from '../permissions.ts';
+import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
 import { Browsers, pageTools } from './pages.ts';
 import type { Tool } from './tool.ts';
@@ -107,7 +108,13 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
   const tools = words.from({
     search_web: found,
-    ...pageTools({ browsers, permissions, asker: { agent: 'agent' }, words, results: '' }),
+    ...pageTools({
+      browsers,
+      permissions,
+      asker: { agent: 'agent' },
+      words,
+      longTexts: new LongTexts('', []),
+    }),
   });
   let seen = '';
   async function act(name: string, input: object = {}): Promise<string> {

@@ -10,6 +10,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
 import type { Run } from '../../runs/run.ts';
 import { Permissions } from '../permissions.ts';
+import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
 import { Browsers, pageTools } from './pages.ts';
 
@@ -81,7 +82,13 @@ afterAll(async () => {
 function openAgent() {
   const permissions = new Permissions({} as Run, { profile: 'full_access' });
   const words = new OutsideWords('');
-  const tools = pageTools({ browsers, permissions, asker: { agent: 'agent' }, words, results });
+  const tools = pageTools({
+    browsers,
+    permissions,
+    asker: { agent: 'agent' },
+    words,
+    longTexts: new LongTexts(results, []),
+  });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   return async (name: string, input: object = {}) => {
     const result = await tools[name]?.use(input, how);

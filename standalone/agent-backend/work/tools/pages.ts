@@ -1,12 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, ConnectOptions, Dialog, ElementHandle, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
+import type { LongTexts } from './long-text.ts';
 import type { OutsideWords } from './outside-words.ts';
 import {
   approvalToClick,
@@ -123,8 +122,7 @@ interface PageUser {
   permissions: Permissions;
   asker: Asker;
   words: OutsideWords;
-  /** The folder for long pages. */
-  results: string;
+  longTexts: LongTexts;
 }
 
 export function pageTools({
@@ -132,7 +130,7 @@ export function pageTools({
   permissions,
   asker,
   words,
-  results,
+  longTexts,
 }: PageUser): Record<string, Tool> {
   /** The tab in use. */
   let page: Page | null = null;
@@ -144,8 +142,9 @@ export function pageTools({
   const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
   let lastRead = { place: '', head: '', text: '' };
-  /** Holds the text of the page in use if it is long. */
-  const file = join(results, `page-${randomUUID().slice(0, 8)}.txt`);
+  /** The file with the text of the page in use if that is long. */
+  let file = '';
+  const fileName = `page-${randomUUID().slice(0, 8)}.txt`;
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
   let answering: Promise<void> | null = null;
   /** Whether the user has refused a question of a page since the agent last did something there. */
@@ -244,7 +243,7 @@ export function pageTools({
     if (parts[part - 1] === undefined) throw new Error(`The page has only ${parts.length} parts.`);
     const isLong = parts.length > 1;
     if (isLong && text !== lastRead.text) {
-      await writeWholeFile(file, text);
+      file = await longTexts.save(text, fileName);
       words.hear(newLines(text, lastRead.text).join('\n'));
     }
     const isSame = used && placeOf(open) === lastRead.place;

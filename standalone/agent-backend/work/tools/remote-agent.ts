@@ -1,15 +1,13 @@
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
 import { askRemoteAgent } from '../remote-agent.ts';
+import type { LongTexts } from './long-text.ts';
 import { createTool, type Tool } from './tool.ts';
 
-/**
- * Returns no tool unless the user has set up a remote agent. `results` is the folder for its long
- * answers.
- */
+/** Returns no tool unless the user has set up a remote agent. */
 export function remoteAgentTools(
   config: RemoteSubAgentConfig | null,
-  results: string,
+  longTexts: LongTexts,
 ): Record<string, Tool> {
   if (!config) return {};
   const { gemini_agents: settings } = config;
@@ -25,7 +23,7 @@ export function remoteAgentTools(
         // It can open any page.
         isRoutine: false,
       }),
-      use: ({ task }, { signal }) => askRemoteAgent(settings, task, { results, signal }),
+      use: ({ task }, { signal }) => askRemoteAgent(settings, task, { longTexts, signal }),
     }),
   };
 }
