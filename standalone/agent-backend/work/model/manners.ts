@@ -16,6 +16,8 @@ export interface Manners {
   /** How many pictures it takes at once, if that is fewer than usual. */
   mostPictures?: number;
   refusedEfforts?: string[];
+  /** How many tokens an answer may have, if that is fewer than we ask for. */
+  longestAnswer?: number;
   /** How many tokens a question and its answer may have together. */
   room?: number;
 }
@@ -24,6 +26,8 @@ interface Refusal {
   reason: string;
   messages: ModelMessage[];
   effort: string | undefined;
+  /** How many tokens the answer could have had, if we chose that. */
+  longestAnswer: number | undefined;
 }
 
 /** Kept until the backend ends, so that each rule costs one refusal. */
@@ -47,6 +51,7 @@ const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | nu
   [/\buser\b.{0,9} after .{0,9}\btool\b/, () => ({ wantsAnswerBetween: true })],
   [/adaptive|thinking\.(type|display)|temperature.*thinking/, () => ({ hidesThoughts: true })],
   [/cach/i, () => ({ keepsNothing: true })],
+  [/max\w*tokens|output tokens/i, shortenAnswer],
   [
     /effort|reasoning|\bthink/i,
     ({ effort }, { refusedEfforts = [] }) =>
@@ -55,6 +60,22 @@ const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | nu
 ];
 /** Thoughts may be signed or encrypted, for example for another key. */
 const SPOILT_THOUGHTS = /invalid.{0,9}signature|encrypted|thinking.{0,9} blocks?\b/i;
+
+/** What every model can write, and every service takes. In tokens. */
+const SHORT_ANSWER = 4096;
+/** A model with room for this many answers needs a shorter question, not a shorter answer. */
+const MUCH_ROOM = 4;
+
+function shortenAnswer({ reason, longestAnswer }: Refusal): Manners | null {
+  if (!longestAnswer) return null;
+  // Many services refuse what the question and the longest answer have together.
+  const isTogether = /context|input|prompt/i.test(reason);
+  const hasMuchRoom = numbersIn(reason).some((number) => number > longestAnswer * MUCH_ROOM);
+  if (isTogether && !hasMuchRoom) return { longestAnswer: SHORT_ANSWER };
+  const limit = limitIn(reason, longestAnswer);
+  if (limit < longestAnswer) return { longestAnswer: limit };
+  return isTogether ? null : { longestAnswer: SHORT_ANSWER };
+}
 
 /** `model` is the id of a connected model. */
 export function mannersOf(model: string): Manners {
@@ -97,12 +118,15 @@ export function findCure(refusal: Refusal, asked: Manners, tried: Manners): Mann
  * is its estimated length.
  */
 export function limitIn(reason: string, tokens: number): number {
-  const numbers = (reason.match(/\d[\d,]*/g) ?? []).map((text) => Number(text.replaceAll(',', '')));
   // Others are a version, a date or an id. What stands behind the limit and the length are parts of it.
-  const [first = tokens, second = tokens] = numbers.filter(
+  const [first = tokens, second = tokens] = numbersIn(reason).filter(
     (number) => number > tokens / 4 && number < tokens * 4,
   );
   return Math.min(tokens, first, second);
+}
+
+function numbersIn(text: string): number[] {
+  return (text.match(/\d[\d,]*/g) ?? []).map((number) => Number(number.replaceAll(',', '')));
 }
 
 const BETWEEN: AssistantModelMessage = {

@@ -194,6 +194,27 @@ const refusal = (status: number, message: string) => ({
   status,
   body: JSON.stringify({ error: { message } }),
 });
+
+test.each([
+  ['max_tokens: 24000 > 8192, the maximum number of output tokens for tea-2', [8192]],
+  ['Invalid max_tokens value', [4096]],
+  ['max_tokens is too large: 24000. The context length is 16384, the input 900 tokens', [4096]],
+  ['prompt and max_tokens exceed the context limit: 120000 + 24000 > 131072', []],
+])(
+  "models of other makers may write long files behind Anthropic's protocol, unless its service says: %s",
+  async (reason, shorter) => {
+    const config = { model_platform: 'anthropic', model_type: reason };
+    answer = refusal(503, 'Busy');
+    refusals = [refusal(400, reason)];
+    await ask(config);
+    await ask({ ...config, model_config_dict: { max_tokens: 99 } });
+    await ask({ ...config, model_type: 'claude-3-haiku' });
+    expect(bodies).toMatchObject(
+      [24_000, ...shorter, 99, 4096].map((max_tokens) => ({ max_tokens })),
+    );
+  },
+);
+
 const TOO_MANY = 'max_tokens is too large: 99999. That includes reasoning (request id: 1';
 
 test.each([

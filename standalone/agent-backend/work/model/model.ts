@@ -76,6 +76,12 @@ export interface Model {
   ownServer?: OwnServer;
 }
 
+/**
+ * How many tokens models of other makers may write behind Anthropic's protocol, which wants a limit. The
+ * library would choose one that cuts off every longer file.
+ */
+const LONG_ANSWER = 24_000;
+
 /** Servers stop a little before the end of a model's room. */
 const FULL = 0.95;
 
@@ -92,6 +98,8 @@ export async function connectModel(
   const id = `${name} ${service}`;
   const ownServer = findOwnServer(config);
   const mostWritten = Number(config.model_config_dict?.max_tokens ?? Number.POSITIVE_INFINITY);
+  const needsLimit =
+    model_platform === 'anthropic' && !name.includes('claude-') && mostWritten === Infinity;
 
   async function connect(isNewer = false): Promise<LanguageModel> {
     if (isNewer !== usesResponses) provider = await connectProvider(config, isNewer);
@@ -110,7 +118,8 @@ export async function connectModel(
   async function askIn(manners: Manners, question: Question): Promise<Answer> {
     const connected = await connect(manners.usesResponses);
     const effort = effortIn(manners);
-    const answer = await askProvider(connected, question, { manners, effort });
+    const longestAnswer = longestIn(manners);
+    const answer = await askProvider(connected, question, { manners, effort, longestAnswer });
     if (!(await lacksRoom(answer, question.signal))) return answer;
     // Otherwise, it may only be the limit of a single answer.
     const isFull = ownServer && (answer.written ?? 0) < mostWritten;
@@ -123,6 +132,11 @@ export async function connectModel(
 
   function effortIn({ refusedEfforts }: Manners): string | undefined {
     return refusedEfforts?.includes(thinking_effort ?? '') ? undefined : thinking_effort;
+  }
+
+  /** Undefined if the user has chosen it, or the library or the service knows best. */
+  function longestIn({ longestAnswer = LONG_ANSWER }: Manners): number | undefined {
+    return needsLimit ? longestAnswer : undefined;
   }
 
   /** If the service refuses the question, asks as it wants to be asked, and remembers what helped. */
@@ -153,7 +167,8 @@ export async function connectModel(
         const hasHelped =
           failure.refused && !refusal?.isPassing && !isSame(reason, refusal?.reason);
         if (hasHelped) remember(id, tried);
-        const asked = { reason, messages, effort: effortIn(manners) };
+        const [effort, longestAnswer] = [effortIn(manners), longestIn(manners)];
+        const asked = { reason, messages, effort, longestAnswer };
         const mayHelp = failure.refused === 'question' || !failure.repeat;
         const cure = mayHelp && findCure(asked, manners, tried);
         if (!cure) throw failure;
@@ -193,7 +208,11 @@ function optionsFor({ hidesThoughts }: Manners, effort: string | undefined) {
 async function askProvider(
   model: LanguageModel,
   { instructions, messages, tools, signal, onCall, onText }: Question,
-  { manners, effort }: { manners: Manners; effort: string | undefined },
+  {
+    manners,
+    effort,
+    longestAnswer,
+  }: { manners: Manners; effort: string | undefined; longestAnswer: number | undefined },
 ): Promise<Answer> {
   const { jsonSchema, streamText, tool } = await import('ai');
   // They would fill the log, and are about options that other providers read.
@@ -212,6 +231,7 @@ async function askProvider(
       index === bound.messages.length - 1 ? { ...message, ...kept } : message,
     ),
     tools: Object.fromEntries(callable),
+    maxOutputTokens: longestAnswer,
     abortSignal: signal,
     maxRetries: 0,
     providerOptions: optionsFor(manners, effort),
