@@ -2,6 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
 import type { Ask } from '#api/run-stream.ts';
 import type { SkillSettings } from '#api/skills.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
@@ -38,11 +39,13 @@ async function send(method: string, path: string, body?: object, account = '7') 
 }
 
 /** What the agent was told before the user's message, and its last request as text. */
-async function askAgent(...turns: Turns) {
+const askAgent = (...turns: Turns) => askIn('single-agent', ...turns);
+
+async function askIn(session_mode: ChatRunRequest['session_mode'], ...turns: Turns) {
   const api_url = models.play('model', [...turns, say('Done.')]);
   const user = { reply: () => '', allows: () => true };
-  const request = { api_url, user_id: 7, space_id: 'space', space_root_path: folder };
-  const chat = new Chat(backend.address, request, user);
+  const space = { user_id: 7, space_id: 'space', space_root_path: folder };
+  const chat = new Chat(backend.address, { api_url, session_mode, ...space }, user);
   await chat.ask('Make tea');
   chat.close();
   const requests = models.requestsTo('model');
@@ -108,8 +111,12 @@ test('an agent knows the notes in use, and adds new ones only where the user all
     call('remember', { ...note, place: 'personal' }),
   );
   expect(second.instructions).not.toContain('The pot is blue');
+  const fromTeam = { ...note, content: 'No milk', place: 'personal' };
+  const lead = await askIn('workforce', call('remember', fromTeam));
+  expect(lead.instructions).toMatch(/\bnotes\b/);
   const { items } = await send('GET', '/memory/entries?scope_type=user&scope_id=7');
   expect(items).toMatchObject([
+    { content: 'No milk', created_by: 'coordinator_agent' },
     { content: 'No sugar', confirmed_by_user: false, created_by: 'single_agent' },
     { content: 'Tea at four' },
   ]);
