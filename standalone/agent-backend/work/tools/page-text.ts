@@ -180,7 +180,9 @@ function inCell(line: string): string {
 }
 
 const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').trim();
-const says = (text: string, part: string) => flat(text).includes(flat(part));
+/** Names have spaces between parts that stand close together on the page. */
+const letters = (text: string) => flat(text).replaceAll(' ', '');
+const says = (text: string, part: string) => letters(text).includes(letters(part));
 
 function stateOf(node: PageNode): string {
   const { value, options, checked, pressed, selected, expanded, url, use } = node;

@@ -31,6 +31,7 @@ interface Element {
   attributes: Record<string, string>;
   isClickable: boolean;
   display: string;
+  cursor: string;
 }
 
 const USABLE =
@@ -46,6 +47,8 @@ const OTHER_USES: Record<string, string> = {
 /** The browser builds these from smaller elements. */
 const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/;
 const MOST_COLUMNS = 100;
+/** Whatever has more of them is no card, but a part of the page. */
+const MOST_TEXTS_OF_CARD = 8;
 
 export async function readTree(page: Page): Promise<PageNode | null> {
   const [tree, elements] = await Promise.all([
@@ -59,14 +62,14 @@ async function readElements(frames: FullFrame[]): Promise<Map<string, Element>> 
   const elements = new Map<string, Element>();
   const loaders = new Map(frames.map((frame) => [frame._id, frame._loaderId]));
   async function read(client: CDPSession): Promise<void> {
-    const style = { computedStyles: ['display'] };
+    const style = { computedStyles: ['display', 'cursor'] };
     const { documents, strings } = await client.send('DOMSnapshot.captureSnapshot', style);
     const textAt = (index = -1) => strings[index] ?? '';
     for (const { frameId, nodes, layout } of documents) {
       const loader = loaders.get(textAt(frameId));
       const clickable = new Set(nodes.isClickable?.index);
-      const displays = new Map(
-        layout.nodeIndex.map((node, at) => [node, textAt(layout.styles[at]?.[0])]),
+      const styles = new Map(
+        layout.nodeIndex.map((node, at) => [node, (layout.styles[at] ?? []).map(textAt)]),
       );
       for (const [at, id] of (nodes.backendNodeId ?? []).entries()) {
         const words = nodes.attributes?.[at] ?? [];
@@ -75,8 +78,9 @@ async function readElements(frames: FullFrame[]): Promise<Map<string, Element>> 
         for (let name = 0; name < words.length; name += 2) {
           attributes[textAt(words[name])] = textAt(words[name + 1]);
         }
-        const display = displays.get(at) ?? '';
-        elements.set(`${loader} ${id}`, { attributes, isClickable: clickable.has(at), display });
+        const [display = '', cursor = ''] = styles.get(at) ?? [];
+        const isClickable = clickable.has(at);
+        elements.set(`${loader} ${id}`, { attributes, isClickable, display, cursor });
       }
     }
   }
@@ -87,13 +91,26 @@ async function readElements(frames: FullFrame[]): Promise<Map<string, Element>> 
   return elements;
 }
 
-function complete(node: FullNode, elements: Map<string, Element>, isInside = false): PageNode {
+function complete(
+  node: FullNode,
+  elements: Map<string, Element>,
+  around = { isUsable: false, hasHand: false },
+): PageNode {
   const id = `${node.loaderId} ${node.backendNodeId}`;
-  const { attributes = {}, isClickable = false, display = '' } = elements.get(id) ?? {};
+  const { attributes = {}, isClickable = false, display = '', cursor } = elements.get(id) ?? {};
+  /** Whether the mouse becomes a hand there. Only where that begins, it says what is one whole. */
+  const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
+  const beginsHand = hasHand && !around.hasHand;
   const use = wayToUse(node, attributes);
   const children = WHOLE.test(use ?? '')
     ? []
-    : (node.children ?? []).map((child) => complete(child, elements, isInside || Boolean(use)));
+    : (node.children ?? []).map((child) =>
+        complete(child, elements, {
+          isUsable: around.isUsable || Boolean(use),
+          // The hand of a list is meant for each item, and that of a label for its field.
+          hasHand: node.role === 'LabelText' || (hasHand && !(beginsHand && node.role === 'list')),
+        }),
+      );
   const whole: PageNode = {
     ...node,
     name: node.name ?? '',
@@ -109,7 +126,7 @@ function complete(node: FullNode, elements: Map<string, Element>, isInside = fal
     whole.options = optionsIn(whole);
     whole.children = [];
   }
-  if (isClickable && !isInside && !use) offerToClick(whole);
+  if ((isClickable || beginsHand) && !around.isUsable && !use) offerToClick(whole, beginsHand);
   return whole;
 }
 
@@ -131,24 +148,41 @@ function optionsIn({ role, name, children }: PageNode, around = ''): PageNode[] 
   );
 }
 
-/** Many pages listen for clicks without saying that something is a button. */
-function offerToClick(node: PageNode): void {
-  const isText = ({ role }: PageNode) => role === 'StaticText';
-  const name =
-    node.name ||
-    findAll(node, isText)
-      .map((text) => text.name.trim())
-      .join(' ');
+/**
+ * Many pages listen for clicks without saying that something is a button. If they do so in one place for
+ * all of their elements, only the hand tells which of them are meant.
+ */
+function offerToClick(node: PageNode, beginsHand: boolean): void {
   const texts = findAll(node, ({ children }) =>
     children.some((child) => isText(child) && /[\p{L}\p{N}]/u.test(child.name)),
   );
+  const isCard =
+    beginsHand && texts.length <= MOST_TEXTS_OF_CARD && findAll(node, isRow).length === 0;
   // Others, such as a whole list, may do something else for each part.
-  const isOne = texts.length < 2 || isRow(node);
+  const isOne = texts.length < 2 || isRow(node) || isCard;
+  if (!isOne || node.role === 'LabelText') return;
+
   const hasOthers = findAll(node, ({ use }) => Boolean(use)).length > 0;
-  if (name && isOne && !hasOthers && node.role !== 'LabelText') {
-    Object.assign(node, { name, use: 'button' });
-  }
+  const button = hasOthers ? beginsHand && textBesideOthers(node, texts) : node;
+  if (!button) return;
+  const name =
+    button.name ||
+    findAll(button, isText)
+      .map((text) => text.name.trim())
+      .join(' ');
+  if (name) Object.assign(button, { name, use: 'button' });
 }
+
+/** Returns where to click on a card or row that does something else than the buttons and fields in it. */
+function textBesideOthers(node: PageNode, texts: PageNode[]): PageNode | undefined {
+  const others = findAll(node, ({ use, role }) => Boolean(use) || role === 'LabelText');
+  // These usually do the same as the whole.
+  if (others.some(({ use }) => use === 'link' || use === 'radio')) return;
+  const taken = new Set(others.flatMap((one) => findAll(one, () => true)));
+  return texts.find((text) => !taken.has(text));
+}
+
+const isText = ({ role }: PageNode) => role === 'StaticText';
 
 /** The browser guesses which tables only place things side by side. */
 export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';

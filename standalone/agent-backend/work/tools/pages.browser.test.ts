@@ -54,6 +54,14 @@ const PAGES: Record<string, string> = {
     </script>
     <ul role=listbox aria-label=Seat><li role=option onclick="this.ariaSelected = true">Window<li role=option>Aisle</ul>
     <div style="position: fixed; inset: auto 0 0; height: 90vh" onclick="document.title = 'Wrong'"></div>`,
+  '/shop': `<title>Shop</title><style>tr, section, ul, label span { cursor: pointer }</style>
+    <table><tr><td><input type=checkbox aria-label=Choose><td>Order 7<td>Ann</table>
+    <section><b>Pot</b><i>blue</i></section> <ul><li>Tea<li>Coffee</ul>
+    <label><input type=checkbox><span>Gift</span></label> <p>Open <b>daily</b></p><script>
+      document.onclick = ({ target }) => {
+        document.title = target.closest('tr, section, li').textContent;
+      };
+    </script>`,
 };
 
 let site: Server;
@@ -149,6 +157,24 @@ test('tables keep their columns', async () => {
 | Boat | Boat | Hour | Day | Week |
 | Canoe | small | 6 |  | 70 |
 | Canoe | large | 9 12 | 50 |  |`);
+});
+
+test('rows, cards and items can be clicked although the page only listens for all of them at once', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/shop` });
+  expect(page.match(/button ".*"/g)).toEqual([
+    'button "Pot blue"',
+    'button "Tea"',
+    'button "Coffee"',
+  ]);
+  const order = /\[(\w+)\] Order 7/.exec(page)?.[1];
+  for (const [ref, title] of [
+    [order, 'Order 7Ann'],
+    [refOf(page, 'Pot'), 'Potblue'],
+    [refOf(page, 'Coffee'), 'Coffee'],
+  ]) {
+    expect(await use('click', { ref })).toContain(`Title: ${title}`);
+  }
 });
 
 test('hidden sections open, lists are chosen from, and fields say at once what they take', async () => {
