@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { mergeAttachments } from '#page/run-engine/control/index.ts';
-import { attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
+import { attachDroppedFile, attachPastedFile } from './attach-files.ts';
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue());
 
 const host = (desktopApi: Partial<DesktopApi>) => ({ desktopApi: desktopApi as DesktopApi });
 const file = (name: string, type = '') => new File(['x'], name, { type });
 
-test('a dropped file without a path is skipped, and the others are attached', async () => {
+test('a dropped file is attached from where it is, unless that is unknown', async () => {
   const desktop = host({
     async getPathForFile({ name }) {
       if (name === 'lost') throw new Error('No path');
@@ -19,11 +19,11 @@ test('a dropped file without a path is skipped, and the others are attached', as
       return { success: true, files: admitted };
     },
   });
-  expect(await attachDroppedFiles([file('lost'), file('a.txt')], desktop)).toEqual({
+  expect(await attachDroppedFile(file('a.txt'), desktop)).toEqual({
     success: true,
-    attached: [{ fileName: 'a.txt', filePath: '/home/a.txt' }],
+    attached: { fileName: 'a.txt', filePath: '/home/a.txt' },
   });
-  expect(await attachDroppedFiles([file('lost')], desktop)).toEqual({
+  expect(await attachDroppedFile(file('lost'), desktop)).toEqual({
     success: false,
     error: 'Unable to access file paths. Please use the file picker instead.',
   });
@@ -43,9 +43,9 @@ test.each([
       filePath: `/1-${name}`,
     }),
   });
-  expect(await attachPastedFiles([file(name, type)], desktop)).toEqual({
+  expect(await attachPastedFile(file(name, type), desktop)).toEqual({
     success: true,
-    attached: [{ fileName: saved, filePath: `/1-${saved}`, source: 'local' }],
+    attached: { fileName: saved, filePath: `/1-${saved}`, source: 'local' },
   });
 });
 

@@ -1,4 +1,3 @@
-import type { DesktopApi } from '#bridge/contract.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { uploadFileToLocalBackend } from '#page/foundation/requests/local-backend.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -6,59 +5,46 @@ import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 
 /** `error` can be shown to the user as it is. */
 export type AttachResult =
-  { success: true; attached: ChatAttachment[] } | { success: false; error: string };
+  { success: true; attached: ChatAttachment } | { success: false; error: string };
 
-type Attach = (files: readonly File[], host: Host) => Promise<AttachResult>;
-
-/** Attaches files from where they are on disk. Without the host, the backend keeps copies. */
-export const attachDroppedFiles: Attach = async (files, { desktopApi }) => {
-  if (!desktopApi) return uploadFiles(files);
-  const places = await mapInSequence(files, async (file) => ({
-    name: file.name,
-    path: await desktopApi.getPathForFile(file).catch((error) => {
+/** Attaches a file from where it is on disk. Without the host, the backend keeps a copy. */
+export async function attachDroppedFile(file: File, { desktopApi }: Host): Promise<AttachResult> {
+  if (!desktopApi) return uploadFile(file);
+  try {
+    const path = await desktopApi.getPathForFile(file).catch((error) => {
       console.error('[Drag-Drop] Failed to get path for:', file.name, error);
-      return '';
-    }),
-  }));
-  const reachable = places.filter(({ path }) => path);
-  if (reachable.length === 0) return refuse('layout.file-path-access-failed');
-  const answer = await desktopApi.processDroppedFiles(reachable);
-  if (answer.success && answer.files.length > 0) {
-    const attached = answer.files.map(({ filePath, fileName }) => ({ filePath, fileName }));
-    return { success: true, attached };
+    });
+    if (!path) return { success: false, error: translate('layout.file-path-access-failed') };
+    const answer = await desktopApi.processDroppedFiles([{ name: file.name, path }]);
+    if (!answer.success) return answer;
+    const [attached] = answer.files;
+    if (attached) return { success: true, attached };
+    return { success: false, error: translate('layout.file-drop-process-failed') };
+  } catch (error) {
+    console.error('[Drag-Drop] Error:', error);
+    return { success: false, error: translate('chat.dropped-files-failed') };
   }
-  const error = !answer.success && answer.error;
-  return error ? { success: false, error } : refuse('layout.file-drop-process-failed');
-};
+}
 
 /** Clipboard data isn't on disk yet, so the host saves it first. */
-export const attachPastedFiles: Attach = async (files, { desktopApi }) => {
-  if (!desktopApi) {
-    return uploadFiles(files.map((file) => new File([file], pastedFileName(file), file)));
-  }
-  const saved = await mapInSequence(files, (file) => savePastedFile(file, desktopApi));
-  return attachAll(saved, 'layout.file-paste-save-failed');
-};
-
-async function savePastedFile(
-  file: File,
-  desktopApi: DesktopApi,
-): Promise<ChatAttachment | undefined> {
+export async function attachPastedFile(file: File, { desktopApi }: Host): Promise<AttachResult> {
+  const fileName = pastedFileName(file);
+  if (!desktopApi) return uploadFile(new File([file], fileName, file));
   try {
-    const name = pastedFileName(file);
-    const answer = await desktopApi.savePastedFile(name, new Uint8Array(await file.arrayBuffer()));
-    if (answer.success && answer.filePath) {
-      return { fileName: name, filePath: answer.filePath, source: 'local' };
+    const bytes = new Uint8Array(await file.arrayBuffer());
+    const answer = await desktopApi.savePastedFile(fileName, bytes);
+    if (answer.success) {
+      return { success: true, attached: { fileName, filePath: answer.filePath, source: 'local' } };
     }
-    console.error('[Paste] Save failed:', name, answer.success ? '' : answer.error);
+    console.error('[Paste] Save failed:', fileName, answer.error);
   } catch (error) {
     console.error('[Paste] Failed to persist pasted file:', error);
   }
-  return undefined;
+  return { success: false, error: translate('layout.file-paste-save-failed') };
 }
 
 /** Browsers call every unnamed picture "image.png". */
-function pastedFileName({ name, type }: Pick<File, 'name' | 'type'>): string {
+function pastedFileName({ name, type }: File): string {
   if (name && name !== 'image.png') return name;
   return `pasted-image.${(type.split('/')[1] || 'png').replace(/\W/g, '')}`;
 }
@@ -69,35 +55,11 @@ export async function uploadAttachment(file: File): Promise<ChatAttachment> {
   return { fileName: filename, filePath: file_id, fileId: file_id, source: 'upload' };
 }
 
-async function uploadFiles(files: readonly File[]): Promise<AttachResult> {
-  const uploaded = await mapInSequence(files, (file) =>
-    uploadAttachment(file).catch((error) => {
-      console.error('[Drag-Drop] Upload failed:', file.name, error);
-      return undefined;
-    }),
-  );
-  return attachAll(uploaded, 'layout.file-upload-dropped-failed');
-}
-
-/** One failed file doesn't reject the others. */
-function attachAll(files: (ChatAttachment | undefined)[], reason: Reason): AttachResult {
-  const attached = files.filter((file) => file !== undefined);
-  return attached.length > 0 ? { success: true, attached } : refuse(reason);
-}
-
-/** One at a time, since files may be large. */
-async function mapInSequence<Result>(
-  files: readonly File[],
-  handle: (file: File) => Promise<Result>,
-): Promise<Result[]> {
-  const results: Result[] = [];
-  for (const file of files) results.push(await handle(file));
-  return results;
-}
-
-type Reason =
-  `layout.file-${'path-access' | 'drop-process' | 'paste-save' | 'upload-dropped'}-failed`;
-
-function refuse(reason: Reason): AttachResult {
-  return { success: false, error: translate(reason) };
+async function uploadFile(file: File): Promise<AttachResult> {
+  try {
+    return { success: true, attached: await uploadAttachment(file) };
+  } catch (error) {
+    console.error('[Drag-Drop] Upload failed:', file.name, error);
+    return { success: false, error: translate('layout.file-upload-dropped-failed') };
+  }
 }

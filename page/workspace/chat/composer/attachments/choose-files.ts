@@ -24,7 +24,7 @@ export async function selectFiles({ selectFile }: DesktopApi): Promise<ChatAttac
 
 export async function uploadChosen(file: File): Promise<AttachResult> {
   try {
-    return { success: true, attached: [await uploadAttachment(file)] };
+    return { success: true, attached: await uploadAttachment(file) };
   } catch (error) {
     console.error('Select File Upload Error:', error);
     return { success: false, error: translate('chat.file-upload-failed', { name: file.name }) };

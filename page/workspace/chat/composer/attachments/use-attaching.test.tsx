@@ -9,6 +9,7 @@ import { heldAnswer, startServices } from '#page/testing/services.ts';
 import { useAttaching } from './use-attaching.ts';
 
 let files: ChatAttachment[] = [];
+let clipboard = [new File(['x'], 'tea.txt')];
 const sent: string[][] = [];
 
 function Composer() {
@@ -18,7 +19,7 @@ function Composer() {
   const send = () => sent.push(files.map(({ fileName }) => fileName));
   return (
     <>
-      <button type="button" onClick={() => attachPasted([new File(['x'], 'tea.txt')])}>
+      <button type="button" onClick={() => attachPasted(clipboard)}>
         Paste
       </button>
       <button type="button" onClick={() => onceAttached(send)}>
@@ -86,4 +87,16 @@ test('a message that waits for a file without an answer says so, and goes withou
   await run(() => upload.give({ file_id: 'id', filename: 'tea.txt' }));
   expect(files).toEqual([]);
   expect(services.asked.map(({ method }) => method)).toEqual(['POST', 'DELETE']);
+});
+
+test('a file that cannot be attached keeps no other from it', async () => {
+  files = [];
+  clipboard = ['lost.txt', 'tea.txt'].map((name) => new File([name], name));
+  vi.spyOn(console, 'error').mockReturnValue();
+  const answers = [undefined, { file_id: 'id', filename: 'tea.txt' }];
+  startServices({ 'POST /files': () => answers.shift() });
+  const { render, press } = showComponents();
+  await render(<Composer />);
+  await press('Paste');
+  await vi.waitFor(() => expect(files).toMatchObject([{ fileName: 'tea.txt' }]));
 });

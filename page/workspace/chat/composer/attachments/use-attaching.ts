@@ -5,7 +5,7 @@ import { useHost } from '#page/foundation/host.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
-import { type AttachResult, attachDroppedFiles, attachPastedFiles } from './attach-files.ts';
+import { type AttachResult, attachDroppedFile, attachPastedFile } from './attach-files.ts';
 import { chooseOnDisk, pickInBrowser, uploadChosen } from './choose-files.ts';
 import { addPendingFile, untilNonePending, usePendingFiles } from './pending-files.ts';
 
@@ -14,17 +14,6 @@ import { addPendingFile, untilNonePending, usePendingFiles } from './pending-fil
  * may have been added or removed by then.
  */
 export type ChangeFiles = (change: (files: ChatAttachment[]) => ChatAttachment[]) => void;
-
-const DROPPED = {
-  how: attachDroppedFiles,
-  log: 'Drag-Drop',
-  failure: 'chat.dropped-files-failed',
-} as const;
-const PASTED = {
-  how: attachPastedFiles,
-  log: 'Paste',
-  failure: 'chat.pasted-files-failed',
-} as const;
 
 /** Attaches chosen, dropped and pasted files, and reports the result to the user. */
 export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
@@ -53,27 +42,22 @@ export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
       });
       const result = await Promise.race([attaching, removing]);
       if (result) results.push(result);
-      else void attaching.then((late) => late.success && discardAttachments(late.attached));
-      if (result?.success) add(result.attached);
+      else void attaching.then((late) => late.success && discardAttachments([late.attached]));
+      if (result?.success) add([result.attached]);
       end();
     }
     return results;
   }
 
-  async function attach(given: File[], { how, log, failure }: typeof DROPPED | typeof PASTED) {
+  async function attach(given: File[], attachOne: typeof attachDroppedFile, failure: string) {
     // The next user mustn't hear of it.
     const hasLeft = noticeLeaving();
-    const results = await attachEach(given, (file) =>
-      how([file], host).catch((error) => {
-        console.error(`[${log}] Error:`, error);
-        return { success: false, error: t(failure) };
-      }),
-    );
+    const results = await attachEach(given, (file) => attachOne(file, host));
     if (hasLeft()) return;
     const count = results.filter(({ success }) => success).length;
     const failed = results.find((result) => !result.success);
     if (count > 0) toast.success(t('chat.files-added', { count }));
-    if (failed) toast.error(count > 0 ? t(failure) : failed.error);
+    if (failed) toast.error(count > 0 ? failure : failed.error);
   }
 
   return {
@@ -103,7 +87,8 @@ export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
         if (!result.success && !hasLeft()) toast.error(result.error);
       }
     },
-    attachDropped: (given: File[]) => attach(given, DROPPED),
-    attachPasted: (given: File[]) => attach(given, PASTED),
+    attachDropped: (given: File[]) =>
+      attach(given, attachDroppedFile, t('chat.dropped-files-failed')),
+    attachPasted: (given: File[]) => attach(given, attachPastedFile, t('chat.pasted-files-failed')),
   };
 }
