@@ -22,7 +22,6 @@ import {
   clearSentStartDraft,
   getStartDraft,
   onStartDraftsChange,
-  restoreStartDrafts,
   startDraftsOf,
   startPlace,
 } from './start-draft.ts';
@@ -91,7 +90,9 @@ function restore(): void {
     draftStorage().removeItem(KEY);
     if (!text) return;
     const { start, sessions } = JSON.parse(text);
-    restoreStartDrafts(start);
+    for (const [place, draft] of Object.entries<object>(start)) {
+      changeStartDraft({ ...draft, isStarting: false }, place);
+    }
     for (const [place] of startDraftsOf(getAuthStore().user_id)) void openStartedSession(place);
     for (const [projectId, draft] of Object.entries<object>(sessions)) {
       changeDraft(projectId, draft);

@@ -41,7 +41,7 @@ export function isWritten({ text, files }: Written): boolean {
 }
 
 /** What the agents are told. */
-export function wordsOf({ text }: ComposerDraft): string {
+export function wordsOf({ text }: Written): string {
   return text.trim() ? text : translate('chat.attachment-only-message');
 }
 

@@ -84,16 +84,10 @@ export function startDraftsOf(userId: number | null): [string, StartDraft][] {
 
 export const onStartDraftsChange = (listener: () => void) => drafts.subscribe(listener);
 
-export function restoreStartDrafts(kept: Record<string, StartDraft>): void {
-  for (const [place, draft] of Object.entries(kept)) {
-    drafts.setState({ [place]: { ...EMPTY, ...draft, isStarting: false } });
-  }
-}
-
 // A message that wasn't sent before its user left can be sent when they return.
 registerUserCache((userId) => {
-  for (const [place, draft] of startDraftsOf(userId)) {
-    restoreStartDrafts({ [place]: { ...draft, projectId: undefined } });
+  for (const [place] of startDraftsOf(userId)) {
+    changeStartDraft({ isStarting: false, projectId: undefined }, place);
   }
 });
 

@@ -14,6 +14,7 @@ import { onTaskKept } from '#page/run-engine/chat/index.ts';
 import { deleteSession, mergeAttachments } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
+import { isWritten, wordsOf } from '../drafts/session-drafts.ts';
 import {
   changeStartDraft,
   clearSentStartDraft,
@@ -26,10 +27,9 @@ import { showError } from '../show-error.ts';
 export async function startSession(mode: SessionMode): Promise<void> {
   // The user may go to another Space meanwhile.
   const place = startPlace();
-  const { text, files, isStarting } = getStartDraft(place);
-  const question = text.trim() || (files.length > 0 && translate('chat.attachment-only-message'));
-  if (!question) return;
-  if (!requireModel() || isStarting) return;
+  const draft = getStartDraft(place);
+  if (!isWritten(draft) || !requireModel() || draft.isStarting) return;
+  const question = wordsOf(draft).trim();
   // The next user must neither send this message nor hear of it.
   const hasLeft = noticeLeaving();
   const { activeSpaceId: spaceId } = getSpaceStore();
