@@ -13,7 +13,7 @@ export default function Composer() {
       <Toaster />
       <div className="grid grid-cols-[repeat(auto-fit,minmax(min(100%,480px),1fr))] items-end gap-x-8 gap-y-10">
         <State name="Empty, before a session">
-          <Box sessionModeSelectInteractive />
+          <Box isModeChosen />
         </State>
         <State name="Skills, connectors and links">
           <Box
@@ -57,11 +57,11 @@ export default function Composer() {
           <Box state="save" />
         </State>
         <State name="No model">
-          <Box noModelOverlay onSelectModel={() => {}} />
+          <Box noModelOverlay />
         </State>
         <State name="Narrow">
           <div className="w-80">
-            <Box sessionModeSelectInteractive />
+            <Box isModeChosen />
           </div>
         </State>
       </div>
@@ -81,16 +81,19 @@ function State({ name, children }: { name: string; children: ReactNode }) {
 interface BoxProps extends BottomBoxProps {
   text?: string;
   files?: ChatAttachment[];
+  /** Whether the user chooses who works. */
+  isModeChosen?: boolean;
 }
 
-function Box({ text = '', files = [], inputProps, ...props }: BoxProps) {
+function Box({ text = '', files = [], isModeChosen, inputProps, ...props }: BoxProps) {
   const [value, onChange] = useState(text);
   const [attached, onFilesChange] = useState(files);
-  const [sessionMode, onSessionModeChange] = useState<SessionMode>('workforce');
+  const [sessionMode, setSessionMode] = useState<SessionMode>('workforce');
   const textareaRef = useRef<HTMLDivElement>(null);
   return (
     <BottomBox
-      {...{ sessionMode, onSessionModeChange }}
+      sessionMode={sessionMode}
+      onSessionModeChange={isModeChosen ? setSessionMode : undefined}
       {...props}
       inputProps={{
         ...{ value, onChange, onFilesChange, textareaRef },

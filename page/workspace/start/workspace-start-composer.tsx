@@ -1,6 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
-import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -77,10 +76,8 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
           key={place}
           state="input"
           noModelOverlay={isConfigLoaded && !hasModel}
-          onSelectModel={() => openSettingsSection('models')}
           sessionMode={mode}
           onSessionModeChange={setMode}
-          sessionModeSelectInteractive
           inputProps={{
             value: text,
             onChange: (changed) => changeStartDraft({ text: changed }),

@@ -44,7 +44,7 @@ function Screen() {
       <BottomBox
         variant={variant}
         sessionMode="workforce"
-        sessionModeSelectInteractive
+        onSessionModeChange={() => {}}
         inputProps={{
           ...{ value, onChange, files, onFilesChange, textareaRef },
           onSend() {

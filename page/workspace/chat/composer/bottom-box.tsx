@@ -2,6 +2,7 @@ import { TriangleAlert } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SessionMode } from '#api/backend.ts';
+import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
@@ -32,14 +33,13 @@ export interface BottomBoxProps {
   inputProps?: ComposerInputProps;
   /** The footer is hidden without it. */
   sessionMode?: SessionMode;
+  /** Without it, the mode is only shown. */
   onSessionModeChange?(mode: SessionMode): void;
-  sessionModeSelectInteractive?: boolean;
   /** The session whose model the footer shows. */
   modelSelectProjectId?: string;
   loading?: boolean;
   /** No model is set up, so nothing can be written until the user chooses one. */
   noModelOverlay?: boolean;
-  onSelectModel?(): void;
 }
 
 /** The bottom of a session: queued messages, requests from agents, and the composer. */
@@ -56,17 +56,15 @@ export function BottomBox({
   inputProps = {},
   sessionMode,
   onSessionModeChange,
-  sessionModeSelectInteractive = false,
   modelSelectProjectId,
   loading = false,
   noModelOverlay = false,
-  onSelectModel,
 }: BottomBoxProps) {
   const { t } = useTranslation();
   const isInput = variant.kind === 'input';
   const picker = usePicker(isInput);
   const content = useSmoothHeight(isInput);
-  const isModelMissing = noModelOverlay && onSelectModel !== undefined && isInput;
+  const isModelMissing = noModelOverlay && isInput;
   const hasPlan = state === 'confirm' || state === 'save';
   const request = !isInput && {
     role: 'region',
@@ -118,13 +116,12 @@ export function BottomBox({
               <ControlVariantSwitch {...{ variant, inputProps }} {...picker.toggles} />
             </div>
             {/* A model can also be chosen in the footer. */}
-            {isModelMissing && <NoModelNotice onSelect={onSelectModel} />}
+            {isModelMissing && <NoModelNotice />}
           </div>
           {sessionMode && isInput && (
             <ComposerFooter
               {...{ sessionMode, onSessionModeChange }}
               projectId={modelSelectProjectId}
-              interactive={sessionModeSelectInteractive}
               disabled={inputProps.disabled}
             />
           )}
@@ -135,7 +132,7 @@ export function BottomBox({
   );
 }
 
-function NoModelNotice({ onSelect }: { onSelect(): void }) {
+function NoModelNotice() {
   const { t } = useTranslation();
   return (
     <div
@@ -144,7 +141,7 @@ function NoModelNotice({ onSelect }: { onSelect(): void }) {
     >
       <TriangleAlert aria-hidden className="size-icon-md shrink-0" />
       <span>{t('layout.please-select-model')}</span>
-      <Button tone="warning" size="xs" onClick={onSelect}>
+      <Button tone="warning" size="xs" onClick={() => openSettingsSection('models')}>
         {t('layout.select-model-cta')}
       </Button>
     </div>

@@ -1,6 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { changeDraft, getDraft, useDraft } from '../../drafts/session-drafts.ts';
@@ -66,7 +65,6 @@ export function SessionComposer(props: Props) {
       onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
       onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
       noModelOverlay={!hasModel && isDisabled}
-      onSelectModel={() => openSettingsSection('models')}
       sessionMode={sessionMode ?? (hasMessages ? undefined : 'single-agent')}
       modelSelectProjectId={projectId}
       inputProps={{

@@ -24,11 +24,11 @@ const OPTIONS = [
 interface Props {
   spaceId: string | undefined;
   disabled: boolean;
-  compact?: boolean;
+  compact: boolean;
 }
 
 /** How freely agents may act in a Space. */
-export function ApprovalModeMenu({ spaceId, disabled, compact = false }: Props) {
+export function ApprovalModeMenu({ spaceId, disabled, compact }: Props) {
   const { t } = useTranslation();
   const { mode, isBusy, choose } = useApprovalMode(spaceId);
   const [isConfirming, setIsConfirming] = useState(false);

@@ -13,20 +13,18 @@ const COMPOSER_FOOTER_COMPACT_WIDTH = 460;
 
 interface Props {
   sessionMode: SessionMode;
+  /** Without it, the mode is only shown. */
   onSessionModeChange?(mode: SessionMode): void;
   /** The session that a chosen model and effort apply to; without it, new sessions. */
   projectId?: string;
-  /** Whether the session mode can be changed. */
-  interactive?: boolean;
   disabled?: boolean;
 }
 
 /** Who works, how freely, and with which model. */
 export function ComposerFooter({
   sessionMode,
-  onSessionModeChange = () => {},
+  onSessionModeChange,
   projectId,
-  interactive = false,
   disabled = false,
 }: Props) {
   const [measure, compact] = useIsNarrowerThan(COMPOSER_FOOTER_COMPACT_WIDTH);
@@ -48,7 +46,6 @@ export function ComposerFooter({
         <SessionModeToggle
           value={sessionMode}
           onValueChange={onSessionModeChange}
-          readOnly={!interactive}
           compact={compact}
         />
         <ApprovalModeMenu {...{ spaceId, disabled, compact }} />
@@ -59,7 +56,7 @@ export function ComposerFooter({
         // Without a model nothing can be written, until one is chosen here.
         disabled={disabled && hasModel}
         projectId={projectId}
-        readOnly={!interactive && !projectId}
+        readOnly={!onSessionModeChange && !projectId}
         className={joinClassNames('ms-auto', compact ? 'max-w-56' : 'max-w-full')}
       />
     </div>

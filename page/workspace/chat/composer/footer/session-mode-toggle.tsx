@@ -18,13 +18,12 @@ const LEAVING = { duration: 0.16, ease: [0.4, 0, 1, 1] } satisfies Transition;
 
 interface Props {
   value: SessionMode;
-  onValueChange(mode: SessionMode): void;
-  readOnly?: boolean;
-  compact?: boolean;
+  onValueChange?(mode: SessionMode): void;
+  compact: boolean;
 }
 
 /** Switches between a single agent and a team. */
-export function SessionModeToggle({ value, onValueChange, readOnly, compact }: Props) {
+export function SessionModeToggle({ value, onValueChange, compact }: Props) {
   const { t } = useTranslation();
   const isSingle = value === 'single-agent';
   const label = t(
@@ -45,7 +44,7 @@ export function SessionModeToggle({ value, onValueChange, readOnly, compact }: P
     'flex h-6 items-center gap-1 rounded-compact-control px-2 font-medium text-ds-text-meta whitespace-nowrap';
   const title = compact ? label : undefined;
 
-  if (readOnly) {
+  if (!onValueChange) {
     return (
       <span role="status" aria-label={name} title={title} className={shape}>
         {content}
