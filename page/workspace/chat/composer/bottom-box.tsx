@@ -6,9 +6,9 @@ import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
+import { ApprovalSurface } from './approval/approval-surface.tsx';
 import type { ControlVariant } from './approval/control-variant.ts';
-import type { ComposerInputProps } from './composer-input.tsx';
-import { ControlVariantSwitch } from './control-variant-switch.tsx';
+import { ComposerInput, type ComposerInputProps } from './composer-input.tsx';
 import { ENTERING_CLASS } from './entrance-animation.ts';
 import { ComposerFooter } from './footer/composer-footer.tsx';
 import { PickerPanel, usePicker } from './pickers/picker-panel.tsx';
@@ -112,8 +112,12 @@ export function BottomBox({
               'grid *:col-start-1 *:row-start-1 *:min-w-0 starting:translate-y-1.5',
             )}
           >
-            <div inert={isModelMissing}>
-              <ControlVariantSwitch {...{ variant, inputProps }} {...picker.toggles} />
+            <div data-control-variant={variant.kind} inert={isModelMissing}>
+              {isInput ? (
+                <ComposerInput {...inputProps} {...picker.toggles} header={variant.header} />
+              ) : (
+                <ApprovalSurface {...{ variant, inputProps }} />
+              )}
             </div>
             {/* A model can also be chosen in the footer. */}
             {isModelMissing && <NoModelNotice />}
