@@ -51,10 +51,10 @@ export default function Composer() {
           <Box variant={COMMAND ?? undefined} />
         </State>
         <State name="A plan">
-          <Box state="confirm" autoStartDeadline={Date.now() + 30_000} />
+          <Box plan={{ state: 'confirm', autoStartDeadline: Date.now() + 30_000 }} />
         </State>
         <State name="A changed plan">
-          <Box state="save" />
+          <Box plan={{ state: 'save' }} />
         </State>
         <State name="No model">
           <Box noModelOverlay />

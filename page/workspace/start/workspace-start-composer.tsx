@@ -74,7 +74,6 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
         <BottomBox
           // Nothing of one Space can be brought back by undoing in another.
           key={place}
-          state="input"
           noModelOverlay={isConfigLoaded && !hasModel}
           sessionMode={mode}
           onSessionModeChange={setMode}

@@ -5,18 +5,12 @@ import {
 } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import { agentName, hasOwnCard } from '../../run-reader/index.ts';
-import type { BottomBoxState } from './bottom-box.tsx';
+import type { PlanBarProps } from './plan-bar.tsx';
 
-export function getBottomBoxState(task: ChatTask | undefined): BottomBoxState {
-  if (!task) return 'input';
-  const { status, type, planDirty, messages, taskAssigning } = task;
-  if (status !== 'finished' && hasUnconfirmedPlan(task)) return planDirty ? 'save' : 'confirm';
-  if (status === 'pause') return 'running';
-  if (status === 'running') {
-    const hasPlan = messages.some(({ step }) => step === 'to_sub_tasks');
-    return !hasPlan && taskAssigning.length > 0 ? 'input' : 'running';
-  }
-  return status === 'finished' && type ? 'finished' : 'input';
+/** What the user can do with a plan that hasn't started. */
+export function getPlanState(task: ChatTask | undefined): PlanBarProps['state'] | undefined {
+  if (!task || task.status === 'finished' || !hasUnconfirmedPlan(task)) return undefined;
+  return task.planDirty ? 'save' : 'confirm';
 }
 
 /** What the composer's button does. Nobody works in a playback, who could be paused. */

@@ -12,24 +12,17 @@ import { ComposerInput, type ComposerInputProps } from './composer-input.tsx';
 import { ENTERING_CLASS } from './entrance-animation.ts';
 import { ComposerFooter } from './footer/composer-footer.tsx';
 import { PickerPanel, usePicker } from './pickers/picker-panel.tsx';
-import { PlanConfirmBar, PlanSaveBar } from './plan-bars.tsx';
+import { PlanBar, type PlanBarProps } from './plan-bar.tsx';
 import { type QueuedMessageItem, QueuedMessageList } from './queued-messages.tsx';
 import { useSmoothHeight } from './use-smooth-height.ts';
 
-/** "confirm": a new plan is waiting; "save": the user has edited it. */
-export type BottomBoxState = 'input' | 'confirm' | 'save' | 'running' | 'finished';
-
 export interface BottomBoxProps {
-  state?: BottomBoxState;
+  /** Waits for the user. */
+  plan?: PlanBarProps;
   variant?: ControlVariant;
   queuedMessages?: QueuedMessageItem[];
   onRemoveQueuedMessage?(id: string): void;
   onSendQueuedMessageNow?(id: string): void;
-  /** When a new plan starts by itself, in epoch milliseconds. */
-  autoStartDeadline?: number | null;
-  onStartTask?(): void;
-  onSavePlan?(): void;
-  onEdit?(): void;
   inputProps?: ComposerInputProps;
   /** The footer is hidden without it. */
   sessionMode?: SessionMode;
@@ -37,27 +30,21 @@ export interface BottomBoxProps {
   onSessionModeChange?(mode: SessionMode): void;
   /** The session whose model the footer shows. */
   modelSelectProjectId?: string;
-  loading?: boolean;
   /** No model is set up, so nothing can be written until the user chooses one. */
   noModelOverlay?: boolean;
 }
 
 /** The bottom of a session: queued messages, requests from agents, and the composer. */
 export function BottomBox({
-  state,
+  plan,
   variant = { kind: 'input' },
   queuedMessages = [],
   onRemoveQueuedMessage,
   onSendQueuedMessageNow,
-  autoStartDeadline,
-  onStartTask,
-  onSavePlan,
-  onEdit,
   inputProps = {},
   sessionMode,
   onSessionModeChange,
   modelSelectProjectId,
-  loading = false,
   noModelOverlay = false,
 }: BottomBoxProps) {
   const { t } = useTranslation();
@@ -65,7 +52,6 @@ export function BottomBox({
   const picker = usePicker(isInput);
   const content = useSmoothHeight(isInput);
   const isModelMissing = noModelOverlay && isInput;
-  const hasPlan = state === 'confirm' || state === 'save';
   const request = !isInput && {
     role: 'region',
     'aria-label': t('chat.control-region-label'),
@@ -95,14 +81,11 @@ export function BottomBox({
         onKeyDown={typeIntoField}
         className={joinClassNames(
           'relative flex flex-col justify-end overflow-clip rounded-[16px] border border-ds-hairline-subtle-default bg-ds-neutral-default-default shadow-card transition-colors',
-          hasPlan && 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
+          plan && 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
         )}
       >
         <div ref={content} className="flex flex-col gap-1 p-1">
-          {state === 'confirm' && (
-            <PlanConfirmBar {...{ onStartTask, onEdit, loading, autoStartDeadline }} />
-          )}
-          {state === 'save' && <PlanSaveBar onSave={onSavePlan} {...{ onEdit, loading }} />}
+          {plan && <PlanBar key={plan.state} {...plan} />}
           <div
             // A key that answered one approval must not answer the next.
             key={isInput ? 'input' : variant.interaction.interaction_id}

@@ -17,7 +17,7 @@ import { BottomBox } from './bottom-box.tsx';
 import {
   findAskerName,
   findLiveAsk,
-  getBottomBoxState,
+  getPlanState,
   isComposerDisabled,
   resolveTaskControlState,
 } from './bottom-box-state.ts';
@@ -59,7 +59,6 @@ export function SessionComposer(props: Props) {
   const requests = useTaskRequests(fieldRef);
   return (
     <BottomBox
-      state="input"
       {...(hasMessages && requests)}
       queuedMessages={queuedMessages}
       onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
@@ -129,7 +128,7 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
 /** The task's plan, question or approval request. */
 function useTaskRequests(field: Props['fieldRef']) {
   const { t } = useTranslation();
-  const state = useActiveTask(getBottomBoxState);
+  const planState = useActiveTask(getPlanState);
   const autoStartDeadline = useActiveTask((active) => active?.autoConfirmDeadline);
   const ask = useActiveTask(findLiveAsk);
   const isAskedInCard = useIsCardInView(ask?.interaction?.interaction_id);
@@ -164,9 +163,8 @@ function useTaskRequests(field: Props['fieldRef']) {
     isTitleMarkdown: true,
   };
   const variant: ControlVariant = approval || { kind: 'input', header };
-  return {
-    variant,
-    state: approval ? ('running' as const) : state,
+  const plan = planState && {
+    state: planState,
     autoStartDeadline,
     loading: isRunning,
     onStartTask: () =>
@@ -178,4 +176,5 @@ function useTaskRequests(field: Props['fieldRef']) {
         requestAnimationFrame(() => focusAtEnd(field.current));
       }),
   };
+  return { variant, plan: approval ? undefined : plan };
 }
