@@ -1,4 +1,4 @@
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
 import type { SessionMode } from '#api/backend.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
@@ -6,6 +6,7 @@ import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { buildLegacyApprovalVariant } from '#page/workspace/chat/composer/approval/control-variant.ts';
 import type { BottomBoxProps } from '#page/workspace/chat/composer/bottom-box.tsx';
 import { BottomBox } from '#page/workspace/chat/composer/bottom-box.tsx';
+import type { ComposerInputProps } from '#page/workspace/chat/composer/composer-input.tsx';
 
 export default function Composer() {
   return (
@@ -78,7 +79,8 @@ function State({ name, children }: { name: string; children: ReactNode }) {
   );
 }
 
-interface BoxProps extends BottomBoxProps {
+interface BoxProps extends Omit<BottomBoxProps, 'inputProps'> {
+  inputProps?: Partial<ComposerInputProps>;
   text?: string;
   files?: ChatAttachment[];
   /** Whether the user chooses who works. */
@@ -98,6 +100,7 @@ function Box({ text = '', files = [], isModeChosen, inputProps, ...props }: BoxP
       inputProps={{
         ...{ value, onChange, onFilesChange, textareaRef },
         files: attached,
+        draftId: useId(),
         onSend: () => onChange(''),
         onPauseTask() {},
         onResumeTask() {},

@@ -47,6 +47,7 @@ function Screen() {
         onSessionModeChange={() => {}}
         inputProps={{
           ...{ value, onChange, files, onFilesChange, textareaRef },
+          draftId: 'draft',
           onSend() {
             sent.push(value);
             onChange('');

@@ -23,7 +23,7 @@ export interface BottomBoxProps {
   queuedMessages?: QueuedMessageItem[];
   onRemoveQueuedMessage?(id: string): void;
   onSendQueuedMessageNow?(id: string): void;
-  inputProps?: ComposerInputProps;
+  inputProps: ComposerInputProps;
   /** The footer is hidden without it. */
   sessionMode?: SessionMode;
   /** Without it, the mode is only shown. */
@@ -41,7 +41,7 @@ export function BottomBox({
   queuedMessages = [],
   onRemoveQueuedMessage,
   onSendQueuedMessageNow,
-  inputProps = {},
+  inputProps,
   sessionMode,
   onSessionModeChange,
   modelSelectProjectId,
@@ -64,7 +64,7 @@ export function BottomBox({
     if (!isText || inputProps.disabled) return;
     // What is typed in a menu of the footer bubbles up to here, too.
     const button = (target as Element).closest('button');
-    if (button && currentTarget.contains(button)) focusAtEnd(inputProps.textareaRef?.current);
+    if (button && currentTarget.contains(button)) focusAtEnd(inputProps.textareaRef.current);
   }
 
   return (

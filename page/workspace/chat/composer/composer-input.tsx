@@ -15,29 +15,28 @@ import { PrimaryActionButton, type TaskControlState } from './primary-action.tsx
 import { RichChatInput } from './rich-input/rich-chat-input.tsx';
 
 const COMPOSER_MAX_HEIGHT_PX = 200;
-const NO_FILES: ChatAttachment[] = [];
 /** Pressing Enter twice, or double-clicking, still means one message. */
 const REPEATED_MS = 500;
 
 export interface ComposerInputProps {
-  value?: string;
-  onChange?(text: string): void;
-  onSend?(): void;
+  value: string;
+  onChange(text: string): void;
+  onSend(): void;
   taskControlState?: TaskControlState;
   onPauseTask?(): void;
   onResumeTask?(): void;
   /** The task is being paused, resumed or stopped. */
   taskControlLoading?: boolean;
-  files?: ChatAttachment[];
+  files: ChatAttachment[];
   header?: BottomBoxHeaderProps;
-  onFilesChange?: ChangeFiles;
-  /** What is written here, if it outlasts the composer. */
-  draftId?: string;
+  onFilesChange: ChangeFiles;
+  /** What is written here. It outlasts the composer. */
+  draftId: string;
   placeholder?: string;
   /** Neither accepts text nor sends it. */
   disabled?: boolean;
   /** Receives the editable element. */
-  textareaRef?: RefObject<HTMLDivElement | null>;
+  textareaRef: RefObject<HTMLDivElement | null>;
   connectorPanelOpen?: boolean;
   skillPanelOpen?: boolean;
   /** The button is hidden without its handler. */
@@ -47,28 +46,26 @@ export interface ComposerInputProps {
 
 /** Where the user writes a task, attaches files and sends it. */
 export function ComposerInput({
-  value = '',
+  value,
   onChange,
   onSend,
   taskControlState = 'idle',
   onPauseTask,
   onResumeTask,
   taskControlLoading = false,
-  files = NO_FILES,
+  files,
   header,
   onFilesChange,
   draftId,
   placeholder,
   disabled = false,
-  textareaRef,
+  textareaRef: field,
   connectorPanelOpen = false,
   skillPanelOpen = false,
   onToggleConnectorPanel,
   onToggleSkillPanel,
 }: ComposerInputProps) {
   const { t } = useTranslation();
-  const ownField = useRef<HTMLDivElement>(null);
-  const field = textareaRef ?? ownField;
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
   const { attachChosen, attachDropped, attachPasted, onceAttached, remove, ...pending } =
     useAttaching(onFilesChange, draftId);
@@ -80,7 +77,7 @@ export function ComposerInput({
     if (hasContent && !disabled) {
       sentAt.current = performance.now();
       // A file that was pasted just before belongs to the message.
-      void onceAttached(() => onSend?.());
+      void onceAttached(onSend);
     } else if (!hasContent && performance.now() - sentAt.current > REPEATED_MS) {
       toast.error(t('chat.message-cannot-be-empty'), { id: 'empty-message' });
     }

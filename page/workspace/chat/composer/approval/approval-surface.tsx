@@ -44,7 +44,7 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
 
 /** Keeps the focus of a user who is typing when the approval appears, so that no key presses a button. */
 function HiddenComposer(props: ComposerInputProps) {
-  const { value = '', onChange, onFilesChange, draftId, placeholder, textareaRef } = props;
+  const { value, onChange, onFilesChange, draftId, placeholder, textareaRef } = props;
   const { t } = useTranslation();
   const { attachPasted } = useAttaching(onFilesChange, draftId);
   return (

@@ -1,4 +1,4 @@
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { useHost } from '#page/foundation/host.tsx';
@@ -16,23 +16,21 @@ import { addPendingFile, untilNonePending, usePendingFiles } from './pending-fil
 export type ChangeFiles = (change: (files: ChatAttachment[]) => ChatAttachment[]) => void;
 
 /** Attaches chosen, dropped and pasted files, and reports the result to the user. */
-export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
+export function useAttaching(onFilesChange: ChangeFiles, draftId: string) {
   const { t } = useTranslation();
   const host = useHost();
-  const ownId = useId();
-  const key = draftId ?? ownId;
-  const pendingFiles = usePendingFiles(key);
+  const pendingFiles = usePendingFiles(draftId);
   const [isSending, setIsSending] = useState(false);
 
   const add = (attached: ChatAttachment[]) =>
-    onFilesChange?.((files) => mergeAttachments(files, attached));
+    onFilesChange((files) => mergeAttachments(files, attached));
 
   /** Adds one file after the other, since they may be large. Skips those that the user removes meanwhile. */
   async function attachEach(
     given: File[],
     attachOne: (file: File) => Promise<AttachResult>,
   ): Promise<AttachResult[]> {
-    const pending = given.map((file) => ({ file, ...addPendingFile(key, file.name) }));
+    const pending = given.map((file) => ({ file, ...addPendingFile(draftId, file.name) }));
     const results: AttachResult[] = [];
     for (const { file, removed, end } of pending) {
       if (removed.aborted) continue;
@@ -67,7 +65,7 @@ export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
     /** Calls `act` at once, or when no file is pending any more, if the user is still there. */
     async onceAttached(act: () => void): Promise<void> {
       const hasLeft = noticeLeaving();
-      const attached = untilNonePending(key);
+      const attached = untilNonePending(draftId);
       if (attached) {
         setIsSending(true);
         await attached;
@@ -76,7 +74,7 @@ export function useAttaching(onFilesChange?: ChangeFiles, draftId?: string) {
       if (!hasLeft()) act();
     },
     remove(file: ChatAttachment): void {
-      onFilesChange?.((files) => files.filter(({ filePath }) => filePath !== file.filePath));
+      onFilesChange((files) => files.filter(({ filePath }) => filePath !== file.filePath));
       discardAttachments([file]);
     },
     async attachChosen(): Promise<void> {

@@ -38,7 +38,7 @@ interface Props {
 export function PickerPanel({ open, close, inputProps }: Props) {
   const { t } = useTranslation();
   const panel = useRef<HTMLDivElement>(null);
-  const { value = '', onChange, textareaRef } = inputProps;
+  const { value, onChange, textareaRef } = inputProps;
 
   // Keyboard and screen reader users continue inside the list.
   useEffect(() => panel.current?.focus({ preventScroll: true }), []);
@@ -52,8 +52,8 @@ export function PickerPanel({ open, close, inputProps }: Props) {
   }, []);
 
   function toggleItem({ token }: PickerItem) {
-    onChange?.(toggleMention(value, token));
-    requestAnimationFrame(() => focusAtEnd(textareaRef?.current));
+    onChange(toggleMention(value, token));
+    requestAnimationFrame(() => focusAtEnd(textareaRef.current));
   }
 
   const Picker = open === 'connector' ? ConnectorPicker : SkillPicker;
@@ -69,7 +69,7 @@ export function PickerPanel({ open, close, inputProps }: Props) {
         if (event.key !== 'Escape') return;
         event.stopPropagation();
         close();
-        focusAtEnd(textareaRef?.current);
+        focusAtEnd(textareaRef.current);
       }}
       className={joinClassNames(
         ENTERING_CLASS,
