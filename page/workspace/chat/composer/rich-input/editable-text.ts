@@ -15,28 +15,24 @@ export function serializeRichInput(field: Element): string {
 export function renderRichInput(field: Element, text: string, mentions: Mentions): boolean {
   const template = document.createElement('template');
   template.innerHTML = renderRichTextHtml(tokenizeRichText(text, mentions));
-  const wanted = template.content;
+  const { content } = template;
   // Without it, the caret couldn't reach an empty last line or the position after a chip.
-  if (!(wanted.lastChild instanceof Text)) wanted.append(document.createElement('br'));
+  if (!(content.lastChild instanceof Text)) content.append(document.createElement('br'));
 
-  let first = field.firstChild;
-  while (first && wanted.firstChild?.isEqualNode(first)) {
-    wanted.firstChild.remove();
-    first = first.nextSibling;
+  const shown = [...field.childNodes];
+  const wanted = [...content.childNodes];
+  while (wanted[0]?.isEqualNode(shown[0] ?? null)) {
+    shown.shift();
+    wanted.shift();
   }
-  if (!first && !wanted.firstChild) return false;
-  let last = field.lastChild;
-  while (first && last !== first.previousSibling && last && wanted.lastChild?.isEqualNode(last)) {
-    wanted.lastChild.remove();
-    last = last.previousSibling;
+  if (shown.length === 0 && wanted.length === 0) return false;
+  let next: ChildNode | undefined;
+  while (wanted.at(-1)?.isEqualNode(shown.at(-1) ?? null)) {
+    next = shown.pop();
+    wanted.pop();
   }
-  const next = last ? last.nextSibling : field.firstChild;
-  while (first && first !== next) {
-    const following: ChildNode | null = first.nextSibling;
-    first.remove();
-    first = following;
-  }
-  field.insertBefore(wanted, next);
+  for (const node of shown) node.remove();
+  for (const node of wanted) field.insertBefore(node, next ?? null);
   return true;
 }
 
