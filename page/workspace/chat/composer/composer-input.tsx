@@ -14,7 +14,6 @@ import { ComposerToolButton } from './composer-tool-button.tsx';
 import { PrimaryActionButton, type TaskControlState } from './primary-action.tsx';
 import { RichChatInput } from './rich-input/rich-chat-input.tsx';
 
-const COMPOSER_MAX_HEIGHT_PX = 200;
 /** Pressing Enter twice, or double-clicking, still means one message. */
 const REPEATED_MS = 500;
 
@@ -127,7 +126,6 @@ export function ComposerInput({
         onEnter={submit}
         onPasteFiles={attachPasted}
         {...{ placeholder, disabled }}
-        maxHeightPx={COMPOSER_MAX_HEIGHT_PX}
         className="mx-1"
       />
       <div className="pointer-events-none flex items-center gap-0.5 *:pointer-events-auto">

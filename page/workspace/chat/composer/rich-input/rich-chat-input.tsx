@@ -37,7 +37,6 @@ export interface RichChatInputProps {
   /** Without one, examples are shown in turn. */
   placeholder?: string;
   className?: string;
-  maxHeightPx?: number;
 }
 
 const NO_MENTIONS: Mentions = new Set();
@@ -53,7 +52,6 @@ export function RichChatInput({
   disabled = false,
   placeholder,
   className,
-  maxHeightPx = 200,
 }: RichChatInputProps) {
   const element = useRef<HTMLDivElement>(null);
   const field = useRef<RichTextField>(null);
@@ -115,10 +113,9 @@ export function RichChatInput({
           // Makes the browser drop formatting and paragraphs, which plain text can't represent.
           '[-webkit-user-modify:read-write-plaintext-only]',
           QUIET_SCROLLBAR_CLASS,
-          'min-h-10 w-full overflow-y-auto whitespace-pre-wrap break-words text-ds-text-body-large outline-none',
+          'max-h-[200px] min-h-10 w-full overflow-y-auto whitespace-pre-wrap break-words text-ds-text-body-large outline-none',
           disabled && 'cursor-not-allowed opacity-60 [-webkit-user-modify:read-only]',
         )}
-        style={{ maxHeight: maxHeightPx }}
         onInput={() => field.current?.readInput()}
         onKeyDown={handleKey}
         onPaste={paste}

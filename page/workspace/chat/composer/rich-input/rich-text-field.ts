@@ -63,7 +63,8 @@ export class RichTextField {
 
   /** Replaces the selection. */
   insert(inserted: string): void {
-    const { start, end } = getSelectedText(this.element) ?? this.endOfText();
+    const { length } = this.text;
+    const { start, end } = getSelectedText(this.element) ?? { start: length, end: length };
     this.replace(start, end, inserted);
   }
 
@@ -126,9 +127,5 @@ export class RichTextField {
   private draw(caret: number | undefined): void {
     const isChanged = renderRichInput(this.element, this.text, this.mentions);
     if (isChanged && caret !== undefined) restoreCaretAtOffset(this.element, caret);
-  }
-
-  private endOfText() {
-    return { start: this.text.length, end: this.text.length };
   }
 }
