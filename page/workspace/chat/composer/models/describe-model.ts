@@ -28,7 +28,7 @@ export interface CurrentModel {
   id?: string;
 }
 
-export interface ModelContext {
+interface ModelContext {
   /** The session's own choice. */
   selection: ModelSelection | null;
   defaults: ModelDefaults;
@@ -37,30 +37,20 @@ export interface ModelContext {
 }
 
 export function describeCurrentModel(context: ModelContext, t: Translate): CurrentModel {
-  const { selection, defaults } = context;
   return (
-    (selection && describeSelection(selection, context, t)) ??
-    describeDefault(defaults, context, t) ?? { label: t('setting.select-default-model') }
+    describeSelection(context, t) ??
+    describeDefault(context, t) ?? { label: t('setting.select-default-model') }
   );
 }
 
-function describeSelection(
-  selection: ModelSelection,
-  { providers, defaults, cloud }: ModelContext,
-  t: Translate,
-): CurrentModel | undefined {
+function describeSelection(context: ModelContext, t: Translate): CurrentModel | undefined {
+  const { selection } = context;
+  if (!selection) return undefined;
   const { modelType, provider_id, model_platform, model_type } = selection;
   if (modelType === 'codex_subscription')
     return describeSubscription(selection.codex_model_type, t);
-  if (modelType === 'cloud') {
-    const own = selection.cloud_model_type;
-    return {
-      label: cloud.getModelDisplayName(own || defaults.cloud_model_type),
-      category: 'cloud',
-      id: own || (cloud.getEffectiveModelId(defaults.cloud_model_type) ?? undefined),
-    };
-  }
-  const provider = providers.find(({ id }) => id === provider_id);
+  if (modelType === 'cloud') return describeCloudModel(context, selection.cloud_model_type);
+  const provider = context.providers.find(({ id }) => id === provider_id);
   const known = provider && describeProvider(provider);
   if (known) return known;
   const entry = [...CUSTOM_ENTRIES, ...LOCAL_MODEL_PLATFORMS].find(
@@ -71,41 +61,34 @@ function describeSelection(
   return label ? { label } : undefined;
 }
 
-function describeDefault(
-  { modelType, cloud_model_type, codex_model_type }: ModelDefaults,
-  { providers, cloud }: ModelContext,
-  t: Translate,
-): CurrentModel | undefined {
+function describeDefault(context: ModelContext, t: Translate): CurrentModel | undefined {
+  const { modelType, codex_model_type } = context.defaults;
   if (modelType === 'codex_subscription') return describeSubscription(codex_model_type, t);
-  if (modelType === 'cloud') {
-    return {
-      label: cloud.getModelDisplayName(cloud_model_type),
-      category: 'cloud',
-      id: cloud.getEffectiveModelId(cloud_model_type) ?? undefined,
-    };
-  }
-  const preferred = providers
+  if (modelType === 'cloud') return describeCloudModel(context);
+  const preferred = context.providers
     .filter(({ prefer }) => prefer)
     .map(describeProvider)
     .find((known) => known?.category === modelType);
   // Assume the most common local server until a record says otherwise.
-  const [usual] = LOCAL_MODEL_PLATFORMS;
-  return preferred ?? (modelType === 'local' && usual ? fromEntry('local', usual) : undefined);
+  const [usual] = modelType === 'local' ? LOCAL_MODEL_PLATFORMS : [];
+  return preferred ?? (usual && { label: usual.name, category: 'local', id: usual.id });
+}
+
+function describeCloudModel({ defaults, cloud }: ModelContext, chosen?: string): CurrentModel {
+  const usual = defaults.cloud_model_type;
+  return {
+    label: cloud.getModelDisplayName(chosen || usual),
+    category: 'cloud',
+    id: chosen || (cloud.getEffectiveModelId(usual) ?? undefined),
+  };
 }
 
 function describeProvider(provider: ModelProvider): CurrentModel | undefined {
   const category = isLocal(provider) ? 'local' : 'custom';
   const entries = category === 'local' ? LOCAL_MODEL_PLATFORMS : CUSTOM_ENTRIES;
   const entry = entries.find(({ id }) => id === entryIdOf(provider));
-  return entry && fromEntry(category, entry, modelTypeOf(provider));
-}
-
-function fromEntry(
-  category: ModelCategory,
-  { id, name }: { id: string; name: string },
-  modelType = '',
-) {
-  return { label: withModelType(name, modelType), category, id };
+  if (!entry) return undefined;
+  return { label: withModelType(entry.name, modelTypeOf(provider)), category, id: entry.id };
 }
 
 function describeSubscription(modelType: string | undefined, t: Translate): CurrentModel {
