@@ -127,9 +127,9 @@ const QUEUE = [
 ].map((content, index) => ({
   id: content,
   content,
-  timestamp: 0,
   processing: index === 1,
-  canSendNow: index < 2,
+  onRemove() {},
+  onSendNow: index < 2 ? () => {} : undefined,
 }));
 
 const QUESTION = {

@@ -21,8 +21,6 @@ export interface BottomBoxProps {
   plan?: PlanBarProps;
   variant?: ControlVariant;
   queuedMessages?: QueuedMessageItem[];
-  onRemoveQueuedMessage?(id: string): void;
-  onSendQueuedMessageNow?(id: string): void;
   inputProps: ComposerInputProps;
   /** The footer is hidden without it. */
   sessionMode?: SessionMode;
@@ -39,8 +37,6 @@ export function BottomBox({
   plan,
   variant = { kind: 'input' },
   queuedMessages = [],
-  onRemoveQueuedMessage,
-  onSendQueuedMessageNow,
   inputProps,
   sessionMode,
   onSessionModeChange,
@@ -71,9 +67,7 @@ export function BottomBox({
     <div className="relative flex w-full flex-col gap-2">
       {queuedMessages.length > 0 && (
         <div className={joinClassNames(ENTERING_CLASS, 'starting:translate-y-1')}>
-          <QueuedMessageList
-            {...{ queuedMessages, onRemoveQueuedMessage, onSendQueuedMessageNow }}
-          />
+          <QueuedMessageList queuedMessages={queuedMessages} />
         </div>
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what is used. */}

@@ -16,20 +16,12 @@ export interface QueuedMessageItem {
   content: string;
   /** It is being sent right now. */
   processing: boolean;
-  canSendNow: boolean;
+  onRemove(): void;
+  /** Missing if it has to wait. */
+  onSendNow?(): void;
 }
 
-interface Props {
-  queuedMessages: QueuedMessageItem[];
-  onRemoveQueuedMessage?(id: string): void;
-  onSendQueuedMessageNow?(id: string): void;
-}
-
-export function QueuedMessageList({
-  queuedMessages,
-  onRemoveQueuedMessage,
-  onSendQueuedMessageNow,
-}: Props) {
+export function QueuedMessageList({ queuedMessages }: { queuedMessages: QueuedMessageItem[] }) {
   const { t } = useTranslation();
   const [isExpanded, setIsExpanded] = useState(true);
   const title = t('chat.queued-tasks');
@@ -63,13 +55,8 @@ export function QueuedMessageList({
           <LongList items={queuedMessages} textOf={({ content }) => content} rowHeight={32}>
             {(part) => (
               <ul>
-                {part.map(({ id, content, processing, canSendNow }) => (
-                  <QueuedMessageRow
-                    key={id}
-                    {...{ content, processing, canSendNow }}
-                    onRemove={() => onRemoveQueuedMessage?.(id)}
-                    onSendNow={() => onSendQueuedMessageNow?.(id)}
-                  />
+                {part.map((message) => (
+                  <QueuedMessageRow key={message.id} {...message} />
                 ))}
               </ul>
             )}
@@ -80,12 +67,7 @@ export function QueuedMessageList({
   );
 }
 
-interface RowProps extends Pick<QueuedMessageItem, 'content' | 'processing' | 'canSendNow'> {
-  onRemove(): void;
-  onSendNow(): void;
-}
-
-function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow }: RowProps) {
+function QueuedMessageRow({ content, processing, onRemove, onSendNow }: QueuedMessageItem) {
   const { t } = useTranslation();
   const { words, context } = readRequest(content, MOST_CONTEXT);
   return (
@@ -96,7 +78,7 @@ function QueuedMessageRow({ content, processing, canSendNow, onRemove, onSendNow
       </span>
       {/* Only takes room from the message while it is shown. */}
       <span className="flex w-0 items-center overflow-hidden opacity-0 transition-opacity group-focus-within:w-auto group-focus-within:overflow-visible group-focus-within:opacity-100 group-hover:w-auto group-hover:overflow-visible group-hover:opacity-100">
-        {canSendNow && (
+        {onSendNow && (
           <Button variant="ghost" size="xs" isBusy={processing} onClick={onSendNow}>
             {t('chat.send-now')}
           </Button>

@@ -61,8 +61,6 @@ export function SessionComposer(props: Props) {
     <BottomBox
       {...(hasMessages && requests)}
       queuedMessages={queuedMessages}
-      onRemoveQueuedMessage={(id) => void removeFromQueue(projectId, id)}
-      onSendQueuedMessageNow={(id) => void sendNow(projectId, id)}
       noModelOverlay={!hasModel && isDisabled}
       sessionMode={sessionMode ?? (hasMessages ? undefined : 'single-agent')}
       modelSelectProjectId={projectId}
@@ -116,13 +114,14 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
   const begun = useActiveChat((chat) => queue?.find(({ task_id }) => chat?.tasks[task_id]));
   return queue
     ?.filter((message) => message !== begun)
-    .map(({ task_id, content, processing = false, executionId, source }) => ({
-      id: task_id,
-      content,
-      processing,
-      canSendNow:
-        !executionId && source !== 'scheduled' && source !== 'remote_control' && !isInterrupted,
-    }));
+    .map(({ task_id: id, content, processing = false, executionId, source }) => {
+      const isWrittenHere = !executionId && source !== 'scheduled' && source !== 'remote_control';
+      return {
+        ...{ id, content, processing },
+        onRemove: () => void removeFromQueue(projectId, id),
+        onSendNow: isWrittenHere && !isInterrupted ? () => void sendNow(projectId, id) : undefined,
+      };
+    });
 }
 
 /** The task's plan, question or approval request. */
