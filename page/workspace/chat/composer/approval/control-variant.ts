@@ -22,22 +22,17 @@ export interface ApprovalVariant {
 /** What the bottom box asks of the user. */
 export type ControlVariant = InputVariant | ApprovalVariant;
 
+const SCOPES = ['once', 'run', 'space'] as const;
 /** How far an approval reaches. */
-export type ApprovalScope = 'once' | 'run' | 'space';
+export type ApprovalScope = (typeof SCOPES)[number];
 
 interface ApprovalOption {
   scope: ApprovalScope;
   label: string;
 }
 
-const SCOPES = ['once', 'run', 'space'] as const;
-
-function buildApprovalOptions(
-  { allowed_scopes = [] }: Pick<InteractionRequest, 'allowed_scopes'>,
-  t: Translate,
-): ApprovalOption[] {
-  const asked = new Set(allowed_scopes ?? []);
-  const known = [...asked].flatMap((scope) => SCOPES.find((one) => one === scope) ?? []);
+function buildApprovalOptions(scopes: string[] | undefined, t: Translate): ApprovalOption[] {
+  const known = [...new Set(scopes)].flatMap((scope) => SCOPES.find((one) => one === scope) ?? []);
   return (known.length > 0 ? known : (['once'] as const)).map((scope) => ({
     scope,
     label: t(`chat.control-approve-${scope}`),
@@ -76,7 +71,7 @@ export function buildLegacyApprovalVariant({
       isChange: interaction.shows_change,
     },
     interaction,
-    options: buildApprovalOptions(interaction, t),
+    options: buildApprovalOptions(interaction.allowed_scopes, t),
     ...answering,
   };
 }
