@@ -35,7 +35,7 @@ interface PickerListProps extends PickerProps {
   loading?: boolean;
   emptyLabel: string;
   emptyActionLabel: string;
-  onEmptyAction?(): void;
+  onEmptyAction(): void;
 }
 
 const HEADING_CLASS = 'font-semibold text-ds-ink-muted-default text-ds-text-meta';
@@ -65,11 +65,9 @@ export function PickerList({
         {!loading && total === 0 && (
           <div className="flex items-center justify-between gap-2 px-2 py-1 text-ds-ink-muted-default">
             {emptyLabel}
-            {onEmptyAction && (
-              <Button variant="text" size="xs" onClick={onEmptyAction}>
-                {emptyActionLabel}
-              </Button>
-            )}
+            <Button variant="text" size="xs" onClick={onEmptyAction}>
+              {emptyActionLabel}
+            </Button>
           </div>
         )}
         {!loading &&
