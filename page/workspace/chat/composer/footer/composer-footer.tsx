@@ -1,8 +1,6 @@
 import type { SessionMode } from '#api/backend.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import type { ThinkingEffort } from '#page/run-engine/models/index.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { useIsNarrowerThan } from '../../narrow-element.ts';
 import { ModelEffortMenu } from '../models/model-effort-menu.tsx';
 import { useHasModel } from '../models/model-readiness.ts';
@@ -51,8 +49,6 @@ export function ComposerFooter({
         <ApprovalModeMenu {...{ spaceId, disabled, compact }} />
       </div>
       <ModelEffortMenu
-        thinkingEffort={useThinkingEffort(projectId)}
-        onThinkingEffortChange={(effort) => setThinkingEffort(projectId, effort)}
         // Without a model nothing can be written, until one is chosen here.
         disabled={disabled && hasModel}
         projectId={projectId}
@@ -61,18 +57,4 @@ export function ComposerFooter({
       />
     </div>
   );
-}
-
-function useThinkingEffort(projectId: string | undefined): ThinkingEffort | undefined {
-  // Re-renders when the effort of a session changes that isn't open: only its Space knows it.
-  useSpaceStore(({ getProjectMeta }) => getProjectMeta(projectId)?.metadata);
-  return useProjectStore((state) =>
-    projectId ? state.getProjectThinkingEffortOverride(projectId) : state.composerThinkingEffort,
-  );
-}
-
-function setThinkingEffort(projectId: string | undefined, effort: ThinkingEffort | undefined) {
-  const { setProjectThinkingEffort, setComposerThinkingEffort } = getProjectStore();
-  if (projectId) setProjectThinkingEffort(projectId, effort);
-  else setComposerThinkingEffort(effort);
 }

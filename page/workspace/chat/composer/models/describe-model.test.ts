@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ModelProvider } from '#api/cloud.ts';
+import type { ModelChoice } from '#page/foundation/account/auth-record.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ModelSelection } from '#page/run-engine/projects/index.ts';
-import { describeCurrentModel, type ModelDefaults } from './describe-model.ts';
+import { describeCurrentModel } from './describe-model.ts';
 
 const provider = (id: number, provider_name: string, more: Partial<ModelProvider> = {}) =>
   ({ id, provider_name, model_type: '', prefer: false, ...more }) as ModelProvider;
@@ -18,7 +19,7 @@ const cloud = {
   getEffectiveModelId: (id?: string | null) => (id === 'retired' ? 'successor' : (id ?? null)),
 };
 
-function describe(modelType: ModelDefaults['modelType'], selection?: Partial<ModelSelection>) {
+function describe(modelType: ModelChoice['modelType'], selection?: Partial<ModelSelection>) {
   const defaults = { modelType, cloud_model_type: 'retired', codex_model_type: 'c' };
   const chosen = selection ? (selection as ModelSelection) : null;
   return describeCurrentModel({ selection: chosen, defaults, providers, cloud }, translate);

@@ -1,5 +1,5 @@
 import type { ModelProvider } from '#api/cloud.ts';
-import type { AuthRecord } from '#page/foundation/account/auth-record.ts';
+import type { ModelChoice } from '#page/foundation/account/auth-record.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import {
   CLOUD_MODEL_PROVIDERS,
@@ -13,8 +13,6 @@ import {
 } from '#page/models/index.ts';
 import type { CloudModelStore } from '#page/run-engine/models/index.ts';
 import type { ModelSelection } from '#page/run-engine/projects/index.ts';
-
-export type ModelDefaults = Pick<AuthRecord, 'modelType' | 'cloud_model_type' | 'codex_model_type'>;
 
 /** The subscription comes first, since users who have one want to use it. */
 export const CUSTOM_ENTRIES = [...CLOUD_MODEL_PROVIDERS].sort(
@@ -31,7 +29,7 @@ export interface CurrentModel {
 interface ModelContext {
   /** The session's own choice. */
   selection: ModelSelection | null;
-  defaults: ModelDefaults;
+  defaults: ModelChoice;
   providers: readonly ModelProvider[];
   cloud: Pick<CloudModelStore, 'getModelDisplayName' | 'getEffectiveModelId'>;
 }

@@ -32,9 +32,6 @@ import { useModelMenu } from './use-model-menu.ts';
 const THINKING_EFFORT_CHOICES = [undefined, ...THINKING_EFFORTS];
 
 interface Props {
-  /** Undefined means the default. */
-  thinkingEffort: ThinkingEffort | undefined;
-  onThinkingEffortChange(effort: ThinkingEffort | undefined): void;
   disabled: boolean;
   projectId: string | undefined;
   readOnly?: boolean;
@@ -42,20 +39,13 @@ interface Props {
 }
 
 /** Which model works, and how hard it thinks. */
-export function ModelEffortMenu({
-  thinkingEffort,
-  onThinkingEffortChange,
-  disabled,
-  projectId,
-  readOnly = false,
-  className,
-}: Props) {
+export function ModelEffortMenu({ disabled, projectId, readOnly = false, className }: Props) {
   const { t } = useTranslation();
   const menu = useModelMenu(projectId);
   const nameOf = (effort: ThinkingEffort | undefined) =>
     effort ? t(`layout.thinking-effort-${effort}`) : t('layout.default');
   const model = menu.current.label;
-  const effort = nameOf(thinkingEffort);
+  const effort = nameOf(menu.effort);
   const names = {
     title: `${model} ${effort}`,
     'aria-label': [
@@ -107,8 +97,8 @@ export function ModelEffortMenu({
           {THINKING_EFFORT_CHOICES.map((choice) => (
             <ChoiceRow
               key={choice ?? 'default'}
-              isSelected={choice === thinkingEffort}
-              onSelect={() => onThinkingEffortChange(choice)}
+              isSelected={choice === menu.effort}
+              onSelect={() => menu.chooseEffort(choice)}
             >
               {nameOf(choice)}
             </ChoiceRow>

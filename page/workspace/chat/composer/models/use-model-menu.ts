@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next';
-import { useShallow } from 'zustand/react/shallow';
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
@@ -18,6 +17,7 @@ import {
 import {
   getCloudModelStore,
   isUsableModel,
+  type ThinkingEffort,
   useCloudModelStore,
 } from '#page/run-engine/models/index.ts';
 import {
@@ -27,24 +27,20 @@ import {
 } from '#page/run-engine/projects/index.ts';
 import { describeCurrentModel } from './describe-model.ts';
 
-/**
- * The available models, the current one, and a function that chooses another: for one session, or
- * for all new ones.
- */
+/** What a session works with, or without one every new session, and how the user changes it. */
 export function useModelMenu(projectId: string | undefined) {
   const { t } = useTranslation();
-  const defaults = useAuthStore(
-    useShallow(({ modelType, cloud_model_type, codex_model_type }) => ({
-      modelType,
-      cloud_model_type,
-      codex_model_type,
-    })),
-  );
+  const defaults = useAuthStore((state) => state);
   const { providers } = useModelProviders();
   const { connected: isSubscribed } = useCodexStatus();
   const cloud = useCloudModelStore((state) => state);
   useLatestCloudModels();
-  const selection = useProjectSelection(projectId);
+  // Re-renders when a session changes that isn't open: only its Space knows it.
+  useSpaceStore(({ getProjectMeta }) => getProjectMeta(projectId)?.metadata);
+  const selection = useProjectStore(({ getProjectModel }) => getProjectModel(projectId));
+  const effort = useProjectStore((state) =>
+    projectId ? state.getProjectThinkingEffortOverride(projectId) : state.composerThinkingEffort,
+  );
 
   const isConfigured = (category: ModelCategory, id: string) => {
     if (category === 'cloud') {
@@ -69,7 +65,15 @@ export function useModelMenu(projectId: string | undefined) {
     }
   }
 
+  function chooseEffort(chosen: ThinkingEffort | undefined): void {
+    const { setProjectThinkingEffort, setComposerThinkingEffort } = getProjectStore();
+    if (projectId) setProjectThinkingEffort(projectId, chosen);
+    else setComposerThinkingEffort(chosen);
+  }
+
   return {
+    effort,
+    chooseEffort,
     cloudModels: cloud.models,
     current: describeCurrentModel({ selection, defaults, providers, cloud }, t),
     isConfigured,
@@ -104,10 +108,4 @@ function toModelSelection(
     model_platform: 'openai',
     model_type,
   };
-}
-
-function useProjectSelection(projectId: string | undefined): ModelSelection | null {
-  // Re-renders when the model of a session changes that isn't open: only its Space knows it.
-  useSpaceStore(({ getProjectMeta }) => getProjectMeta(projectId)?.metadata);
-  return useProjectStore(({ getProjectModel }) => getProjectModel(projectId));
 }
