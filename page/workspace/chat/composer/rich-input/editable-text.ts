@@ -2,10 +2,8 @@ import { type Mentions, renderRichTextHtml, tokenizeRichText } from '#page/kit/r
 
 /** Returns the text as the user sees it in the field. */
 export function serializeRichInput(field: Element): string {
-  let text = '';
-  for (const leaf of leavesOf(field)) text += textOf(leaf);
   // A trailing <br> doesn't show a line of its own; it only keeps the previous one open.
-  return text.replace(/\n$/, '').replaceAll('\u00a0', ' ');
+  return textIn(field).replace(/\n$/, '').replaceAll('\u00a0', ' ');
 }
 
 /**
@@ -55,21 +53,10 @@ export function getSelectedText(field: Element): TextRange | undefined {
 }
 
 function textOffsetOf(field: Element, container: Node, offset: number): number {
-  const following = container instanceof Text ? container : nodeAt(field, container, offset);
-  let length = 0;
-  for (const leaf of leavesOf(field)) {
-    if (following?.contains(leaf)) return length + (container instanceof Text ? offset : 0);
-    length += textOf(leaf).length;
-  }
-  return length;
-}
-
-function nodeAt(field: Element, container: Node, offset: number): Node | null {
-  const child = container.childNodes[offset];
-  if (child) return child;
-  let node: Node | null = container;
-  while (node && node !== field && !node.nextSibling) node = node.parentNode;
-  return node === field ? null : (node?.nextSibling ?? null);
+  const before = document.createRange();
+  before.selectNodeContents(field);
+  before.setEnd(container, offset);
+  return textIn(before.cloneContents()).length;
 }
 
 /** Places the caret at an offset of the text, but never inside a chip. */
@@ -120,12 +107,16 @@ export function scrollCaretIntoView(field: Element): void {
 
 type Leaf = Text | HTMLBRElement;
 
-function* leavesOf(field: Element): Generator<Leaf> {
-  const walker = document.createTreeWalker(field, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
+function* leavesOf(root: Node): Generator<Leaf> {
+  const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_ELEMENT);
   while (walker.nextNode()) {
     const node = walker.currentNode;
     if (node instanceof Text || node instanceof HTMLBRElement) yield node;
   }
+}
+
+function textIn(root: Node): string {
+  return Array.from(leavesOf(root), textOf).join('');
 }
 
 function textOf(leaf: Leaf): string {
