@@ -29,9 +29,9 @@ const EMPTY: StartDraft = { text: '', files: [], isStarting: false };
  */
 const drafts = createStore<Record<string, StartDraft>>()(() => ({}));
 
-/** Where the user writes now: in no Space as long as these are loading. */
-export function startPlace(): string {
-  return placeOf(getAuthStore().user_id, getSpaceStore().activeSpaceId);
+/** Where the user writes now, or in another Space: in none as long as these are loading. */
+export function startPlace(spaceId = getSpaceStore().activeSpaceId): string {
+  return placeOf(getAuthStore().user_id, spaceId);
 }
 
 function placeOf(userId: number | null, spaceId?: string | null): string {

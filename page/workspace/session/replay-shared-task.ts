@@ -1,6 +1,7 @@
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { playSharedTask } from '#page/run-engine/play-shared-task.ts';
@@ -28,7 +29,7 @@ export async function replaySharedTask(link: string): Promise<void> {
     });
     const [question = ''] = (asked ?? '').split('|');
     // Unnamed until the user writes in it, it isn't listed after a reload.
-    const projectId = await createSession({
+    const projectId = await createSession(getSpaceStore().activeSpaceId, {
       metadata: { createdFrom: 'shared_task' },
       setActive: false,
     });

@@ -23,21 +23,22 @@ import {
 } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 
-/** Starts a session with what the user has written. */
-export async function startSession(mode: SessionMode): Promise<void> {
-  // The user may go to another Space meanwhile.
-  const place = startPlace();
+/** Starts a session in a Space with what the user has written there. By now they may be in another one. */
+export async function startSession(
+  mode: SessionMode,
+  spaceId = getSpaceStore().activeSpaceId,
+): Promise<void> {
+  const place = startPlace(spaceId);
   const draft = getStartDraft(place);
   if (!isWritten(draft) || !requireModel() || draft.isStarting) return;
   const question = wordsOf(draft).trim();
   // The next user must neither send this message nor hear of it.
   const hasLeft = noticeLeaving();
-  const { activeSpaceId: spaceId } = getSpaceStore();
   const isStillHere = () => !spaceId || spaceId === getSpaceStore().activeSpaceId;
   changeStartDraft({ isStarting: true }, place);
   try {
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
-    const projectId = await createSession({
+    const projectId = await createSession(spaceId, {
       name: nameAfter(question),
       mode,
       setActive: false,
@@ -61,16 +62,17 @@ export async function startSession(mode: SessionMode): Promise<void> {
 }
 
 /**
- * Creates a session in the current Space. If that can't have any, tells the user and returns null. Also
+ * Creates a session in the Space. If that can't have any, tells the user and returns null. Also
  * returns null if the user has left meanwhile.
  */
 export async function createSession(
+  spaceId: string | null,
   session: Omit<NewSession, 'id' | 'spaceId' | 'workdirMode'>,
 ): Promise<string | null> {
   const hasLeft = noticeLeaving();
   // On a slow cloud, the Spaces may still be loading.
-  if (!getSpaceStore().activeSpaceId) await getSpaceStore().hydrateFromServer();
-  const space = getSpaceStore().getActiveSpace();
+  if (!spaceId) await getSpaceStore().hydrateFromServer();
+  const space = getSpaceStore().getSpaceById(spaceId ?? getSpaceStore().activeSpaceId);
   if (!space) {
     toast.error(translate('layout.spaces-create-failed'));
     return null;

@@ -34,10 +34,8 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const [mode, setMode] = useStartMode(variant === 'new-project' ? activeProjectId : null);
   const { hasModel, isConfigLoaded } = useModelReadiness();
-  const isReadOnly = useSpaceStore(({ spaces, activeSpaceId }) => {
-    const space = spaces[activeSpaceId ?? ''];
-    return space !== undefined && isLegacySpace(space);
-  });
+  const space = useSpaceStore((state) => state.getActiveSpace());
+  const isReadOnly = space !== null && isLegacySpace(space);
   useSkillPrompt((prompt) => changeStartDraft({ text: prompt }));
   useFocusRequests(field);
 
@@ -80,7 +78,8 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
           inputProps={{
             value: text,
             onChange: (changed) => changeStartDraft({ text: changed }),
-            onSend: () => void startSession(mode),
+            // Its files may arrive after the user has gone to another Space.
+            onSend: () => void startSession(mode, space?.id),
             files,
             // An upload may end after the user who began it has left, or has gone to another Space.
             onFilesChange: (change) =>
