@@ -31,7 +31,7 @@ function Screen() {
     kind: 'approval',
     header: { title: `May I ${action}?` },
     interaction: { interaction_id: action, interaction_type: 'approval' },
-    options: [],
+    scopes: [],
     onApprove() {},
     onReject: () => setVariant(undefined),
   });

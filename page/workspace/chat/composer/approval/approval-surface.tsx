@@ -16,7 +16,7 @@ interface Props {
 
 export function ApprovalSurface({ variant, inputProps }: Props) {
   const { t } = useTranslation();
-  const { header, interaction, options, submitting, onApprove, onReject } = variant;
+  const { header, interaction, scopes, submitting, onApprove, onReject } = variant;
   return (
     <div className="flex flex-col gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-3 has-[[role=textbox]:focus]:border-ds-border-information-default-default">
       <HiddenComposer {...inputProps} />
@@ -26,7 +26,7 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
         <Button variant="ghost" size="sm" isBusy={submitting} onClick={onReject}>
           {t('chat.control-reject')}
         </Button>
-        {options.map(({ scope, label }) => (
+        {scopes.map((scope) => (
           <Button
             key={scope}
             tone="success"
@@ -34,7 +34,7 @@ export function ApprovalSurface({ variant, inputProps }: Props) {
             isBusy={submitting}
             onClick={() => onApprove(scope)}
           >
-            {label}
+            {t(`chat.control-approve-${scope}`)}
           </Button>
         ))}
       </div>

@@ -15,12 +15,12 @@ const build = (interaction: Partial<InteractionRequest>, fallbackQuestion = '') 
 test.each([
   [
     ['space', 'once', 'space', 'planet'],
-    ['Always allow', 'Approve once'],
+    ['space', 'once'],
   ],
-  [['run'], ['Allow for this task']],
-  [undefined, ['Approve once']],
-])('the scopes %j offer the choices %j', (allowed_scopes, labels) => {
-  expect(build({ allowed_scopes })?.options.map(({ label }) => label)).toEqual(labels);
+  [['run'], ['run']],
+  [undefined, ['once']],
+])('the scopes %j offer the choices %j', (allowed_scopes, choices) => {
+  expect(build({ allowed_scopes })?.scopes).toEqual(choices);
 });
 
 test.each<[Partial<InteractionRequest>, string, string]>([

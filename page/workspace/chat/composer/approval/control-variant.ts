@@ -13,7 +13,8 @@ export interface ApprovalVariant {
   kind: 'approval';
   header: Pick<BottomBoxHeaderProps, 'purpose' | 'details' | 'isChange'> & { title: string };
   interaction: InteractionRequest;
-  options: ApprovalOption[];
+  /** Each has a button. */
+  scopes: ApprovalScope[];
   submitting?: boolean;
   onApprove(scope: ApprovalScope): void;
   onReject(): void;
@@ -26,17 +27,9 @@ const SCOPES = ['once', 'run', 'space'] as const;
 /** How far an approval reaches. */
 export type ApprovalScope = (typeof SCOPES)[number];
 
-interface ApprovalOption {
-  scope: ApprovalScope;
-  label: string;
-}
-
-function buildApprovalOptions(scopes: string[] | undefined, t: Translate): ApprovalOption[] {
-  const known = [...new Set(scopes)].flatMap((scope) => SCOPES.find((one) => one === scope) ?? []);
-  return (known.length > 0 ? known : (['once'] as const)).map((scope) => ({
-    scope,
-    label: t(`chat.control-approve-${scope}`),
-  }));
+function knownScopes(asked: string[] | undefined): ApprovalScope[] {
+  const known = [...new Set(asked)].flatMap((scope) => SCOPES.find((one) => one === scope) ?? []);
+  return known.length > 0 ? known : ['once'];
 }
 
 interface ApprovalRequest extends Pick<ApprovalVariant, 'submitting' | 'onApprove' | 'onReject'> {
@@ -71,7 +64,7 @@ export function buildLegacyApprovalVariant({
       isChange: interaction.shows_change,
     },
     interaction,
-    options: buildApprovalOptions(interaction.allowed_scopes, t),
+    scopes: knownScopes(interaction.allowed_scopes),
     ...answering,
   };
 }
