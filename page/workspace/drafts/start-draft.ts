@@ -29,7 +29,7 @@ const EMPTY: StartDraft = { text: '', files: [], isStarting: false };
  */
 const drafts = createStore<Record<string, StartDraft>>()(() => ({}));
 
-/** Where the user writes now, or in another Space: in none as long as these are loading. */
+/** Where the user writes in a Space, or in none as long as these are loading. */
 export function startPlace(spaceId = getSpaceStore().activeSpaceId): string {
   return placeOf(getAuthStore().user_id, spaceId);
 }
