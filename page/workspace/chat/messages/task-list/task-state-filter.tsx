@@ -12,49 +12,17 @@ import type { TaskFilterState } from './subtask-states.ts';
 
 interface Chip {
   state: TaskFilterState;
-  label:
-    | 'chat.all'
-    | 'chat.done'
-    | 'chat.reassigned'
-    | 'chat.ongoing'
-    | 'chat.failed'
-    | 'chat.pending';
   icon?: LucideIcon;
   tone: string;
 }
 
 const CHIPS: Chip[] = [
-  { state: 'all', label: 'chat.all', tone: 'text-ds-ink-default-default' },
-  {
-    state: 'done',
-    label: 'chat.done',
-    icon: CircleCheck,
-    tone: 'text-ds-success-text',
-  },
-  {
-    state: 'reassigned',
-    label: 'chat.reassigned',
-    icon: CircleAlert,
-    tone: 'text-ds-status-reassigning-text',
-  },
-  {
-    state: 'ongoing',
-    label: 'chat.ongoing',
-    icon: LoaderCircle,
-    tone: 'text-ds-status-running-text',
-  },
-  {
-    state: 'failed',
-    label: 'chat.failed',
-    icon: CircleAlert,
-    tone: 'text-ds-error-text',
-  },
-  {
-    state: 'pending',
-    label: 'chat.pending',
-    icon: CircleDashed,
-    tone: 'text-ds-status-pending-text',
-  },
+  { state: 'all', tone: 'text-ds-ink-default-default' },
+  { state: 'done', icon: CircleCheck, tone: 'text-ds-success-text' },
+  { state: 'reassigned', icon: CircleAlert, tone: 'text-ds-status-reassigning-text' },
+  { state: 'ongoing', icon: LoaderCircle, tone: 'text-ds-status-running-text' },
+  { state: 'failed', icon: CircleAlert, tone: 'text-ds-error-text' },
+  { state: 'pending', icon: CircleDashed, tone: 'text-ds-status-pending-text' },
 ];
 
 interface Props {
@@ -76,7 +44,7 @@ export function TaskStateFilter({
   const { t } = useTranslation();
   return (
     <div className="flex flex-wrap gap-0.5">
-      {CHIPS.filter(({ state }) => counts[state] > 0).map(({ state, label, icon, tone }) => {
+      {CHIPS.filter(({ state }) => counts[state] > 0).map(({ state, icon, tone }) => {
         const isSelected = state === selectedState;
         const content = (
           <>
@@ -89,7 +57,7 @@ export function TaskStateFilter({
                 )}
               />
             )}
-            {t(label)}
+            {t(`chat.${state}`)}
             <span className="tabular-nums">{counts[state]}</span>
           </>
         );
