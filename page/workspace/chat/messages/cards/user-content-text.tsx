@@ -6,26 +6,9 @@ import { normalizeRichUrl, tokenizeRichText } from '#page/kit/rich-text.ts';
 import { SkillChip } from '../../mention-chips.tsx';
 import { ConnectorMention, SkillMention } from '../../mentions-in-text.tsx';
 
-type Segment = { type: 'text'; value: string } | { type: 'skill'; name: string };
-
-/** Messages refer to skills as "{{name}}"; "{{@…}}" is left as typed. */
-function splitSkillPlaceholders(text: string): Segment[] {
-  const segments = text.split(/(\{\{[^}]+\}\})/).flatMap((value, index): Segment[] => {
-    if (!value) return [];
-    const name = value.slice(2, -2).trim();
-    const isSkill = index % 2 === 1 && !name.startsWith('@');
-    return [isSkill ? { type: 'skill', name } : { type: 'text', value }];
-  });
-  return segments.length > 0 ? segments : [{ type: 'text', value: text }];
-}
-
-function renderRichTextSpans(
-  text: string,
-  keyPrefix: string,
-  openAddress: (address: string) => void,
-): ReactNode[] {
+function renderRichTextSpans(text: string, openAddress: (address: string) => void): ReactNode[] {
   return tokenizeRichText(text).map(({ type, text: piece }, index) => {
-    const key = `${keyPrefix}-${index}`;
+    const key = `${type}-${index}`;
     const url = type === 'url' && normalizeRichUrl(piece);
     if (url) {
       return (
@@ -61,12 +44,14 @@ export function UserContentText({ content, variant = 'card' }: Props) {
   const { t } = useTranslation();
   const { openAddress } = use(MarkdownContext);
   const pieces = useMemo(() => {
-    return splitSkillPlaceholders(content).map((segment, index) => {
-      if (segment.type === 'text')
-        return renderRichTextSpans(segment.value, `n${index}`, openAddress);
+    // Messages refer to skills as "{{name}}"; "{{@…}}" is left as typed.
+    return content.split(/(\{\{[^}]+\}\})/).map((part, index) => {
+      const name = part.slice(2, -2).trim();
+      const isSkill = index % 2 === 1 && !name.startsWith('@');
+      if (!isSkill) return renderRichTextSpans(part, openAddress);
       return (
         // biome-ignore lint/suspicious/noArrayIndexKey: the pieces of a text are known by their place.
-        <SkillChip key={index} text={`#${segment.name}`} title={t('chat.open-skill-folder')} />
+        <SkillChip key={index} text={`#${name}`} title={t('chat.open-skill-folder')} />
       );
     });
   }, [content, openAddress, t]);
