@@ -1,6 +1,7 @@
 import { Info } from 'lucide-react';
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
+import { shallow } from 'zustand/shallow';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { ChatStore } from '#page/run-engine/chat/index.ts';
 import { PreparingTasksIndicator } from '../cards/preparing-tasks-indicator.tsx';
@@ -70,8 +71,5 @@ export const QueryGroupTurn = memo(
     );
   },
   ({ queryGroup, ...last }, { queryGroup: nextGroup, ...next }) =>
-    isSameGroup(queryGroup, nextGroup) &&
-    Object.entries(next).every(([name, value]) =>
-      Object.is(value, last[name as keyof typeof last]),
-    ),
+    isSameGroup(queryGroup, nextGroup) && shallow(last, next),
 );
