@@ -1,4 +1,5 @@
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
+import { resolveSessionMode } from '#page/run-engine/control/index.ts';
 import { getTaskRunOutcome } from '../../../run-reader/index.ts';
 import type { QueryGroup } from '../list/query-groups.ts';
 import { isWritingPlan } from '../planner/plan-state.ts';
@@ -27,7 +28,7 @@ export interface TurnView {
 
 export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup): TurnView {
   const { status, streamingDecomposeText: planText } = task;
-  const isSingle = isSingleAgentTask(task);
+  const isSingle = resolveSessionMode(task) === 'single-agent';
   const plans = task.messages.filter(({ step }) => step === 'to_sub_tasks');
   const isPlanning =
     !isSingle &&
@@ -71,14 +72,6 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
     scanStatus: hasCardTask ? task.artifactManifestScanStatus : undefined,
     isFileListTruncated: hasCardTask && task.artifactManifestTruncated === true,
   };
-}
-
-function isSingleAgentTask({
-  sessionMode,
-  taskAssigning,
-}: Pick<ChatTask, 'sessionMode' | 'taskAssigning'>): boolean {
-  if (sessionMode) return sessionMode === 'single-agent';
-  return taskAssigning.some(({ type }) => type === 'single_agent');
 }
 
 function hasText({ step, content }: ChatMessage): boolean {
