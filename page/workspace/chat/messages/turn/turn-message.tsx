@@ -32,7 +32,7 @@ export const TurnMessage = memo(function TurnMessage({
   isTyped,
   isDraft,
   hasThinkingNotes,
-  scanStatus = 'complete',
+  scanStatus,
   isFileListTruncated,
 }: Props) {
   const { t } = useTranslation();
@@ -40,8 +40,7 @@ export const TurnMessage = memo(function TurnMessage({
   // Questions are shown in the work log, and above the composer while they are open.
   if (step === 'ask') return null;
   if (step === 'end') {
-    const hasFiles = fileList?.length || isFileListTruncated || scanStatus !== 'complete';
-    const files = hasFiles && (
+    const files = (
       <OutputFiles
         chatStore={chatStore}
         taskId={taskId}
@@ -50,7 +49,7 @@ export const TurnMessage = memo(function TurnMessage({
         isTruncated={isFileListTruncated}
       />
     );
-    if (!content) return files || null;
+    if (!content) return files;
     return (
       <AssistantMessageCard id={id} content={content} typewriter={isTyped} deferredFooter={files} />
     );
@@ -100,7 +99,7 @@ function TaskNotes({ chatStore, taskId }: Pick<Props, 'chatStore' | 'taskId'>) {
 
 interface OutputFilesProps extends Pick<Props, 'chatStore' | 'taskId'> {
   files: ChatMessage['fileList'];
-  scanStatus: string;
+  scanStatus?: string;
   isTruncated: boolean;
 }
 
