@@ -1,11 +1,9 @@
-import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { Trans, useTranslation } from 'react-i18next';
 import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
-import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { DurableRunStatus } from '#page/run-engine/chat/index.ts';
-import { Fold } from '../cards/fold.tsx';
+import { Fold, FoldChevron } from '../cards/fold.tsx';
 
 interface FrameProps {
   title: ReactNode;
@@ -30,14 +28,7 @@ export function WorkLogFrame({ title, isOpen, onToggle, children }: FrameProps) 
         )}
       >
         {title}
-        <IconGlyph
-          icon={ChevronDown}
-          recipe="main-compact"
-          className={joinClassNames(
-            'transition-[rotate] duration-200 motion-reduce:transition-none',
-            !isOpen && '-rotate-90 rtl:rotate-90',
-          )}
-        />
+        <FoldChevron open={isOpen} className="text-current" />
       </button>
       <Fold id={bodyId} open={isOpen}>
         <div className="flex flex-col pt-2">{children}</div>
