@@ -44,13 +44,11 @@ export {
   readHumanInput,
 } from './work-log/human-inputs.ts';
 export type {
-  AgentGroup,
   HumanInputItem,
   MessageItem,
-  PreparationBlock,
   RepeatedToolItem,
-  ShownBlock,
   ToolItem,
+  WorkLogBlock,
   WorkLogItem,
 } from './work-log/log-records.ts';
 export {

@@ -6,13 +6,13 @@ import {
   isAskHumanTool,
   normalizeToolToken,
 } from '#page/run-engine/chat/index.ts';
-import type { AgentGroup, HumanInputItem, ShownBlock, ToolItem } from './log-records.ts';
+import type { HumanInputItem, ToolItem, WorkLogBlock } from './log-records.ts';
 
 /**
  * Places the agents' questions and their answers where they were asked: at the tool call that
  * asked, or else at the end of the agent's work. Approvals are left out.
  */
-export function attachHumanInputs(groups: ShownBlock[], messages: ChatMessage[]): ShownBlock[] {
+export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[]): WorkLogBlock[] {
   const asks = messages.filter(
     ({ step, interaction }) => step === 'ask' && interaction?.interaction_type !== 'approval',
   );
@@ -104,7 +104,7 @@ function formatHumanInputResponse(
   return content === 'skip' ? translate('chat.response-skipped') : content;
 }
 
-function matchesAgent({ agentType, agentName }: ShownBlock, token: string): boolean {
+function matchesAgent({ agentType, agentName }: WorkLogBlock, token: string): boolean {
   const type = normalizeToolToken(agentType);
   return (
     !token ||
@@ -114,7 +114,7 @@ function matchesAgent({ agentType, agentName }: ShownBlock, token: string): bool
   );
 }
 
-function newGroup(ask: ChatMessage, agent: string | undefined, item: HumanInputItem): AgentGroup {
+function newGroup(ask: ChatMessage, agent: string | undefined, item: HumanInputItem): WorkLogBlock {
   return {
     kind: 'agent-group',
     id: `group-human-input:${ask.id}`,
@@ -123,7 +123,5 @@ function newGroup(ask: ChatMessage, agent: string | undefined, item: HumanInputI
     agentName: agent || translate('chat.agent'),
     items: [item],
     status: 'running',
-    doneToolCount: 0,
-    totalToolCount: 0,
   };
 }

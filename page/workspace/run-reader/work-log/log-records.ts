@@ -53,7 +53,9 @@ export interface RepeatedToolItem {
 
 export type WorkLogItem = ToolItem | MessageItem | HumanInputItem;
 
-interface Block {
+/** How the agents were prepared, or what one of them did in a row, or altogether if it works alone. */
+export interface WorkLogBlock {
+  kind: 'preparation' | 'agent-group';
   id: string;
   agentId: string;
   agentType: string;
@@ -63,13 +65,3 @@ interface Block {
   /** The question in it whose card waits for the user. */
   openCardId?: string;
 }
-export interface PreparationBlock extends Block {
-  kind: 'preparation';
-}
-/** What an agent did in a row, or altogether if it works alone. */
-export interface AgentGroup extends Block {
-  kind: 'agent-group';
-  doneToolCount: number;
-  totalToolCount: number;
-}
-export type ShownBlock = PreparationBlock | AgentGroup;

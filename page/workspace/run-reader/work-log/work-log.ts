@@ -3,36 +3,25 @@ import type { AgentLogEntry, ChatTask, TaskAgent } from '#page/run-engine/chat/i
 import { agentName } from '../agent-names.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import { isPreparationEntry, readItems } from './log-items.ts';
-import type {
-  AgentGroup,
-  PreparationBlock,
-  RepeatedToolItem,
-  ShownBlock,
-  WorkLogEntry,
-  WorkLogItem,
-} from './log-records.ts';
+import type { RepeatedToolItem, WorkLogBlock, WorkLogEntry, WorkLogItem } from './log-records.ts';
 
 /** What each step looks like. As long as nothing is new about a step, its items stay the same objects. */
 type KnownItems = WeakMap<AgentLogEntry, WorkLogItem[]>;
 
 /** What the agents of a task did, in chronological order. What is known already isn't read again. */
 export function buildAgentWorkLog(
-  {
-    taskAssigning,
-    sessionMode,
-    messages,
-    status,
-  }: Pick<ChatTask, 'taskAssigning' | 'sessionMode' | 'messages' | 'status'>,
+  { taskAssigning, sessionMode, messages, status }: ChatTask,
   known: KnownItems = new WeakMap(),
-): ShownBlock[] {
+): WorkLogBlock[] {
   const isSingle = sessionMode === 'single-agent';
   const blocks = readBlocks(flattenAgentLogs(taskAssigning), isSingle, known);
   const log = attachHumanInputs(blocks, messages);
-  return status === 'running' ? log : log.map(settle);
+  // If a task isn't running, nothing in its log is either, whatever the last step said.
+  return status === 'running' ? log : log.map((block) => ({ ...block, status: 'done' }));
 }
 
 /** Sorted by position in the run if every entry has one; otherwise agent by agent. */
-export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
+export function flattenAgentLogs(agents: TaskAgent[]): WorkLogEntry[] {
   const entries = agents.flatMap((agent) => {
     const about = { agentId: agent.agent_id, agentType: agent.type, agentName: agentName(agent) };
     return agent.log.map((entry) => ({ entry, ...about }));
@@ -43,10 +32,10 @@ export function flattenAgentLogs(agents: TaskAgent[] = []): WorkLogEntry[] {
 }
 
 /** A single agent gets one group; in a workforce, each uninterrupted turn is a group. */
-function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItems): ShownBlock[] {
-  let preparation: PreparationBlock | undefined;
-  const groups: AgentGroup[] = [];
-  let latest: AgentGroup | undefined;
+function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItems): WorkLogBlock[] {
+  let preparation: WorkLogBlock | undefined;
+  const groups: WorkLogBlock[] = [];
+  let latest: WorkLogBlock | undefined;
   for (const source of entries) {
     const { entry, agentId } = source;
     // Shown with the call that it ends.
@@ -70,18 +59,13 @@ function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItem
     }
     latest.items.push(...items);
   }
-  for (const group of groups) {
-    const tools = group.items.filter((item) => item.kind === 'tool');
-    group.totalToolCount = tools.length;
-    group.doneToolCount = tools.filter(({ status }) => status === 'done').length;
-  }
   // Only what was done last can still be going on.
   const last = latest ?? preparation;
   if (last) last.status = 'running';
   return preparation ? [preparation, ...groups] : groups;
 }
 
-function newPreparation(isSingle: boolean): PreparationBlock {
+function newPreparation(isSingle: boolean): WorkLogBlock {
   return {
     kind: 'preparation',
     id: 'b-prep',
@@ -93,7 +77,7 @@ function newPreparation(isSingle: boolean): PreparationBlock {
   };
 }
 
-function newGroup({ agentId, agentType, agentName }: WorkLogEntry, turn: string): AgentGroup {
+function newGroup({ agentId, agentType, agentName }: WorkLogEntry, turn: string): WorkLogBlock {
   return {
     kind: 'agent-group',
     id: `group-${turn}${agentId}`,
@@ -102,8 +86,6 @@ function newGroup({ agentId, agentType, agentName }: WorkLogEntry, turn: string)
     agentName,
     items: [],
     status: 'done',
-    doneToolCount: 0,
-    totalToolCount: 0,
   };
 }
 
@@ -129,13 +111,7 @@ export function foldRepeatedToolCalls(items: WorkLogItem[]): (WorkLogItem | Repe
   });
 }
 
-/** If a task isn't running, nothing in its log is either, whatever the last step said. */
-function settle(block: ShownBlock): ShownBlock {
-  if (block.kind === 'preparation') return { ...block, status: 'done' };
-  return { ...block, status: 'done', doneToolCount: block.totalToolCount };
-}
-
-export function summarizeWorkLogBlock({ agentName, items }: PreparationBlock) {
+export function summarizeWorkLogBlock({ agentName, items }: WorkLogBlock) {
   const count = items.filter(({ kind }) => kind === 'tool').length;
   return {
     label: agentName,
@@ -143,16 +119,19 @@ export function summarizeWorkLogBlock({ agentName, items }: PreparationBlock) {
   };
 }
 
-export function summarizeAgentGroup(group: AgentGroup) {
-  const { agentName, status, doneToolCount, totalToolCount, items } = group;
+export function summarizeAgentGroup(
+  { agentName, status, items }: WorkLogBlock,
+  taskRunning: boolean,
+) {
+  const tools = items.filter((item) => item.kind === 'tool');
+  const done = taskRunning ? tools.filter((tool) => tool.status === 'done') : tools;
   const thinking = status === 'running' ? translate('chat.thinking') : '';
-  const lastTool = items.findLast((item) => item.kind === 'tool');
   return {
     label: agentName,
     progress:
-      totalToolCount > 0
-        ? translate('chat.done-of-total', { done: doneToolCount, total: totalToolCount })
+      tools.length > 0
+        ? translate('chat.done-of-total', { done: done.length, total: tools.length })
         : thinking,
-    latestTool: lastTool?.rowTitle,
+    latestTool: tools.at(-1)?.rowTitle,
   };
 }

@@ -7,14 +7,12 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import {
-  type AgentGroup,
   foldRepeatedToolCalls,
   type HumanInputItem,
-  type PreparationBlock,
   type RepeatedToolItem,
-  type ShownBlock,
   summarizeAgentGroup,
   summarizeWorkLogBlock,
+  type WorkLogBlock,
   type WorkLogItem,
 } from '../../../run-reader/index.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
@@ -25,13 +23,13 @@ import { RepeatedToolDetailRow, ToolRow } from './tool-rows.tsx';
 interface RowProps {
   taskRunning: boolean;
   open: boolean;
-  onToggle(block: ShownBlock, isOpen: boolean): void;
+  onToggle(block: WorkLogBlock, isOpen: boolean): void;
   humanInputReadOnly: boolean;
   onHumanInputResolved(item: HumanInputItem, answer?: string): void;
 }
 
 interface AgentGroupRowProps extends RowProps {
-  group: AgentGroup;
+  group: WorkLogBlock;
   isSingleAgent: boolean;
   /** What a single agent is currently doing. */
   singleAgentActiveForm: string;
@@ -44,7 +42,7 @@ export const AgentGroupRow = memo(
     isSameGroup(group, next) && shallow(last, others),
 );
 
-function isSameGroup({ items, ...fields }: AgentGroup, { items: others, ...next }: AgentGroup) {
+function isSameGroup({ items, ...fields }: WorkLogBlock, { items: others, ...next }: WorkLogBlock) {
   return shallow(fields, next) && shallow(items, others);
 }
 
@@ -64,7 +62,7 @@ function GroupRow({
     isSingleAgent && group.agentType === 'single_agent' ? (
       <ActiveLine text={singleAgentActiveForm || t('chat.zarno-agent')} isLive={isLive} />
     ) : (
-      <GroupTitle group={group} isLive={isLive} />
+      <GroupTitle group={group} taskRunning={taskRunning} />
     );
   return (
     <FoldRow
@@ -97,8 +95,9 @@ function GroupRow({
   );
 }
 
-function GroupTitle({ group, isLive }: { group: AgentGroup; isLive: boolean }) {
-  const { label, progress, latestTool } = summarizeAgentGroup(group);
+function GroupTitle({ group, taskRunning }: Pick<AgentGroupRowProps, 'group' | 'taskRunning'>) {
+  const { label, progress, latestTool } = summarizeAgentGroup(group, taskRunning);
+  const isLive = taskRunning && group.status === 'running';
   const parts = (
     <>
       <span className={joinClassNames('truncate', !isLive && 'text-ds-ink-muted-default')}>
@@ -141,7 +140,7 @@ export function AgentBlockRow({
   open,
   onToggle,
   ...human
-}: RowProps & { block: PreparationBlock }) {
+}: RowProps & { block: WorkLogBlock }) {
   const isLive = taskRunning && block.status === 'running';
   const { label, detail } = summarizeWorkLogBlock(block);
   return (

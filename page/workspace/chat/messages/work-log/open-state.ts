@@ -1,9 +1,9 @@
 import { useCallback, useState } from 'react';
-import type { ShownBlock } from '../../../run-reader/index.ts';
+import type { WorkLogBlock } from '../../../run-reader/index.ts';
 
 type Choices = ReadonlyMap<string, boolean>;
 
-const keyOf = ({ id, status, openCardId = '' }: ShownBlock) => `${status}:${openCardId}:${id}`;
+const keyOf = ({ id, status, openCardId = '' }: WorkLogBlock) => `${status}:${openCardId}:${id}`;
 
 /**
  * Tracks which blocks are expanded. By default these are the running ones. The user's choice lasts
@@ -11,12 +11,12 @@ const keyOf = ({ id, status, openCardId = '' }: ShownBlock) => `${status}:${open
  */
 export function useWorkLogOpenState() {
   const [choices, setChoices] = useState<Choices>(new Map());
-  const isOpen = (block: ShownBlock) =>
+  const isOpen = (block: WorkLogBlock) =>
     choices.get(keyOf(block)) ??
     (block.status === 'running' &&
       (block.kind === 'agent-group' || block.openCardId !== undefined));
   const choose = useCallback(
-    (block: ShownBlock, open: boolean) =>
+    (block: WorkLogBlock, open: boolean) =>
       setChoices((last) => new Map([...last, [keyOf(block), open]])),
     [],
   );
