@@ -3,10 +3,9 @@ import {
   type ChatMessage,
   type ChatTask,
   type InteractionRequest,
-  isAskHumanTool,
   normalizeToolToken,
 } from '#page/run-engine/chat/index.ts';
-import type { HumanInputItem, ToolItem, WorkLogBlock } from './log-records.ts';
+import type { HumanInputItem, WorkLogBlock } from './log-records.ts';
 
 /**
  * Places the agents' questions and their answers where they were asked: at the tool call that
@@ -20,10 +19,9 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
 
   const blocks = groups.map((block) => ({ ...block, items: [...block.items] }));
   const askingCalls = blocks.flatMap((block) =>
-    block.items
-      .filter((item): item is ToolItem => item.kind === 'tool')
-      .filter(({ toolkitName, method }) => isAskHumanTool(toolkitName, method))
-      .map((call) => ({ block, call })),
+    block.items.flatMap((item) =>
+      item.kind === 'tool' && item.isQuestion ? { block, call: item } : [],
+    ),
   );
   for (const ask of asks) {
     const { interaction, agent_name } = ask;

@@ -26,20 +26,19 @@ export function readItems({ entry, agentName }: WorkLogEntry): WorkLogItem[] {
   if (toolkit.toLowerCase() === 'notice') return say(text, 'notice');
   if (!text && !method) return [];
   const isPreparing = isPreparationEntry(entry);
-  const isAskHuman = isAskHumanTool(toolkit, method);
+  const isQuestion = isAskHumanTool(toolkit, method);
   const tool: ToolItem = {
     kind: 'tool',
     id: `t-${key}`,
     rowTitle: isPreparing ? `${agentName} · ${toolkit}` : formatToolTitle(toolkit, method),
-    toolkitName: toolkit,
-    method,
+    isQuestion,
     provider: getSearchProviderLabel(toolkit, method),
     foldKey: getToolFoldKey(toolkit, method),
-    input: isAskHuman ? '' : text,
-    output: isAskHuman || !end ? '' : textOf(end),
+    input: isQuestion ? '' : text,
+    output: isQuestion || !end ? '' : textOf(end),
     status: end ? 'done' : 'running',
   };
-  const isNarrated = !isPreparing && !isAskHuman && isNarrationText(text);
+  const isNarrated = !isPreparing && !isQuestion && isNarrationText(text);
   return isNarrated ? [...say(text, 'toolkit_message', !end), tool] : [tool];
 }
 

@@ -13,8 +13,8 @@ export interface ToolItem {
   kind: 'tool';
   id: string;
   rowTitle: string;
-  toolkitName: string;
-  method: string;
+  /** The call asks the user something. */
+  isQuestion: boolean;
   /** The search engine. */
   provider?: string;
   /** Consecutive calls with the same key are merged into one line. */
