@@ -1,5 +1,4 @@
 import { createContext, type ReactNode, use } from 'react';
-import { recordAnswer } from '#page/run-engine/control/index.ts';
 import type { Section } from '../chat/messages/list/use-sections.ts';
 import { HumanInputReceiptRow } from '../chat/messages/work-log/message-rows.tsx';
 import { findOpenCard, isAnsweringOver, readHumanInput } from '../run-reader/index.ts';
@@ -20,11 +19,5 @@ export function useAnswerCard(interactionId: string | undefined): ReactNode {
   );
   const item = ask && readHumanInput(ask, task.messages);
   if (!item || !findOpenCard(item)) return null;
-  return (
-    <HumanInputReceiptRow
-      item={item}
-      readOnly={isAnsweringOver(task)}
-      onResolved={(_, answer) => recordAnswer(taskId, interactionId, answer)}
-    />
-  );
+  return <HumanInputReceiptRow taskId={taskId} item={item} readOnly={isAnsweringOver(task)} />;
 }

@@ -1,8 +1,7 @@
-import { memo, useCallback, useDeferredValue, useMemo, useState } from 'react';
+import { memo, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useShallow } from 'zustand/react/shallow';
 import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
-import { recordAnswer } from '#page/run-engine/control/index.ts';
 import {
   buildAgentWorkLog,
   getSingleAgentActiveLine,
@@ -44,13 +43,6 @@ const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: 
     return buildAgentWorkLog({ ...task, messages }, known);
   }, [task, known]);
   const { isOpen, choose } = useWorkLogOpenState();
-  const resolve = useCallback(
-    (item: { interaction?: { interaction_id: string } }, answer?: string) => {
-      const id = item.interaction?.interaction_id;
-      if (id) recordAnswer(taskId, id, answer);
-    },
-    [taskId],
-  );
 
   const [isExpanded, setIsExpanded] = useState(isRunning);
   const [lastStatus, setLastStatus] = useState(task.status);
@@ -62,9 +54,9 @@ const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: 
 
   const isSingleAgent = task.sessionMode === 'single-agent';
   const shared = {
+    taskId,
     taskRunning: isRunning,
     humanInputReadOnly: isAnsweringOver(task),
-    onHumanInputResolved: resolve,
     onToggle: choose,
   };
   return (

@@ -21,11 +21,11 @@ import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
 import { RepeatedToolDetailRow, ToolRow } from './tool-rows.tsx';
 
 interface RowProps {
+  taskId: string;
   taskRunning: boolean;
   open: boolean;
   onToggle(block: WorkLogBlock, isOpen: boolean): void;
   humanInputReadOnly: boolean;
-  onHumanInputResolved(item: HumanInputItem, answer?: string): void;
 }
 
 interface AgentGroupRowProps extends RowProps {
@@ -172,7 +172,7 @@ function itemText(item: ShownItem): string {
   return item.kind === 'human-input' ? item.question : item.rowTitle;
 }
 
-interface ItemProps extends Pick<RowProps, 'humanInputReadOnly' | 'onHumanInputResolved'> {
+interface ItemProps extends Pick<RowProps, 'taskId' | 'humanInputReadOnly'> {
   isLive: boolean;
 }
 
@@ -193,13 +193,9 @@ function isSameItem(item: ShownItem, next: ShownItem | undefined): boolean {
 }
 
 const ItemRow = memo(function ItemRow(props: ItemProps & { item: ShownItem }) {
-  const { item, isLive, humanInputReadOnly, onHumanInputResolved } = props;
+  const { taskId, item, isLive, humanInputReadOnly } = props;
   const receipt = (input: HumanInputItem) => (
-    <HumanInputReceiptRow
-      item={input}
-      readOnly={humanInputReadOnly}
-      onResolved={onHumanInputResolved}
-    />
+    <HumanInputReceiptRow taskId={taskId} item={input} readOnly={humanInputReadOnly} />
   );
   switch (item.kind) {
     case 'message':

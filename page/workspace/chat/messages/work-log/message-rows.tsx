@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { recordAnswer } from '#page/run-engine/control/index.ts';
 import { findOpenCard, type HumanInputItem, type MessageItem } from '../../../run-reader/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
@@ -42,13 +43,13 @@ function capitalize(text: string): string {
 }
 
 interface ReceiptProps {
+  taskId: string;
   item: HumanInputItem;
   readOnly: boolean;
-  onResolved(item: HumanInputItem, answer?: string): void;
 }
 
 /** An agent's question with its answer, or with the controls to answer it. */
-export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProps) {
+export function HumanInputReceiptRow({ taskId, item, readOnly }: ReceiptProps) {
   const { t } = useTranslation();
   const { question, response, isExpired } = item;
   const openCard = findOpenCard(item);
@@ -58,7 +59,7 @@ export function HumanInputReceiptRow({ item, readOnly, onResolved }: ReceiptProp
         <HumanInteractionCard
           interaction={openCard}
           readOnly={readOnly}
-          onResolved={(answer) => onResolved(item, answer)}
+          onResolved={(answer) => recordAnswer(taskId, openCard.interaction_id, answer)}
         />
       </div>
     );
