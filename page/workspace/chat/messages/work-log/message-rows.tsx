@@ -15,24 +15,23 @@ export function InlineMessageRow({
   running,
 }: Pick<MessageItem, 'text' | 'source' | 'running'>) {
   const whole = text.trim();
-  const isTruncated = source === 'toolkit_message' && whole.length > NARRATION_LENGTH;
-  const shown = isTruncated ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
-  // Tools name the commands and files that they use, where a capital would be wrong.
-  const sentence = source === 'toolkit_message' ? shown : capitalize(shown);
   if (source !== 'toolkit_message') {
     return (
       <CompactMarkdown
-        content={sentence}
+        content={capitalize(whole)}
         className={joinClassNames('py-1', source === 'notice' && 'text-ds-ink-subtle-default!')}
       />
     );
   }
+  const isLong = whole.length > NARRATION_LENGTH;
+  // Without a capital, since tools name the commands and files that they use.
+  const shown = isLong ? `${whole.slice(0, NARRATION_LENGTH - 1)}…` : whole;
   return (
     <p
       dir="auto"
       className="wrap-anywhere whitespace-pre-wrap py-1 text-ds-ink-subtle-default text-ds-text-base"
     >
-      {running ? <ShinyText text={sentence} speed={2.5} /> : sentence}
+      {running ? <ShinyText text={shown} speed={2.5} /> : shown}
     </p>
   );
 }
