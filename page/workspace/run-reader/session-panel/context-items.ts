@@ -3,7 +3,8 @@ import { findConnector } from './find-connector.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionContextItem } from './session-items.ts';
 import type { SessionRun } from './session-runs.ts';
-import { type SessionToolCall, skillCallKind } from './tool-calls.ts';
+import { parseSkillNames } from './skill-names.ts';
+import type { SessionToolCall } from './tool-calls.ts';
 
 type Used = Pick<SessionContextItem, 'category' | 'label' | 'iconUrl'>;
 
@@ -55,7 +56,8 @@ function usedBy(
   const kind = skillCallKind(call);
   if (kind === 'list') return [];
   if (kind === 'load') {
-    return call.skillNames.map((name) => ({
+    const text = [call.input, call.output].filter(Boolean).join('\n');
+    return parseSkillNames(text).map((name) => ({
       category: 'skill',
       label: skillDisplayName(name, skills),
     }));
@@ -67,6 +69,19 @@ function usedBy(
   }
   const { toolkitName } = call;
   return /mcp|connector/i.test(toolkitName) ? [{ category: 'connector', label: toolkitName }] : [];
+}
+
+/** Agents load skills and list them by calls of their own. */
+function skillCallKind({ method, toolkitName }: SessionToolCall): 'load' | 'list' | undefined {
+  for (const name of [method, toolkitName]) {
+    const words = name
+      .trim()
+      .toLowerCase()
+      .replace(/[_\s]+/g, ' ');
+    if (words === 'load skill') return 'load';
+    if (words === 'list skills') return 'list';
+  }
+  return undefined;
 }
 
 /** Agents may spell the name of a skill in their own way. */

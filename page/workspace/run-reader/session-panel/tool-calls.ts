@@ -4,9 +4,7 @@ import { isInProgressStatus } from '../run-status.ts';
 import { type CallEvents, groupByCall, type PairSign, trimBlankLines } from '../tool-calls.ts';
 import { normalizeToolkitName } from './names.ts';
 import { perNode } from './per-node.ts';
-import type { SessionRun } from './session-runs.ts';
-import { timeOfNode } from './session-runs.ts';
-import { parseSkillNames } from './skill-names.ts';
+import { type SessionRun, timeOfNode } from './session-runs.ts';
 
 /** One use of a tool, assembled from all its events. */
 export interface SessionToolCall {
@@ -20,8 +18,6 @@ export interface SessionToolCall {
   agentName: string;
   createdAt: number;
   updatedAt: number;
-  /** Loading skills is a call too; these are their names. */
-  skillNames: string[];
   nodes: ActivityNode[];
 }
 
@@ -36,10 +32,6 @@ export function deriveToolCalls(runs: readonly SessionRun[]): SessionToolCall[] 
     const grouped = groupByCall(events, (node) => node.toolCallId || readPairSign(node));
     return [...grouped.values()].map(toSessionToolCall);
   });
-  for (const call of calls) {
-    if (skillCallKind(call) !== 'load') continue;
-    call.skillNames = parseSkillNames([call.input, call.output].filter(Boolean).join('\n'));
-  }
   return calls.sort(
     (one, other) => one.createdAt - other.createdAt || (one.id < other.id ? -1 : 1),
   );
@@ -47,22 +39,6 @@ export function deriveToolCalls(runs: readonly SessionRun[]): SessionToolCall[] 
 
 function isToolNode(node: TimelineNode): node is ActivityNode {
   return node.kind === 'activity' && node.activityType === 'tool';
-}
-
-/** Agents load skills and list them by calls of their own. */
-export function skillCallKind({
-  method,
-  toolkitName,
-}: Pick<SessionToolCall, 'method' | 'toolkitName'>): 'load' | 'list' | undefined {
-  for (const name of [method, toolkitName]) {
-    const words = name
-      .trim()
-      .toLowerCase()
-      .replace(/[_\s]+/g, ' ');
-    if (words === 'load skill') return 'load';
-    if (words === 'list skills') return 'list';
-  }
-  return undefined;
 }
 
 function toSessionToolCall(nodes: CallEvents<ActivityNode>): SessionToolCall {
@@ -80,7 +56,6 @@ function toSessionToolCall(nodes: CallEvents<ActivityNode>): SessionToolCall {
     agentName: nodes.map(({ agentName }) => agentName?.trim()).find(Boolean) ?? '',
     createdAt: times[0] ?? 0,
     updatedAt: times.reduce((one, other) => Math.max(one, other)),
-    skillNames: [],
     nodes,
   };
 }
