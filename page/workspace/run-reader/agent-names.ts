@@ -1,23 +1,11 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { findAgentType, SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
-import { humanizeEventName } from '#page/run-engine/events/index.ts';
-
-interface SubagentFields {
-  subagentName?: string;
-  subagentType?: string;
-  toolCallId?: string;
-  stepId?: string;
-  id?: string;
-  subagentAgentId?: string;
-  subagentTaskId?: string;
-}
+import { type ActivityNode, humanizeEventName } from '#page/run-engine/events/index.ts';
+import type { TimelineCall } from './narrative/timeline-call.ts';
 
 /** The name of an agent that another one has called, and the seed of its avatar. */
-export function resolveSubagentIdentity(call: SubagentFields): {
-  name: string;
-  avatarSeed: string;
-} {
+export function resolveSubagentIdentity(call: ActivityNode | TimelineCall) {
   const { toolCallId, stepId, id, subagentAgentId, subagentTaskId } = call;
   const seeds = [toolCallId, stepId, id, subagentAgentId, subagentTaskId];
   return {
