@@ -4,7 +4,7 @@ import type { NarrativeItem, TimelineSegment } from './narrative-item.ts';
 import { buildSegmentLabel, summarizeCallsStatus } from './segment-label.ts';
 import { type TimelineCall, toTimelineCall } from './timeline-call.ts';
 
-type Owner = Pick<TimelineSegment, 'agentId' | 'agentName' | 'taskId'>;
+type Narration = Pick<TimelineSegment, 'narration' | 'agentId' | 'agentName'>;
 
 /** A new part of the story begins whenever an agent says something or another one takes over. */
 export function buildDerivedSegments(rows: readonly TraceRow[]): NarrativeItem[] {
@@ -22,18 +22,17 @@ export function buildDerivedSegments(rows: readonly TraceRow[]): NarrativeItem[]
     }
     open = undefined;
   };
-  const begin = (row: TraceRow, narration: string, owner: Owner): TimelineSegment => {
+  const begin = (row: TraceRow, narration: Narration): TimelineSegment => {
     close();
     const id = `timeline-segment:${row.id}`;
-    open = { kind: 'segment', id, narration, label: '', calls: [], status: 'completed', ...owner };
+    open = { kind: 'segment', id, label: '', calls: [], status: 'completed', ...narration };
     return open;
   };
 
   for (const row of rows) {
     const narration = getNarration(row);
     if (narration) {
-      const { text, agentId, agentName } = narration;
-      begin(row, text, { agentId, agentName });
+      begin(row, narration);
       continue;
     }
     if (row.kind === 'node' && (row.node.kind === 'plan' || row.node.kind === 'notice')) {
@@ -48,7 +47,7 @@ export function buildDerivedSegments(rows: readonly TraceRow[]): NarrativeItem[]
       items.push({ kind: call.subagentInvocation ? 'subagent' : 'interrupt', id: row.id, call });
       continue;
     }
-    const segment = open && belongsTo(call, open) ? open : begin(row, '', ownerOf(call));
+    const segment = open && belongsTo(call, open) ? open : begin(row, { narration: '' });
     if (segment.calls.length === 0) {
       segment.agentId ??= call.agentId;
       segment.agentName ??= call.agentName;
@@ -60,21 +59,17 @@ export function buildDerivedSegments(rows: readonly TraceRow[]): NarrativeItem[]
   return items;
 }
 
-function ownerOf({ agentId, agentName, taskId }: TimelineCall): Owner {
-  return { agentId, agentName, taskId };
-}
-
 function belongsTo(call: TimelineCall, { calls, agentId, taskId }: TimelineSegment): boolean {
   return calls.length === 0 || (agentId === call.agentId && taskId === call.taskId);
 }
 
-function getNarration(row: TraceRow) {
+function getNarration(row: TraceRow): Narration | undefined {
   if (row.kind !== 'node') return undefined;
   const { node } = row;
   if (node.kind !== 'message' && node.kind !== 'activity') return undefined;
   const { agentId, agentName } = node;
-  const text = (node.kind === 'message' ? messageText(node) : activityText(node))?.trim();
-  return text ? { text, agentId, agentName } : undefined;
+  const narration = (node.kind === 'message' ? messageText(node) : activityText(node))?.trim();
+  return narration ? { narration, agentId, agentName } : undefined;
 }
 
 function messageText({ role, purpose, content }: MessageNode): string | undefined {
