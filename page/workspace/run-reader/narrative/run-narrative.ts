@@ -70,7 +70,7 @@ function buildNarrativeItems(rows: readonly TraceRow[]): NarrativeItem[] {
     const told = steps.get(stepId) ?? [];
     if (ofSubagents.has(stepId) || row.node !== told.find(isBegun)) continue;
     flush();
-    items.push(toAuthoredSegment(told));
+    items.push(toAuthoredSegment(told.at(-1) ?? row.node));
   }
   flush();
   return items;
@@ -99,9 +99,7 @@ const STEP_LABELS = {
   interrupted: 'interrupted',
 } as const;
 
-function toAuthoredSegment(told: StepNode[]): TimelineSegment {
-  const latest = told.at(-1);
-  if (!latest) throw new Error('A step needs an event');
+function toAuthoredSegment(latest: StepNode): TimelineSegment {
   const { stepId, parentStepId, title, summary, status, agentId, agentName } = latest;
   return {
     kind: 'segment',
