@@ -53,8 +53,8 @@ const CALL_STATUSES = {
 } as const;
 
 function interactionToCall(id: string, node: InteractionNode): TimelineCall {
-  const { status, prompt, response, agentName, stepId, interactionId } = node;
-  const interactionFamily = classifyInteractionIntent(node);
+  const { interactionType, status, prompt, response, agentName, stepId, interactionId } = node;
+  const interactionFamily = INTENTS.get(interactionType) ?? 'ask';
   return {
     id,
     agentName,
@@ -62,7 +62,7 @@ function interactionToCall(id: string, node: InteractionNode): TimelineCall {
     interactionFamily,
     interactionId,
     executor: 'human',
-    title: getInteractionCallTitle(node),
+    title: getInteractionCallTitle(node, interactionFamily),
     actionKind: 'message',
     status: CALL_STATUSES[status],
     input: prompt,
@@ -81,11 +81,7 @@ const INTENTS = new Map<string, InteractionIntent>([
   ['diff_review', 'choose'],
 ]);
 
-function classifyInteractionIntent({ interactionType }: InteractionNode): InteractionIntent {
-  return INTENTS.get(interactionType) ?? 'ask';
-}
-
-function getInteractionCallTitle(node: InteractionNode): string {
+function getInteractionCallTitle(node: InteractionNode, intent: InteractionIntent): string {
   switch (node.status) {
     case 'requested':
       return translate('chat.timeline-input-required');
@@ -94,7 +90,7 @@ function getInteractionCallTitle(node: InteractionNode): string {
     case 'expired':
       return translate('chat.timeline-input-expired');
   }
-  switch (classifyInteractionIntent(node)) {
+  switch (intent) {
     case 'authorize':
       return translate(
         isRefusal(node) ? 'chat.timeline-you-rejected' : 'chat.timeline-you-allowed',
