@@ -65,15 +65,11 @@ const LINK =
   /https?:\/\/(?:\([^\s<>"'`()]*\)|[^\s<>"'`)\]}“”‘’「」『』【】《》（），。、；：！？])+/gi;
 
 const linksIn = perNode((node: TimelineNode) => {
-  const links = timelineNodeText(node).match(LINK) ?? [];
+  const links = textsOf(node).join('\n').match(LINK) ?? [];
   // What follows may end the sentence, or what Markdown makes bold.
   const urls = links.flatMap((link) => normalizeRichUrl(link.replace(/[.,;:!?*_~]+$/, '')) ?? []);
   return [...new Set(urls)].map((url) => ({ id: `url:${url}`, url, label: urlLabel(url) }));
 });
-
-function timelineNodeText(node: TimelineNode): string {
-  return textsOf(node).filter(Boolean).join('\n');
-}
 
 function textsOf(node: TimelineNode): (string | undefined)[] {
   switch (node.kind) {
