@@ -1,7 +1,7 @@
 import { formatToolTitle, normalizeToolToken, toolkitLabel } from '#page/run-engine/chat/index.ts';
 import { type ActivityNode, isChatStep, type NoticeNode } from '#page/run-engine/events/index.ts';
 import { isInProgressStatus } from '../run-status.ts';
-import type { PairSign } from '../tool-calls.ts';
+import type { CallEvents, PairSign } from '../tool-calls.ts';
 import { type ActionKind, classifyActionKind } from './action-kind.ts';
 import { isSettled } from './merge-activities.ts';
 import type { RunNodes } from './node-changes.ts';
@@ -49,10 +49,9 @@ export function readToolkitSign(node: ActivityNode): string | PairSign | null {
 const known = new WeakMap<ActivityNode, { count: number; invocation: ToolInvocation }>();
 
 /** Takes the events of one call, in order. As long as none is new, the call is the same object. */
-export function buildToolInvocation(all: readonly ActivityNode[]): ToolInvocation {
+export function buildToolInvocation(all: CallEvents<ActivityNode>): ToolInvocation {
   const [first] = all;
-  const last = all.at(-1);
-  if (!first || !last) throw new Error('A tool call needs an event');
+  const last = all.at(-1) ?? first;
   const { runId, toolCallId } = first;
   const id = toolCallId ? `tool-call:${runId}:${toolCallId}` : `tool-event:${first.id}`;
   const before = known.get(last);
@@ -62,13 +61,12 @@ export function buildToolInvocation(all: readonly ActivityNode[]): ToolInvocatio
   return invocation;
 }
 
-function readInvocation(id: string, all: readonly ActivityNode[]): ToolInvocation {
+function readInvocation(id: string, all: CallEvents<ActivityNode>): ToolInvocation {
   const durable = all.filter((node) => !isChatStep(node));
   const hasDurable = durable.length > 0;
   const nodes = hasDurable ? durable : all;
-  const [first] = nodes;
-  const last = nodes.at(-1);
-  if (!first || !last) throw new Error('A tool call needs an event');
+  const [first = all[0]] = nodes;
+  const last = nodes.at(-1) ?? first;
 
   const firstOf = <Field extends keyof ActivityNode>(field: Field, among = nodes) =>
     among.find((node) => !isBlank(node[field]))?.[field];
