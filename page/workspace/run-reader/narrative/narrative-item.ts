@@ -21,8 +21,8 @@ export interface SubagentItem {
   kind: 'subagent';
   id: string;
   call: TimelineCall;
-  authoredStepTitle?: string;
-  summary?: string;
+  /** What the agents say about it, if it is a step that they have named themselves. */
+  reasoning?: string;
   /** What the agent did itself. */
   children?: NarrativeItem[];
 }

@@ -83,10 +83,7 @@ function isBegun({ phase, status }: StepNode): boolean {
 function withStep(item: NarrativeItem, steps: Map<string, StepNode[]>): NarrativeItem {
   if (item.kind !== 'subagent') return item;
   const step = steps.get(item.call.stepId ?? '')?.at(-1);
-  const [authoredStepTitle, summary] = [step?.title, step?.summary].map(
-    (text) => text?.trim() || undefined,
-  );
-  return { ...item, authoredStepTitle, summary };
+  return { ...item, reasoning: step?.summary?.trim() || step?.title.trim() };
 }
 
 const STEP_LABELS = {

@@ -143,14 +143,13 @@ const SUBAGENT_STATUSES = {
 /** An agent that was called by another one, with its own story. */
 function SubagentRow({ item, ...shared }: Shared & { item: SubagentItem }) {
   const { t } = useTranslation();
-  const { call, children = [] } = item;
+  const { call, reasoning, children = [] } = item;
   const { status, agentModel, agentProvider } = call;
   const isInProgress = isInProgressStatus(status);
   const hasFailed = isFailureStatus(status);
   const [isOpen, toggle] = useDisclosure(isInProgress || hasFailed);
   const { name, avatarSeed } = resolveSubagentIdentity(call);
   const [statusKey, tone] = SUBAGENT_STATUSES[status];
-  const reasoning = item.summary || item.authoredStepTitle;
   return (
     <FoldRow
       open={isOpen}
