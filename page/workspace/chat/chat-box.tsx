@@ -113,11 +113,16 @@ function SessionChat({ projectId }: { projectId: string }) {
           <StopTaskButton loading={stopping.isRunning} onSkip={() => stopping.run(stop)} />
         </div>
       )}
-      {hasMessages && hasTask && <div id={PLAN_TASK_OVERLAY_ROOT_ID} />}
+      {hasMessages && hasTask && (
+        <div
+          id={PLAN_TASK_OVERLAY_ROOT_ID}
+          className="pointer-events-none absolute inset-x-2 top-2 z-10"
+          style={{ bottom: bottomInset }}
+        />
+      )}
       {/* Never remounted, so that the caret survives the first message. */}
       <div
         ref={bottomLayer}
-        data-bottom-box-overlay={hasMessages || undefined}
         className="pointer-events-none absolute inset-x-0 bottom-0 z-20 px-2 pb-2"
       >
         <div className="pointer-events-auto mx-auto w-full max-w-[600px]">

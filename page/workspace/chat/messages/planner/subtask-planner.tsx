@@ -1,5 +1,5 @@
 import { AnimatePresence, MotionConfig, motion } from 'motion/react';
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/shallow';
@@ -12,8 +12,6 @@ import { SubtaskPlanningCard } from './subtask-planning-card.tsx';
 
 /** The element of the chat in which the plan editor is rendered. */
 export const PLAN_TASK_OVERLAY_ROOT_ID = 'plan-task-overlay-root';
-/** Marks what floats at the bottom of the chat, so that the editor can end above it. */
-const BOTTOM_BOX = '[data-bottom-box-overlay]';
 
 const CARD_MOTION = {
   initial: { opacity: 0, filter: 'blur(8px)', y: 6 },
@@ -73,7 +71,11 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt }: Props) {
   const overlay = (
     <AnimatePresence>
       {isOpen && (
-        <Overlay key="editor" root={root}>
+        <motion.div
+          key="editor"
+          {...OVERLAY_MOTION}
+          className="pointer-events-auto absolute inset-0 mx-auto max-w-[600px] origin-bottom"
+        >
           <PlanEditorOverlay
             {...shown}
             userPrompt={userPrompt}
@@ -84,7 +86,7 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt }: Props) {
             }}
             edits={edits}
           />
-        </Overlay>
+        </motion.div>
       )}
     </AnimatePresence>
   );
@@ -118,24 +120,4 @@ function useOverlayRoot(): HTMLElement | null {
     return () => cancelAnimationFrame(frame);
   }, []);
   return root;
-}
-
-function Overlay({ root, children }: { root: HTMLElement; children: ReactNode }) {
-  const [boxHeight, setBoxHeight] = useState(160);
-  useEffect(() => {
-    const box = root.parentElement?.querySelector<HTMLElement>(BOTTOM_BOX);
-    if (!box) return;
-    const observer = new ResizeObserver(() => setBoxHeight(box.offsetHeight));
-    observer.observe(box);
-    return () => observer.disconnect();
-  }, [root]);
-  return (
-    <motion.div
-      {...OVERLAY_MOTION}
-      className="absolute inset-x-2 top-2 z-10 mx-auto max-w-[600px] origin-bottom"
-      style={{ bottom: boxHeight + 8 }}
-    >
-      {children}
-    </motion.div>
-  );
 }
