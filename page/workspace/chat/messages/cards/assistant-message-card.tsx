@@ -1,16 +1,16 @@
 import { File, ThumbsDown, ThumbsUp } from 'lucide-react';
-import { memo, type ReactNode, useState } from 'react';
+import { memo, type ReactNode, use, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { extensionOf } from '#page/foundation/file-names.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { MarkDown } from '#page/kit/markdown/index.ts';
+import { MarkDown, useTextInPieces } from '#page/kit/markdown/index.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
+import { ArrivingHistory } from '../list/arriving-history.ts';
 import { useFileOpening } from '../run-files/open-file.ts';
 import { CopyButton } from './copy-button.tsx';
-import { useArrivingText } from './render-in-pieces.ts';
 
 /** Messages are typed out only once, even if their card is mounted again. */
 const typedMessageIds = new Set<string>();
@@ -39,7 +39,9 @@ function Card({
   attaches = [],
   deferredFooter,
 }: Props) {
-  const arrived = useArrivingText(content);
+  // A long text grows piece by piece, but one that a session opens with is complete at once.
+  const isOpening = use(ArrivingHistory).current !== null;
+  const arrived = useTextInPieces(content, isOpening);
   const [isDrawn, setIsDrawn] = useState(() => !typewriter || typedMessageIds.has(id));
   const hasArrived = arrived === content;
   return (
