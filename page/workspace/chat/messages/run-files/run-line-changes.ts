@@ -54,7 +54,7 @@ async function fetchCounts(
 /** The lines added and removed by a run, available once it has finished. */
 export function useRunLineChanges(
   runId: string,
-  projectId: string | null | undefined,
+  projectId: string,
   isEnabled: boolean,
 ): RunLineChanges | null {
   const spaceId = useSpaceStore((state) => state.getProjectMeta(projectId)?.spaceId);
@@ -63,7 +63,7 @@ export function useRunLineChanges(
   const [changes, setChanges] = useState<RunLineChanges | null>(null);
   useEffect(() => {
     setChanges(null);
-    if (!spaceId || !runId) return;
+    if (!spaceId) return;
     // A resumed run changes more lines.
     if (isActive) fileChangeStatsCache.delete(`${spaceId}:${runId}`);
     if (isActive || !isEnabled || !user || isLocalLegacySpaceId(spaceId)) return;
@@ -78,13 +78,9 @@ export function useRunLineChanges(
   return changes;
 }
 
-function useIsRunActive(projectId: string | null | undefined, runId: string): boolean {
+function useIsRunActive(projectId: string, runId: string): boolean {
   return useSyncExternalStore(
-    (listener) =>
-      projectId ? runProjectionStore.subscribeProject(projectId, listener) : () => undefined,
-    () => {
-      const run = projectId ? runProjectionStore.getRun(projectId, runId) : null;
-      return isUnfinishedRun(run?.status);
-    },
+    (listener) => runProjectionStore.subscribeProject(projectId, listener),
+    () => isUnfinishedRun(runProjectionStore.getRun(projectId, runId)?.status),
   );
 }
