@@ -1,4 +1,5 @@
 import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { toSafeHttpUrl } from '#page/foundation/tabs/browser-address.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import type { ArtifactNode } from '#page/run-engine/events/index.ts';
 import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-paths.ts';
@@ -51,7 +52,7 @@ export function resolveOpenableArtifact(
   if (local) return { ...file, path: local, localPathAvailable: true, isRemote: false };
   const path = file.path.trim();
   const isReachable = file.isRemote
-    ? file.assetRef !== undefined || /^https?:/i.test(path)
+    ? file.assetRef !== undefined || toSafeHttpUrl(path) !== null
     : path !== '';
   return isReachable ? file : undefined;
 }

@@ -3,6 +3,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { pathInFolder } from '#page/foundation/file-names.ts';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { configuredBackendEndpoint } from '#page/foundation/requests/connection.ts';
+import { toSafeHttpUrl } from '#page/foundation/tabs/browser-address.ts';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -18,7 +19,7 @@ export function useFileOpening(rootFolder?: string | null) {
     /** Returns the file as its preview needs it, or undefined if it can't be reached. */
     const findFile = (file: TaskFileEntry) => {
       const found = resolveOpenableArtifact(file, rootFolder);
-      if (desktopIpc || !found || found.isRemote || isAddress(found.path)) return found;
+      if (desktopIpc || !found || found.isRemote || toSafeHttpUrl(found.path)) return found;
       return servedFile(found, rootFolder, projectId);
     };
     return {
@@ -62,8 +63,4 @@ export async function revealFile({ desktopIpc }: Host, path: string): Promise<vo
     console.error('Failed to reveal attachment:', error);
     toast.error(translate('chat.failed-to-open-folder'));
   }
-}
-
-function isAddress(path: string): boolean {
-  return /^https?:/i.test(path);
 }
