@@ -65,14 +65,13 @@ function SessionChat({ projectId }: { projectId: string }) {
   const canStop = useActiveTask(canStopTask);
   // Not that of the composer: a task can also be stopped while "Pause" awaits its answer.
   const stopping = useTaskAction();
-  const interrupted = useInterruptedRun(projectId);
+  const { run, action, resume, cancel } = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);
 
   useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
 
-  const { run, action, resume, cancel } = interrupted;
   return (
     <div ref={area} className="relative flex min-h-0 flex-1 flex-col">
       <SpokenMessages />
@@ -128,7 +127,7 @@ function SessionChat({ projectId }: { projectId: string }) {
         <div className="pointer-events-auto mx-auto w-full max-w-[600px]">
           {run && (
             <InterruptedRunBanner
-              {...{ action }}
+              action={action}
               onResume={() => void resume()}
               onCancel={() => void cancel()}
               compact={hasMessages}
