@@ -31,13 +31,10 @@ export function deriveSessionAgents(
   function record(run: SessionRun, mention: Mention): void {
     const { key, name = '', isNamed, subagent = false, avatarSeed = key, tool } = mention;
     const id = `${subagent ? 'subagent' : 'agent'}:${normalizeToolkitName(key) || 'agent'}`;
-    let agent = agents.get(id);
-    if (!agent) {
-      const { createdAt, updatedAt, isCurrent } = run;
-      const about = { name, subagent, description: '', tools: [], avatarSeed };
-      agent = { id, historical: !isCurrent, createdAt, updatedAt, ...about };
-      agents.set(id, agent);
-    }
+    const fresh = { id, historical: true, createdAt: 0, updatedAt: 0 };
+    const about = { name, subagent, description: '', tools: [], avatarSeed };
+    const agent: SessionAgent = agents.get(id) ?? { ...fresh, ...about };
+    agents.set(id, agent);
     if (name && (isNamed || !agent.name)) agent.name = name;
     agent.description ||= mention.description ?? '';
     agent.provider ||= mention.provider;

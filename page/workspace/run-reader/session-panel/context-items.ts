@@ -22,20 +22,9 @@ export function deriveContextItems(
     if (!run) continue;
     for (const used of usedBy(call, skills, connectors)) {
       const id = `${used.category}:${normalizeToolkitName(used.label)}`;
-      const item = items.get(id);
-      if (!item) {
-        const { createdAt, isCurrent } = run;
-        const { updatedAt } = call;
-        items.set(id, {
-          id,
-          createdAt,
-          updatedAt,
-          historical: !isCurrent,
-          calls: [call],
-          ...used,
-        });
-        continue;
-      }
+      const fresh = { id, historical: true, createdAt: 0, updatedAt: 0, calls: [], ...used };
+      const item = items.get(id) ?? fresh;
+      items.set(id, item);
       // One call may name a skill twice.
       if (item.calls.at(-1) !== call) item.calls.push(call);
       item.historical &&= !run.isCurrent;
