@@ -1,4 +1,4 @@
-import type { ActivityNode, TimelineNode } from '#page/run-engine/events/index.ts';
+import type { TimelineNode } from '#page/run-engine/events/index.ts';
 import type { RunNodes } from './node-changes.ts';
 
 /** Agents may think aloud, a few words at a time. Whatever else they do in between begins a new thought. */
@@ -27,7 +27,7 @@ function joinFragments(one: TimelineNode, next: TimelineNode): TimelineNode {
   if (one.kind !== 'activity' || next.kind !== 'activity') return next;
   const isExact = one.streamFragmentMode === 'exact' && next.streamFragmentMode === 'exact';
   const { status, phase, detail = one.detail } = next;
-  const joined: ActivityNode = {
+  return {
     ...one,
     status,
     phase,
@@ -35,7 +35,6 @@ function joinFragments(one: TimelineNode, next: TimelineNode): TimelineNode {
     title: joinTextFragments(one.title, next.title, isExact),
     streamFragmentMode: isExact ? 'exact' : 'normalized',
   };
-  return joined;
 }
 
 const IDEOGRAPH = /[\u3400-\u9fff\uf900-\ufaff]/;

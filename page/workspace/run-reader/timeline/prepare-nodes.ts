@@ -71,19 +71,18 @@ function mergeMessageStreams(nodes: RunNodes): RunNodes {
       for (const node of pieces) if (node.eventType !== COMPLETED) changes.set(node, null);
       continue;
     }
-    const [first, ...rest] = pieces;
-    if (!first) continue;
+    const [first] = pieces;
+    const last = pieces.at(-1);
+    if (!first || !last) continue;
+    for (const piece of pieces) changes.set(piece, null);
     const completed = pieces.findLast(({ eventType }) => eventType === COMPLETED);
     // After a failure, the model begins anew.
     const begun = pieces.findLastIndex((piece) => piece.eventType === CREATED);
     const written = pieces
       .slice(Math.max(0, begun))
       .filter((piece) => piece.eventType !== COMPLETED);
-    const isAbandoned = !completed && nodes.indexOf(rest.at(-1) ?? first) < cutOff;
-    if (isAbandoned) {
-      for (const piece of pieces) changes.set(piece, null);
-      continue;
-    }
+    const isAbandoned = !completed && nodes.indexOf(last) < cutOff;
+    if (isAbandoned) continue;
     const { eventType, role, purpose } = completed ?? first;
     changes.set(first, {
       ...first,
@@ -93,7 +92,6 @@ function mergeMessageStreams(nodes: RunNodes): RunNodes {
       content: completed?.content || written.map(({ content }) => content).join(''),
       status: completed ? 'complete' : 'streaming',
     });
-    for (const piece of rest) changes.set(piece, null);
   }
   return applyChanges(nodes, changes);
 }
