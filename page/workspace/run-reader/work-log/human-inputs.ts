@@ -58,10 +58,7 @@ export function readHumanInput(ask: ChatMessage, messages: ChatMessage[]): Human
 }
 
 /** Choices and forms are answered in a card of their own, and everything else in the composer. */
-export function hasOwnCard({
-  interaction_type: type,
-  options,
-}: Pick<InteractionRequest, 'interaction_type' | 'options'>): boolean {
+export function hasOwnCard({ interaction_type: type, options }: InteractionRequest): boolean {
   return type !== 'approval' && (type !== 'question' || Boolean(options?.length));
 }
 
