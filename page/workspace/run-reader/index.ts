@@ -53,7 +53,6 @@ export type {
 } from './work-log/log-records.ts';
 export {
   getSingleAgentActiveLine,
-  getTaskElapsedMs,
   getTaskRunOutcome,
   workLogParts,
 } from './work-log/run-state.ts';

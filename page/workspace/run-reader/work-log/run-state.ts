@@ -1,9 +1,4 @@
-import {
-  type ChatTask,
-  type DurableRunStatus,
-  isFailure,
-  taskElapsedMs,
-} from '#page/run-engine/chat/index.ts';
+import { type ChatTask, type DurableRunStatus, isFailure } from '#page/run-engine/chat/index.ts';
 
 export function getTaskRunOutcome({
   messages,
@@ -11,13 +6,6 @@ export function getTaskRunOutcome({
 }: Pick<ChatTask, 'messages' | 'durableRunStatus'>): DurableRunStatus | undefined {
   const hasFailed = messages.some((message) => message.step === 'error' || isFailure(message));
   return hasFailed ? 'failed' : durableRunStatus;
-}
-
-export function getTaskElapsedMs(
-  { status, taskTime, elapsed }: Pick<ChatTask, 'status' | 'taskTime' | 'elapsed'>,
-  now = Date.now(),
-): number {
-  return taskElapsedMs({ elapsed, taskTime: status === 'running' ? taskTime : 0 }, now);
 }
 
 /** What a single agent is currently doing, or else what it did last. */

@@ -1,11 +1,10 @@
 import { memo, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useShallow } from 'zustand/react/shallow';
-import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
+import { type ChatStore, type ChatTask, taskElapsedMs } from '#page/run-engine/chat/index.ts';
 import {
   buildAgentWorkLog,
   getSingleAgentActiveLine,
-  getTaskElapsedMs,
   getTaskRunOutcome,
   isAnsweringOver,
   workLogParts,
@@ -85,12 +84,13 @@ const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: 
 
 /** A component of its own, so that each second only re-renders the text. */
 function TaskClock({ task }: { task: ChatTask }) {
+  const { elapsed, taskTime } = task;
   const isRunning = task.status === 'running';
   const now = useNow(isRunning);
   const outcome = isRunning ? 'running' : getTaskRunOutcome(task);
   return (
     <ElapsedText
-      milliseconds={getTaskElapsedMs(task, now)}
+      milliseconds={taskElapsedMs({ elapsed, taskTime: isRunning ? taskTime : 0 }, now)}
       state={task.status === 'pause' ? 'paused' : outcome}
     />
   );
