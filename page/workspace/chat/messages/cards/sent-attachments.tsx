@@ -1,12 +1,14 @@
+import type { MouseEvent } from 'react';
 import { useHost } from '#page/foundation/host.tsx';
 import { Button } from '#page/kit/components/button.tsx';
-import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { attachmentIcon } from '../../attachment-icon.ts';
 import { focusFromButton, useHoverPopover } from '../../hover-popover.ts';
 import { revealFile } from '../run-files/open-file.ts';
+import { OptionalButton } from './optional-button.tsx';
 
 const INLINE_CHIPS = 2;
 
@@ -65,42 +67,26 @@ interface ChipProps {
 function SentAttachment({ attachment, className, onReveal }: ChipProps) {
   const host = useHost();
   const { fileName, filePath } = attachment;
-  const chipClass = joinClassNames(
-    'flex min-w-0 items-center gap-1.5 rounded-compact-control border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default px-2 py-1 text-ds-ink-default-default text-ds-text-meta',
-    className,
-  );
-  const content = (
-    <>
+  const reveal = (event: MouseEvent) => {
+    event.stopPropagation();
+    onReveal?.();
+    void revealFile(host, filePath);
+  };
+  return (
+    <OptionalButton
+      title={fileName}
+      data-capability={filePath ? 'reveal' : 'display-only'}
+      onClick={filePath ? reveal : undefined}
+      className={joinClassNames(
+        'flex min-w-0 items-center gap-1.5 rounded-compact-control border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default px-2 py-1 text-ds-ink-default-default text-ds-text-meta',
+        className,
+      )}
+      buttonClassName="hover:bg-ds-neutral-default-hover"
+    >
       <IconGlyph icon={attachmentIcon(fileName)} className="text-ds-ink-subtle-default" />
       <span dir="auto" className="truncate">
         {fileName}
       </span>
-    </>
-  );
-  if (!filePath) {
-    return (
-      <span title={fileName} data-capability="display-only" className={chipClass}>
-        {content}
-      </span>
-    );
-  }
-  return (
-    <button
-      type="button"
-      title={fileName}
-      data-capability="reveal"
-      onClick={(event) => {
-        event.stopPropagation();
-        onReveal?.();
-        void revealFile(host, filePath);
-      }}
-      className={joinClassNames(
-        chipClass,
-        'cursor-pointer hover:bg-ds-neutral-default-hover',
-        FOCUS_RING_CLASS,
-      )}
-    >
-      {content}
-    </button>
+    </OptionalButton>
   );
 }

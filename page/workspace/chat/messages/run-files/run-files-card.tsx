@@ -8,6 +8,7 @@ import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-nam
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import { fileDisplayPath, runFileKey } from '../../../run-reader/index.ts';
+import { OptionalButton } from '../cards/optional-button.tsx';
 
 const FIRST_FILES = 3;
 
@@ -140,8 +141,14 @@ function FileRow({ file, counts, onOpen, missingLabel }: FileRowProps) {
   const kind = file.artifactChange
     ? t(KINDS[file.artifactChange])
     : file.type || t('chat.timeline-file');
-  const content = (
-    <>
+  return (
+    <OptionalButton
+      title={path}
+      aria-disabled={!onOpen || undefined}
+      onClick={onOpen && (() => onOpen(file))}
+      className="flex w-full items-center gap-3 rounded-menu-row px-2 py-1.5 text-start text-ds-ink-subtle-default text-ds-text-base"
+      buttonClassName="group/file -outline-offset-2 text-ds-ink-default-default hover:bg-ds-neutral-default-default"
+    >
       {/* Truncates the folder rather than the name. */}
       <span dir="ltr" className="flex min-w-0 flex-1 group-hover/file:underline rtl:justify-end">
         <span className="truncate text-ds-ink-subtle-default">{path.slice(0, nameAt)}</span>
@@ -154,34 +161,6 @@ function FileRow({ file, counts, onOpen, missingLabel }: FileRowProps) {
           {(!onOpen && missingLabel) || kind}
         </span>
       )}
-    </>
-  );
-  const rowClass =
-    'flex w-full items-center gap-3 rounded-menu-row px-2 py-1.5 text-start text-ds-text-base';
-  if (!onOpen) {
-    return (
-      <div
-        aria-disabled
-        title={path}
-        className={joinClassNames(rowClass, 'text-ds-ink-subtle-default')}
-      >
-        {content}
-      </div>
-    );
-  }
-  return (
-    <button
-      type="button"
-      title={path}
-      onClick={() => onOpen(file)}
-      className={joinClassNames(
-        rowClass,
-        'group/file cursor-pointer text-ds-ink-default-default hover:bg-ds-neutral-default-default',
-        FOCUS_RING_CLASS,
-        '-outline-offset-2',
-      )}
-    >
-      {content}
-    </button>
+    </OptionalButton>
   );
 }

@@ -6,9 +6,10 @@ import {
   type LucideIcon,
   TriangleAlert,
 } from 'lucide-react';
-import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { Subtask, SubtaskStatus } from '#page/run-engine/chat/index.ts';
+import { OptionalButton } from '../cards/optional-button.tsx';
 
 interface RowStyle {
   icon?: LucideIcon;
@@ -66,12 +67,14 @@ interface Props {
 
 export function SubtaskRow({ subtask: { status, content }, isTaskRunning, onOpen }: Props) {
   const style = subtaskStyle(status);
-  const rowClass = joinClassNames(
-    'flex w-full gap-2.5 rounded-field border border-transparent px-3 py-2 text-start text-ds-text-base',
-    style.row,
-  );
-  const body = (
-    <>
+  return (
+    <OptionalButton
+      onClick={onOpen}
+      className={joinClassNames(
+        'flex w-full gap-2.5 rounded-field border border-transparent px-3 py-2 text-start text-ds-text-base',
+        style.row,
+      )}
+    >
       {style.icon && (
         <IconGlyph
           icon={style.icon}
@@ -85,16 +88,6 @@ export function SubtaskRow({ subtask: { status, content }, isTaskRunning, onOpen
       <span className={joinClassNames('wrap-anywhere min-w-0 whitespace-pre-wrap', style.text)}>
         {content}
       </span>
-    </>
-  );
-  if (!onOpen) return <div className={rowClass}>{body}</div>;
-  return (
-    <button
-      type="button"
-      onClick={onOpen}
-      className={joinClassNames(rowClass, 'cursor-pointer', FOCUS_RING_CLASS)}
-    >
-      {body}
-    </button>
+    </OptionalButton>
   );
 }

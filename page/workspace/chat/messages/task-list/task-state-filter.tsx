@@ -6,8 +6,9 @@ import {
   type LucideIcon,
 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
+import { OptionalButton } from '../cards/optional-button.tsx';
 import type { TaskFilterState } from './subtask-states.ts';
 
 interface Chip {
@@ -46,8 +47,19 @@ export function TaskStateFilter({
     <div className="flex flex-wrap gap-0.5">
       {CHIPS.filter(({ state }) => counts[state] > 0).map(({ state, icon, tone }) => {
         const isSelected = state === selectedState;
-        const content = (
-          <>
+        return (
+          <OptionalButton
+            key={state}
+            aria-pressed={onStateChange && isSelected}
+            onClick={onStateChange && (() => onStateChange(state))}
+            className={joinClassNames(
+              'flex items-center gap-1 rounded-compact-control px-1.5 py-0.5 text-ds-text-meta',
+              tone,
+            )}
+            buttonClassName={
+              isSelected ? 'bg-ds-neutral-strong-default' : 'hover:bg-ds-neutral-default-hover'
+            }
+          >
             {icon && (
               <IconGlyph
                 icon={icon}
@@ -59,34 +71,7 @@ export function TaskStateFilter({
             )}
             {t(`chat.${state}`)}
             <span className="tabular-nums">{counts[state]}</span>
-          </>
-        );
-        const chipClass = joinClassNames(
-          'flex items-center gap-1 rounded-compact-control px-1.5 py-0.5 text-ds-text-meta',
-          tone,
-        );
-        if (!onStateChange) {
-          return (
-            <span key={state} className={chipClass}>
-              {content}
-            </span>
-          );
-        }
-        return (
-          <button
-            key={state}
-            type="button"
-            aria-pressed={isSelected}
-            onClick={() => onStateChange(state)}
-            className={joinClassNames(
-              chipClass,
-              'cursor-pointer',
-              isSelected ? 'bg-ds-neutral-strong-default' : 'hover:bg-ds-neutral-default-hover',
-              FOCUS_RING_CLASS,
-            )}
-          >
-            {content}
-          </button>
+          </OptionalButton>
         );
       })}
     </div>
