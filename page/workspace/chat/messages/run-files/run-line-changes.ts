@@ -1,7 +1,9 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { skipToken, useQuery } from '@tanstack/react-query';
+import { useEffect, useSyncExternalStore } from 'react';
 import type { User } from '#api/user.ts';
 import type { LineCounts } from '#page/files/index.ts';
 import { useCurrentUser } from '#page/foundation/account/current-user.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
 import { fetchRunChanges } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -13,25 +15,6 @@ interface RunLineChanges {
   counts: Map<string, LineCounts>;
   /** How many of the changed files the run has left. There may be even more. */
   remaining: number;
-}
-
-/** Keyed by Space and run, so that all cards of a run share one request. */
-const fileChangeStatsCache = new Map<string, Promise<RunLineChanges | null>>();
-
-function loadRunLineChanges(
-  runId: string,
-  spaceId: string,
-  user: User,
-): Promise<RunLineChanges | null> {
-  const key = `${spaceId}:${runId}`;
-  const known = fileChangeStatsCache.get(key);
-  if (known) return known;
-  const loading = fetchCounts(runId, spaceId, user).catch(() => {
-    if (fileChangeStatsCache.get(key) === loading) fileChangeStatsCache.delete(key);
-    return null;
-  });
-  fileChangeStatsCache.set(key, loading);
-  return loading;
 }
 
 async function fetchCounts(
@@ -51,7 +34,7 @@ async function fetchCounts(
   return { counts, remaining: changes.files.filter(({ status }) => status !== 'deleted').length };
 }
 
-/** The lines added and removed by a run, available once it has finished. */
+/** The lines added and removed by a run, available once it has finished. All its cards share one request. */
 export function useRunLineChanges(
   runId: string,
   projectId: string,
@@ -60,22 +43,19 @@ export function useRunLineChanges(
   const spaceId = useSpaceStore((state) => state.getProjectMeta(projectId)?.spaceId);
   const user = useCurrentUser();
   const isActive = useIsRunActive(projectId, runId);
-  const [changes, setChanges] = useState<RunLineChanges | null>(null);
+  const canAsk = isEnabled && !isActive && user && spaceId && !isLocalLegacySpaceId(spaceId);
+  const { data = null } = useQuery({
+    queryKey: ['run-line-changes', spaceId, runId],
+    queryFn: canAsk ? () => fetchCounts(runId, spaceId, user) : skipToken,
+    staleTime: Number.POSITIVE_INFINITY,
+    gcTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  });
   useEffect(() => {
-    setChanges(null);
-    if (!spaceId) return;
     // A resumed run changes more lines.
-    if (isActive) fileChangeStatsCache.delete(`${spaceId}:${runId}`);
-    if (isActive || !isEnabled || !user || isLocalLegacySpaceId(spaceId)) return;
-    let isCurrent = true;
-    void loadRunLineChanges(runId, spaceId, user).then((loaded) => {
-      if (isCurrent) setChanges(loaded);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [isEnabled, user, runId, spaceId, isActive]);
-  return changes;
+    if (isActive) queryClient.removeQueries({ queryKey: ['run-line-changes', spaceId, runId] });
+  }, [isActive, spaceId, runId]);
+  return isActive ? null : data;
 }
 
 function useIsRunActive(projectId: string, runId: string): boolean {
