@@ -9,16 +9,11 @@ import type { SessionToolCall } from './tool-calls.ts';
 const HIDDEN_AGENT = 'questionconfirmagent';
 const SUBAGENT_METHODS = new Set(['agentrunsubagent', 'runremotesubagent']);
 
-interface Mention {
+/** What an event tells of an agent. */
+interface Mention extends Partial<SessionAgent> {
   key: string;
-  name?: string;
   /** The name is better than an earlier one. */
   isNamed?: boolean;
-  subagent?: boolean;
-  description?: string;
-  provider?: string;
-  model?: string;
-  avatarSeed?: string;
   tool?: string;
 }
 
