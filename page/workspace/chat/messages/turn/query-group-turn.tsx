@@ -55,7 +55,7 @@ export const QueryGroupTurn = memo(
             message={message}
             isTyped={message.id === view.typedMessageId}
             isDraft={message === view.draft}
-            hasThinkingNotes={view.hasThinkingNotes}
+            thinkingNotes={view.thinkingNotes}
             scanStatus={view.scanStatus}
             isFileListTruncated={view.isFileListTruncated}
           />

@@ -19,7 +19,7 @@ interface Props {
   message: ChatMessage;
   isTyped: boolean;
   isDraft: boolean;
-  hasThinkingNotes: boolean;
+  thinkingNotes?: string[];
   scanStatus?: string;
   isFileListTruncated: boolean;
 }
@@ -31,7 +31,7 @@ export const TurnMessage = memo(function TurnMessage({
   message,
   isTyped,
   isDraft,
-  hasThinkingNotes,
+  thinkingNotes,
   scanStatus,
   isFileListTruncated,
 }: Props) {
@@ -73,8 +73,8 @@ export const TurnMessage = memo(function TurnMessage({
       />
     );
   }
-  if (step !== 'notice_card' || !hasThinkingNotes) return null;
-  return <TaskNotes chatStore={chatStore} taskId={taskId} />;
+  if (step !== 'notice_card' || !thinkingNotes?.length) return null;
+  return <ThinkingNotesCard notes={thinkingNotes} />;
 });
 
 /** Leads from a task that had no usable model to where one is set up. */
@@ -90,11 +90,6 @@ function ModelChoice({ taskId }: Pick<Props, 'taskId'>) {
       {t('layout.select-model-cta')}
     </Button>
   );
-}
-
-function TaskNotes({ chatStore, taskId }: Pick<Props, 'chatStore' | 'taskId'>) {
-  const notes = useStore(chatStore, ({ tasks }) => tasks[taskId]?.cotList);
-  return notes && <ThinkingNotesCard notes={notes} />;
 }
 
 interface OutputFilesProps extends Pick<Props, 'chatStore' | 'taskId'> {

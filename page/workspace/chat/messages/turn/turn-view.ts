@@ -17,7 +17,7 @@ export interface TurnView {
   hasWorkLog: boolean;
   isPreparing: boolean;
   isAnswerMissing: boolean;
-  hasThinkingNotes: boolean;
+  thinkingNotes?: string[];
   /** The answer that is being written. */
   draft?: ChatMessage;
   /** The message that is being typed out. */
@@ -67,7 +67,7 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
       status === 'finished' &&
       getTaskRunOutcome(task) !== undefined &&
       !group.otherMessages.some(hasText),
-    hasThinkingNotes: hasCardTask && task.cotList.length > 0,
+    thinkingNotes: hasCardTask ? task.cotList : undefined,
     typedMessageId: hasCardTask ? typedMessageIdOf(task) : undefined,
     scanStatus: hasCardTask ? task.artifactManifestScanStatus : undefined,
     isFileListTruncated: hasCardTask && task.artifactManifestTruncated === true,
