@@ -13,31 +13,21 @@ interface Props {
   /** Tokens used by the shown task. */
   totalTokens?: number;
   projectName?: string;
-  /** Only reserves the space, before there is a session. */
-  empty?: boolean;
 }
 
-export function ChatHeader({ totalTokens = 0, projectName, empty = false }: Props) {
+export function ChatHeader({ totalTokens = 0, projectName }: Props) {
   const [measure, isCompact] = useIsNarrowerThan(CHAT_HEADER_COMPACT_WIDTH);
   return (
-    <div
-      ref={measure}
-      aria-hidden={empty || undefined}
-      className="flex h-11 shrink-0 items-center gap-2 px-2"
-    >
-      {!empty && (
-        <>
-          <BackButton />
-          {projectName && (
-            <h1 dir="auto" title={projectName} className="max-w-[200px] truncate font-bold">
-              {projectName}
-            </h1>
-          )}
-          <div className="flex-1" />
-          {!isCompact && <TokenTotal tokens={totalTokens} />}
-          <PreviewButton />
-        </>
+    <div ref={measure} className="flex h-11 shrink-0 items-center gap-2 px-2">
+      <BackButton />
+      {projectName && (
+        <h1 dir="auto" title={projectName} className="max-w-[200px] truncate font-bold">
+          {projectName}
+        </h1>
       )}
+      <div className="flex-1" />
+      {!isCompact && <TokenTotal tokens={totalTokens} />}
+      <PreviewButton />
     </div>
   );
 }

@@ -49,7 +49,8 @@ function NewSession({ projectId }: { projectId: string | null }) {
   return (
     <div className="flex size-full min-h-0">
       <div className={FILL_COLUMN_CLASS}>
-        <ChatHeader empty />
+        {/* As high as the header of a session. */}
+        <div className="h-11 shrink-0" />
         <WorkspaceStartComposer variant="new-project" isBesidePanel={sidePanel.isVisible} />
       </div>
       <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
