@@ -7,7 +7,7 @@ import { normalizeRelativePath, resolveLocalFilePath, runFileKey } from './file-
 /** The files listed in a run's journal, or else those that appear in its timeline. */
 export function runArtifactFiles(
   nodes: readonly ArtifactNode[],
-  listed: readonly TaskFileEntry[],
+  listed: readonly TaskFileEntry[] = [],
 ): TaskFileEntry[] {
   const files =
     listed.length > 0

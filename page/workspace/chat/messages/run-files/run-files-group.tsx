@@ -9,7 +9,6 @@ import { RunFilesCard } from './run-files-card.tsx';
 import { useRunLineChanges } from './run-line-changes.ts';
 
 const FILE_STATS_ROOT_MARGIN = '240px 0px';
-const NONE: never[] = [];
 
 interface Props {
   runId: string;
@@ -19,12 +18,7 @@ interface Props {
 }
 
 /** The files in a run's journal, with the number of lines changed in each. */
-export function RunFilesGroup({
-  runId,
-  projectId,
-  artifactNodes,
-  projectedArtifacts = NONE,
-}: Props) {
+export function RunFilesGroup({ runId, projectId, artifactNodes, projectedArtifacts }: Props) {
   const rootFolder = useSpaceStore(({ spaces, getProjectMeta }) => {
     const spaceId = getProjectMeta(projectId)?.spaceId;
     return spaceId ? spaces[spaceId]?.rootPath : undefined;
