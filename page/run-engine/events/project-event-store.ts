@@ -181,15 +181,13 @@ export class ProjectEventStore {
   private replace(projections: ProjectProjections): void {
     this.projections = projections;
     for (const { event } of this.queue.values()) {
-      if (projections.runs.hasSeen(event.eventId) || projections.runs.covers(event))
-        this.drop(event.eventId);
+      if (projections.runs.covers(event)) this.drop(event.eventId);
     }
     this.publish({ ...projections.publish(), hasHydratedSnapshot: true, overflowed: false });
   }
 
   private isKnown(event: CanonicalRunEvent): boolean {
-    const { runs } = this.projections;
-    return this.queue.has(event.eventId) || runs.hasSeen(event.eventId) || runs.covers(event);
+    return this.queue.has(event.eventId) || this.projections.runs.covers(event);
   }
 
   private drop(eventId: string): void {

@@ -12,7 +12,6 @@ export interface ProjectRecords {
 
 const MEBIBYTE = 1024 * 1024;
 
-const MAX_SEEN_EVENTS = 5000;
 const TIMELINE_LIMITS = { nodes: { count: 2000, bytes: 8 * MEBIBYTE }, unknown: 200 };
 
 /** Applies each event of a project to all of its projections. */
@@ -21,7 +20,7 @@ export class ProjectProjections {
   private readonly timeline: TimelineDraft;
 
   constructor(projectId: string, mode: RunViewMode = 'live') {
-    this.runs = new RunViewDraft(createRunView(projectId, mode), MAX_SEEN_EVENTS);
+    this.runs = new RunViewDraft(createRunView(projectId, mode));
     this.timeline = new TimelineDraft(projectId, TIMELINE_LIMITS);
   }
 

@@ -11,8 +11,6 @@ import {
 } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
-const MAX_SEEN_EVENTS = 1000;
-
 /** Runs with these statuses continue only if they are resumed. */
 const ENDED: readonly unknown[] = ['completed', 'failed', 'cancelled'];
 
@@ -107,7 +105,7 @@ export class RunProjectionStore {
   private project(projectId: string): RunViewDraft {
     let project = this.projects.get(projectId);
     if (!project) {
-      project = new RunViewDraft(createRunView(projectId, 'live'), MAX_SEEN_EVENTS);
+      project = new RunViewDraft(createRunView(projectId, 'live'));
       this.projects.set(projectId, project);
     }
     return project;

@@ -1,6 +1,5 @@
 import type { TaskFileEntry } from '../chat/task/task-types.ts';
 import { readManifest, readUpload } from './artifacts.ts';
-import type { EventIds } from './event-ids.ts';
 import { INTERACTION_STATUS_MAP, RUN_EVENT_STATUS_MAP } from './event-types.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
 import type { RunSummary, RunView } from './run-view.ts';
@@ -24,29 +23,19 @@ const MAX_ARTIFACT_RUNS = 1000;
 export class RunViewDraft {
   private readonly runs: Map<string, RunSummary>;
   private readonly artifacts: Map<string, readonly TaskFileEntry[]>;
-  private seen: EventIds;
   /** Only the plain values are up to date; collections are set by `publish`. */
   private readonly fields: { -readonly [Name in keyof RunView]: RunView[Name] };
   private isSaved = true;
   private hasNewArtifacts = false;
 
-  constructor(
-    private view: RunView,
-    /** How many events are recognized when they come again. */
-    private readonly maxSeenEvents: number,
-  ) {
+  constructor(private view: RunView) {
     this.runs = new Map(view.runs);
     this.artifacts = new Map(view.artifactsByRun);
-    this.seen = view.seenEventIds;
     this.fields = { ...view };
   }
 
   get resyncReason(): string | null {
     return this.fields.resyncReason;
-  }
-
-  hasSeen(eventId: string): boolean {
-    return this.seen.has(eventId);
   }
 
   run(runId: string): RunSummary | undefined {
@@ -60,8 +49,7 @@ export class RunViewDraft {
   }
 
   apply(event: CanonicalRunEvent): Outcome {
-    const { eventId, projectId, runId, cloudCursor, createdAt } = event;
-    if (this.seen.has(eventId)) return 'ignored';
+    const { projectId, runId, cloudCursor, createdAt } = event;
     if (projectId !== this.fields.projectId) {
       return this.fallOutOfStep(`project_scope_mismatch:${projectId}`, null);
     }
@@ -74,7 +62,6 @@ export class RunViewDraft {
     const gap = this.gapBefore(event, run);
     if (gap) return this.fallOutOfStep(gap, cloudCursor);
 
-    this.seen = this.seen.add(eventId).newest(this.maxSeenEvents);
     this.runs.set(runId, nextSummary(event, run));
     this.applyArtifacts(event);
     this.fields.currentCursor = Math.max(this.fields.currentCursor, cloudCursor ?? 0);
@@ -98,7 +85,6 @@ export class RunViewDraft {
     if (this.isSaved) return this.view;
     this.view = {
       ...this.fields,
-      seenEventIds: this.seen,
       runs: new Map(this.runs),
       artifactsByRun: this.hasNewArtifacts ? new Map(this.artifacts) : this.view.artifactsByRun,
     };

@@ -7,7 +7,7 @@ import { completeGapResync, createRunView, type RunViewMode } from './run-view.t
 import { RunViewDraft } from './run-view-draft.ts';
 
 function begin(mode: RunViewMode = 'live', view = createRunView(PROJECT, mode)) {
-  const draft = new RunViewDraft(view, 100);
+  const draft = new RunViewDraft(view);
   return { draft, apply: (event: unknown) => draft.apply(toCanonicalEvent(event)) };
 }
 

@@ -1,5 +1,4 @@
 import type { TaskFileEntry } from '../chat/task/task-types.ts';
-import { EventIds } from './event-ids.ts';
 import type { RunOrigin, RunStatus } from './event-types.ts';
 
 /**
@@ -12,7 +11,6 @@ export type RunViewMode = 'live' | 'rehydrate';
 export interface RunView {
   readonly projectId: string;
   readonly mode: RunViewMode;
-  readonly seenEventIds: EventIds;
   /** The highest position seen in the cloud's order of events. */
   readonly currentCursor: number;
   /** The last snapshot was incomplete. */
@@ -67,7 +65,6 @@ export function createRunView(projectId: string, mode: RunViewMode): RunView {
   return {
     projectId,
     mode,
-    seenEventIds: EventIds.of(),
     currentCursor: 0,
     eventsTruncated: false,
     lastSyncedAt: null,
