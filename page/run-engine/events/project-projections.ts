@@ -1,6 +1,6 @@
 import { jsonBytes } from '#page/foundation/json-value.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
-import { createRunView, type RunView, type RunViewMode } from './run-view.ts';
+import type { RunView, RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 import { TimelineDraft, type TimelineProjection } from './timeline/projection.ts';
 
@@ -20,7 +20,7 @@ export class ProjectProjections {
   private readonly timeline: TimelineDraft;
 
   constructor(projectId: string, mode: RunViewMode = 'live') {
-    this.runs = new RunViewDraft(createRunView(projectId, mode));
+    this.runs = new RunViewDraft(projectId, mode);
     this.timeline = new TimelineDraft(projectId, TIMELINE_LIMITS);
   }
 

@@ -2,13 +2,7 @@ import type { RunRecord } from '#api/backend.ts';
 import { isSameJson } from '#page/foundation/json-value.ts';
 import { isRunOrigin, type RunStatus } from './event-types.ts';
 import { type CanonicalRunEvent, toIsoTime } from './run-event.ts';
-import {
-  completeGapResync,
-  createRunView,
-  IN_STEP,
-  type RunSummary,
-  type RunView,
-} from './run-view.ts';
+import type { RunSummary, RunView } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
 /** Runs with these statuses continue only if they are resumed. */
@@ -83,12 +77,7 @@ export class RunProjectionStore {
 
   /** Call this after a stream has sent all missing events. */
   completeResync(projectId: string): void {
-    const project = this.projects.get(projectId);
-    if (!project) return;
-    const view = project.publish();
-    if (completeGapResync(view, view.currentCursor) === view) return;
-    project.change(IN_STEP);
-    this.notify(projectId);
+    if (this.projects.get(projectId)?.completeGapResync()) this.notify(projectId);
   }
 
   subscribeProject(projectId: string, listener: () => void): () => void {
@@ -105,7 +94,7 @@ export class RunProjectionStore {
   private project(projectId: string): RunViewDraft {
     let project = this.projects.get(projectId);
     if (!project) {
-      project = new RunViewDraft(createRunView(projectId, 'live'));
+      project = new RunViewDraft(projectId, 'live');
       this.projects.set(projectId, project);
     }
     return project;

@@ -1,18 +1,13 @@
-import type { TaskFileEntry } from '../chat/task/task-types.ts';
 import { readManifest, readUpload } from './artifacts.ts';
 import { INTERACTION_STATUS_MAP, RUN_EVENT_STATUS_MAP } from './event-types.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
-import type { RunSummary, RunView } from './run-view.ts';
-
-type PlainFields = Pick<
-  RunView,
-  | 'mode'
-  | 'currentCursor'
-  | 'eventsTruncated'
-  | 'needsResync'
-  | 'resyncReason'
-  | 'resyncTargetCursor'
->;
+import {
+  createRunView,
+  IN_STEP,
+  type RunSummary,
+  type RunView,
+  type RunViewMode,
+} from './run-view.ts';
 
 /** The effect of an event. "out-of-step": it can't be applied yet, and the view needs a resync. */
 export type Outcome = 'applied' | 'ignored' | 'out-of-step';
@@ -21,21 +16,13 @@ const MAX_ARTIFACT_RUNS = 1000;
 
 /** Applies events to a run view until it is published. */
 export class RunViewDraft {
-  private readonly runs: Map<string, RunSummary>;
-  private readonly artifacts: Map<string, readonly TaskFileEntry[]>;
-  /** Only the plain values are up to date; collections are set by `publish`. */
+  private readonly runs = new Map<string, RunSummary>();
+  /** The current view, without its `runs`. */
   private readonly fields: { -readonly [Name in keyof RunView]: RunView[Name] };
-  private isSaved = true;
-  private hasNewArtifacts = false;
+  private published: RunView | null = null;
 
-  constructor(private view: RunView) {
-    this.runs = new Map(view.runs);
-    this.artifacts = new Map(view.artifactsByRun);
-    this.fields = { ...view };
-  }
-
-  get resyncReason(): string | null {
-    return this.fields.resyncReason;
+  constructor(projectId: string, mode: RunViewMode) {
+    this.fields = createRunView(projectId, mode);
   }
 
   run(runId: string): RunSummary | undefined {
@@ -66,31 +53,33 @@ export class RunViewDraft {
     this.applyArtifacts(event);
     this.fields.currentCursor = Math.max(this.fields.currentCursor, cloudCursor ?? 0);
     this.fields.lastSyncedAt = createdAt;
-    this.isSaved = false;
+    this.published = null;
     return 'applied';
   }
 
-  change(fields: Partial<PlainFields>): void {
+  change(fields: Partial<Omit<RunView, 'runs'>>): void {
     Object.assign(this.fields, fields);
-    this.isSaved = false;
+    this.published = null;
   }
 
   setRun(run: RunSummary): void {
     this.runs.set(run.runId, run);
-    this.isSaved = false;
+    this.published = null;
   }
 
-  /** Returns the view within its limits, and the same one until something changes. */
+  /** Call this when no more events are missing. Returns whether that was all that the view needed. */
+  completeGapResync(): boolean {
+    const { resyncReason, resyncTargetCursor, currentCursor } = this.fields;
+    const isGap = /^(cloud_cursor|run_sequence)_gap:/.test(resyncReason ?? '');
+    if (!isGap || (resyncTargetCursor ?? 0) > currentCursor) return false;
+    this.change(IN_STEP);
+    return true;
+  }
+
+  /** Returns the same view until something changes. */
   publish(): RunView {
-    if (this.isSaved) return this.view;
-    this.view = {
-      ...this.fields,
-      runs: new Map(this.runs),
-      artifactsByRun: this.hasNewArtifacts ? new Map(this.artifacts) : this.view.artifactsByRun,
-    };
-    this.hasNewArtifacts = false;
-    this.isSaved = true;
-    return this.view;
+    this.published ??= { ...this.fields, runs: new Map(this.runs) };
+    return this.published;
   }
 
   private fallOutOfStep(resyncReason: string, resyncTargetCursor: number | null): Outcome {
@@ -119,12 +108,11 @@ export class RunViewDraft {
   private applyArtifacts({ eventType, payload, runId }: CanonicalRunEvent): void {
     const read = ARTIFACT_READERS.get(eventType);
     if (!read) return;
-    const artifacts = read(payload, this.artifacts.get(runId) ?? [], runId);
-    const isFull = this.artifacts.size >= MAX_ARTIFACT_RUNS && !this.artifacts.has(runId);
-    const [oldest] = this.artifacts.keys();
-    if (isFull && oldest !== undefined) this.artifacts.delete(oldest);
-    this.artifacts.set(runId, artifacts);
-    this.hasNewArtifacts = true;
+    const byRun = new Map(this.fields.artifactsByRun);
+    byRun.set(runId, read(payload, byRun.get(runId) ?? [], runId));
+    const [oldest] = byRun.keys();
+    if (byRun.size > MAX_ARTIFACT_RUNS && oldest !== undefined) byRun.delete(oldest);
+    this.fields.artifactsByRun = byRun;
   }
 }
 
@@ -134,17 +122,15 @@ const ARTIFACT_READERS = new Map([
 ]);
 
 function nextSummary(event: CanonicalRunEvent, run: RunSummary | undefined): RunSummary {
-  const { lastSequence = 0, runVersion = 0 } = run ?? {};
   return {
+    resumeBlockedReason: null,
+    ...run,
     runId: event.runId,
     status: nextStatus(event, run),
-    lastSequence: Math.max(lastSequence, event.runSequence),
-    runVersion: Math.max(runVersion, event.runVersion),
+    lastSequence: event.runSequence,
+    runVersion: Math.max(run?.runVersion ?? 0, event.runVersion),
     updatedAt: event.createdAt,
     origin: run?.origin ?? event.origin ?? null,
-    resumeBlockedReason: run?.resumeBlockedReason ?? null,
-    latestAttempt: run?.latestAttempt,
-    totalAttemptElapsedMs: run?.totalAttemptElapsedMs,
   };
 }
 
@@ -156,6 +142,6 @@ function nextStatus(event: CanonicalRunEvent, run: RunSummary | undefined): RunS
     RUN_EVENT_STATUS_MAP.get(eventType) ?? (legacyStep === 'end' ? 'completed' : null);
   if (!run) return reported ?? 'running';
   // Only an interrupted run can start running again.
-  const isResumed = reported === 'running' && run.status === 'interrupted';
-  return !reported || (reported === 'running' && !isResumed) ? run.status : reported;
+  if (reported === 'running' && run.status !== 'interrupted') return run.status;
+  return reported ?? run.status;
 }

@@ -3,20 +3,16 @@ import type { RunEvent } from '#api/run-stream.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
 import { adoptSnapshot } from './adopt-snapshot.ts';
 import { toCanonicalEvent } from './run-event.ts';
-import { completeGapResync, createRunView, type RunViewMode } from './run-view.ts';
+import type { RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
 
-function begin(mode: RunViewMode = 'live', view = createRunView(PROJECT, mode)) {
-  const draft = new RunViewDraft(view);
+function begin(mode: RunViewMode = 'live') {
+  const draft = new RunViewDraft(PROJECT, mode);
   return { draft, apply: (event: unknown) => draft.apply(toCanonicalEvent(event)) };
 }
 
-function fold(
-  events: readonly unknown[],
-  mode?: RunViewMode,
-  view = createRunView(PROJECT, mode ?? 'live'),
-) {
-  const { draft, apply } = begin(mode, view);
+function fold(events: readonly unknown[], mode?: RunViewMode) {
+  const { draft, apply } = begin(mode);
   events.forEach(apply);
   return draft.publish();
 }
@@ -57,9 +53,10 @@ test('a missing event is noticed, and filled in later', () => {
   expect(gap).toMatchObject({ needsResync: true, resyncReason: 'run_sequence_gap:r:3:4' });
   expect(gap.runs.get('r')?.lastSequence).toBe(2);
 
-  const filled = fold([third, fourth], 'live', gap);
-  expect(filled.runs.get('r')?.lastSequence).toBe(4);
-  expect(completeGapResync(filled, 0).needsResync).toBe(false);
+  [third, fourth].forEach(apply);
+  expect(draft.run('r')?.lastSequence).toBe(4);
+  expect(draft.completeGapResync()).toBe(true);
+  expect(draft.publish().needsResync).toBe(false);
 });
 
 test('a history may begin anywhere, a live run may not', () => {
@@ -74,14 +71,18 @@ test('events of other places change nothing but ask for help', () => {
   const foreign = { ...second, event_id: 'f', project_id: 'other' };
   const remote = { ...second, event_id: 'g', origin: 'remote' };
   expect(fold([first, foreign]).resyncReason).toBe('project_scope_mismatch:other');
-  const conflict = fold([first, remote]);
-  expect(conflict.resyncReason).toBe('run_origin_conflict:r:local:remote');
-  expect(completeGapResync(conflict, 0)).toBe(conflict);
+  const { draft, apply } = begin();
+  [first, remote].forEach(apply);
+  expect(draft.publish().resyncReason).toBe('run_origin_conflict:r:local:remote');
+  expect(draft.completeGapResync()).toBe(false);
 });
 
 test('what changes nothing leaves the same view', () => {
-  const view = fold([first, second]);
-  expect(fold([second, first], 'live', view)).toBe(view);
+  const { draft, apply } = begin();
+  [first, second].forEach(apply);
+  const view = draft.publish();
+  [second, first].forEach(apply);
+  expect(draft.publish()).toBe(view);
 });
 
 test('a run has the files of its last manifest, and where they were uploaded', () => {

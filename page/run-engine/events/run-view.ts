@@ -75,11 +75,3 @@ export function createRunView(projectId: string, mode: RunViewMode): RunView {
 }
 
 export const IN_STEP = { needsResync: false, resyncReason: null, resyncTargetCursor: null };
-
-/** Clears the need to resync if a gap was its only reason and is now filled. */
-export function completeGapResync(view: RunView, cursor: number): RunView {
-  const { needsResync, resyncReason, resyncTargetCursor, currentCursor } = view;
-  const isGap = /^(cloud_cursor|run_sequence)_gap:/.test(resyncReason ?? '');
-  const isFilled = currentCursor >= cursor && (resyncTargetCursor ?? 0) <= currentCursor;
-  return needsResync && isGap && isFilled ? { ...view, ...IN_STEP } : view;
-}
