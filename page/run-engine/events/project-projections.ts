@@ -10,10 +10,6 @@ export interface ProjectRecords {
   readonly chat: TimelineProjection;
 }
 
-const MEBIBYTE = 1024 * 1024;
-
-const TIMELINE_LIMITS = { nodes: { count: 2000, bytes: 8 * MEBIBYTE }, unknown: 200 };
-
 /** Applies each event of a project to all of its projections. */
 export class ProjectProjections {
   readonly runs: RunViewDraft;
@@ -21,17 +17,12 @@ export class ProjectProjections {
 
   constructor(projectId: string, mode: RunViewMode = 'live') {
     this.runs = new RunViewDraft(projectId, mode);
-    this.timeline = new TimelineDraft(projectId, TIMELINE_LIMITS);
+    this.timeline = new TimelineDraft(projectId);
   }
 
-  /**
-   * Returns false for an event without news. The projections share the event's strings, so `bytes` is
-   * roughly the memory that it takes in total.
-   */
-  apply(event: CanonicalRunEvent, bytes = eventBytes(event)): boolean {
-    if (this.runs.apply(event) !== 'applied') return false;
-    this.timeline.apply(event, bytes);
-    return true;
+  /** The projections share the event's strings, so `bytes` is roughly the memory that it takes in total. */
+  apply(event: CanonicalRunEvent, bytes = eventBytes(event)): void {
+    if (this.runs.apply(event) === 'applied') this.timeline.apply(event, bytes);
   }
 
   publish(): ProjectRecords {

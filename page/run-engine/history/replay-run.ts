@@ -1,4 +1,5 @@
 import type { RunEventPage, RunRecord } from '#api/backend.ts';
+import { newestWithin } from '../events/newest-within.ts';
 import { fitForView } from '../events/project-event-store.ts';
 import { eventBytes } from '../events/project-projections.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from '../events/run-event.ts';
@@ -44,15 +45,10 @@ export class ReplayBudget {
 
   /** Returns the newest events that there is room for. */
   newest(events: CanonicalRunEvent[]): CanonicalRunEvent[] {
-    let { bytes } = this;
-    let first = events.length;
-    for (const event of events.toReversed()) {
-      bytes += eventBytes(event);
-      if (bytes > MAX_BYTES || events.length - first === this.room) break;
-      first -= 1;
-    }
-    if (first > 0) this.isTruncated = true;
-    return events.slice(first);
+    const limits = { count: this.room, bytes: MAX_BYTES - this.bytes };
+    const newest = newestWithin(events, limits, eventBytes);
+    if (newest.length < events.length) this.isTruncated = true;
+    return newest;
   }
 
   keep(events: CanonicalRunEvent[]): void {

@@ -1,4 +1,4 @@
-import { type LogLimits, NewestLog, type Slot } from '../newest-log.ts';
+import { newestWithin } from '../newest-within.ts';
 import type { CanonicalRunEvent } from '../run-event.ts';
 import { toTimelineNode } from './classify.ts';
 import type { TimelineNode } from './node.ts';
@@ -10,51 +10,46 @@ export interface TimelineProjection {
   readonly nodes: readonly TimelineNode[];
 }
 
-export interface TimelineLimits {
-  nodes: LogLimits;
-  /** Maximum number of nodes of an unknown kind. */
-  unknown: number;
+interface Entry {
+  node: TimelineNode;
+  bytes: number;
 }
+
+const LIMITS = { count: 2000, bytes: 8 * 1024 * 1024 };
+const MAX_UNKNOWN = 200;
 
 /** Collects timeline nodes until they are published. */
 export class TimelineDraft {
-  private readonly log = new NewestLog<TimelineNode>();
-  private readonly unknown: Slot<TimelineNode>[] = [];
-  private projection: TimelineProjection;
+  private entries: Entry[] = [];
+  private published: TimelineProjection | null = null;
 
-  constructor(
-    projectId: string,
-    private readonly limits: TimelineLimits,
-  ) {
-    this.projection = { projectId, nodes: this.log.entries };
-  }
+  constructor(private readonly projectId: string) {}
 
   /** Call this once for each event. */
   apply(event: CanonicalRunEvent, bytes: number): void {
     const node = toTimelineNode(event);
     if (!node) return;
-    const { last } = this.log;
-    const grown = last && withPiece(last.entry, node);
-    if (grown) {
-      this.log.remove(last);
-      this.log.add({ entry: grown, bytes: last.bytes + bytes });
-      return;
+    const last = this.entries.at(-1);
+    const grown = last && withPiece(last.node, node);
+    if (grown) this.entries.splice(-1, 1, { node: grown, bytes: last.bytes + bytes });
+    else this.entries.push({ node, bytes });
+    if (node.kind === 'unknown' && this.entries.filter(isUnknown).length > MAX_UNKNOWN) {
+      this.entries.splice(this.entries.findIndex(isUnknown), 1);
     }
-    const slot = { entry: node, bytes };
-    this.log.add(slot);
-    if (node.kind === 'unknown') this.unknown.push(slot);
+    this.published = null;
   }
 
+  /** Drops the oldest nodes if there are too many. Returns the same timeline until something changes. */
   publish(): TimelineProjection {
-    const surplus = Math.max(0, this.unknown.length - this.limits.unknown);
-    for (const slot of this.unknown.splice(0, surplus)) this.log.remove(slot);
-    for (const slot of this.log.trim(this.limits.nodes)) {
-      if (slot === this.unknown[0]) this.unknown.shift();
-    }
-    const nodes = this.log.entries;
-    if (nodes !== this.projection.nodes) this.projection = { ...this.projection, nodes };
-    return this.projection;
+    if (this.published) return this.published;
+    this.entries = newestWithin(this.entries, LIMITS, ({ bytes }) => bytes);
+    this.published = { projectId: this.projectId, nodes: this.entries.map(({ node }) => node) };
+    return this.published;
   }
+}
+
+function isUnknown({ node }: Entry): boolean {
+  return node.kind === 'unknown';
 }
 
 /** Joins the pieces of a message, which would otherwise crowd out everything else. */
