@@ -7,12 +7,13 @@ import {
 } from './run-view.ts';
 import type { RunViewDraft } from './run-view-draft.ts';
 
-/** Adds the server's information about runs whose events have been applied. */
+/** Adds the server's information about runs whose events have been applied. Now the view is live. */
 export function adoptSnapshot(draft: RunViewDraft, snapshot: ProjectRunSnapshot): void {
   for (const record of snapshot.runs) {
     draft.setRun(summaryOf(record, draft.run(record.run_id)));
   }
   draft.change({
+    mode: 'live',
     currentCursor: snapshot.current_cursor,
     eventsTruncated: snapshot.events_truncated,
     ...IN_STEP,

@@ -1,3 +1,4 @@
+import { shallow } from 'zustand/shallow';
 import { inSlices, MAX_SLICE_MS, scheduleNextTask } from '#page/foundation/next-task.ts';
 import { adoptSnapshot } from './adopt-snapshot.ts';
 import { eventBytes, ProjectProjections, type ProjectRecords } from './project-projections.ts';
@@ -15,7 +16,8 @@ export interface ProjectEventSnapshot extends ProjectRecords {
 
 /** Held by whoever is reloading the project's history. */
 export interface SnapshotReplacementToken {
-  readonly projectId: string;
+  /** Too many events have arrived meanwhile. */
+  isInvalid: boolean;
 }
 
 interface QueuedEvent {
@@ -45,7 +47,7 @@ export class ProjectEventStore {
   private readonly queue = new Map<string, QueuedEvent>();
   private queuedBytes = 0;
   private cancelFlush: (() => void) | null = null;
-  private replacement: { token: SnapshotReplacementToken; isInvalid: boolean } | null = null;
+  private replacement: SnapshotReplacementToken | null = null;
 
   constructor(
     readonly projectId: string,
@@ -76,7 +78,7 @@ export class ProjectEventStore {
 
   /** Call this for a project that no service knows. What is known of it must not be replaced. */
   startWithoutHistory(): void {
-    this.publish({ ...this.snapshot, hasHydratedSnapshot: true });
+    this.publish({ hasHydratedSnapshot: true });
   }
 
   /** Returns false if the event is refused. */
@@ -84,7 +86,7 @@ export class ProjectEventStore {
     if (this.isDisposed || this.replacement?.isInvalid) return false;
     // While the history is being reloaded, events are queued.
     if (this.snapshot.overflowed && !this.replacement) return false;
-    if (this.isKnown(event)) return true;
+    if (this.queue.has(event.eventId) || this.projections.runs.covers(event)) return true;
 
     const bytes = eventBytes(event);
     if (bytes > MAX_EVENT_BYTES) return this.overflow('frontend_event_oversize');
@@ -100,21 +102,19 @@ export class ProjectEventStore {
 
   /** Applies the next events, as many as fit into a short time slice. */
   flushNow(): void {
-    if (this.isDisposed || this.replacement || this.snapshot.overflowed) return;
+    if (this.replacement || this.snapshot.overflowed) return;
     this.stopFlush();
     // Larger batches keep a long replay from overrunning the queue.
     const batch = Math.max(MAX_BATCH_EVENTS, this.queue.size / 3);
     let count = 0;
     const start = performance.now();
-    for (const { event, bytes } of this.queue.values()) {
-      this.drop(event.eventId);
-      this.projections.apply(event, bytes);
+    for (const queued of this.queue.values()) {
+      this.drop(queued);
+      this.projections.apply(queued.event, queued.bytes);
       count += 1;
       if (count >= batch || performance.now() - start >= MAX_SLICE_MS) break;
     }
-    if (count === 0) return;
-
-    this.publish({ ...this.snapshot, ...this.projections.publish() });
+    this.publish(this.projections.publish());
     this.flushSoon();
   }
 
@@ -122,9 +122,8 @@ export class ProjectEventStore {
   beginSnapshotReplacement(): SnapshotReplacementToken | null {
     if (this.isDisposed || this.replacement) return null;
     this.stopFlush();
-    const token = { projectId: this.projectId };
-    this.replacement = { token, isInvalid: false };
-    return token;
+    this.replacement = { isInvalid: false };
+    return this.replacement;
   }
 
   /** Returns false if too many events arrived meanwhile and the history must be loaded again. */
@@ -137,7 +136,7 @@ export class ProjectEventStore {
         throw new Error('Project snapshot does not match event store scope');
       }
       const projections = await this.projectSnapshot(snapshot);
-      const isWanted = this.replacement?.token === token && !this.replacement.isInvalid;
+      const isWanted = this.replacement === token && !token.isInvalid;
       if (isWanted) this.replace(projections);
       return isWanted;
     } finally {
@@ -146,7 +145,7 @@ export class ProjectEventStore {
   }
 
   cancelSnapshotReplacement(token: SnapshotReplacementToken): void {
-    if (this.replacement?.token !== token) return;
+    if (this.replacement !== token) return;
     this.replacement = null;
     this.flushSoon();
   }
@@ -154,7 +153,8 @@ export class ProjectEventStore {
   /** Drops everything, so that the history is loaded again. */
   reset(): void {
     if (this.isDisposed) return;
-    this.clear();
+    this.emptyQueue();
+    this.replacement = null;
     this.incarnation += 1;
     this.projections = new ProjectProjections(this.projectId);
     this.publish({ ...this.projections.publish(), hasHydratedSnapshot: false, overflowed: false });
@@ -162,7 +162,8 @@ export class ProjectEventStore {
 
   dispose(): void {
     this.isDisposed = true;
-    this.clear();
+    this.emptyQueue();
+    this.replacement = null;
     this.listeners.clear();
   }
 
@@ -174,34 +175,26 @@ export class ProjectEventStore {
       this.scheduleFlush,
     );
     adoptSnapshot(projections.runs, snapshot);
-    projections.runs.change({ mode: 'live' });
     return projections;
   }
 
   private replace(projections: ProjectProjections): void {
     this.projections = projections;
-    for (const { event } of this.queue.values()) {
-      if (projections.runs.covers(event)) this.drop(event.eventId);
+    for (const queued of this.queue.values()) {
+      if (projections.runs.covers(queued.event)) this.drop(queued);
     }
     this.publish({ ...projections.publish(), hasHydratedSnapshot: true, overflowed: false });
   }
 
-  private isKnown(event: CanonicalRunEvent): boolean {
-    return this.queue.has(event.eventId) || this.projections.runs.covers(event);
-  }
-
-  private drop(eventId: string): void {
-    this.queuedBytes -= this.queue.get(eventId)?.bytes ?? 0;
-    this.queue.delete(eventId);
+  private drop({ event, bytes }: QueuedEvent): void {
+    this.queuedBytes -= bytes;
+    this.queue.delete(event.eventId);
   }
 
   private flushSoon(): void {
-    const isIdle = this.isDisposed || this.replacement || this.snapshot.overflowed;
-    if (this.cancelFlush || isIdle || this.queue.size === 0) return;
-    this.cancelFlush = this.scheduleFlush(() => {
-      this.cancelFlush = null;
-      this.flushNow();
-    });
+    const isPaused = this.replacement || this.snapshot.overflowed;
+    if (this.cancelFlush || isPaused || this.queue.size === 0) return;
+    this.cancelFlush = this.scheduleFlush(() => this.flushNow());
   }
 
   private stopFlush(): void {
@@ -209,33 +202,26 @@ export class ProjectEventStore {
     this.cancelFlush = null;
   }
 
-  private clear(): void {
+  private emptyQueue(): void {
     this.stopFlush();
-    this.replacement = null;
     this.queue.clear();
     this.queuedBytes = 0;
   }
 
   private overflow(resyncReason: string): false {
     if (this.replacement) this.replacement.isInvalid = true;
-    this.stopFlush();
-    this.queue.clear();
-    this.queuedBytes = 0;
+    this.emptyQueue();
     const { view } = this.snapshot;
     this.publish({
-      ...this.snapshot,
       view: { ...view, needsResync: true, resyncReason, resyncTargetCursor: null },
       overflowed: true,
     });
     return false;
   }
 
-  private publish(next: ProjectEventSnapshot): void {
-    const last = this.snapshot;
-    const isSame = (Object.keys(next) as (keyof ProjectEventSnapshot)[]).every(
-      (key) => next[key] === last[key],
-    );
-    if (isSame) return;
+  private publish(change: Partial<ProjectEventSnapshot>): void {
+    const next = { ...this.snapshot, ...change };
+    if (shallow(next, this.snapshot)) return;
     this.snapshot = next;
     for (const listener of [...this.listeners]) listener();
   }
