@@ -7,6 +7,7 @@ import {
   runDomainEventHub,
 } from './run-event-hub.ts';
 import { type RunProjectionStore, runProjectionStore } from './run-projection-store.ts';
+import type { Outcome } from './run-view-draft.ts';
 
 /** Passes the events of one run to its project's view and to listeners. */
 export class RunEventIngress {
@@ -19,10 +20,7 @@ export class RunEventIngress {
     private readonly hub: RunDomainEventHub = runDomainEventHub,
   ) {}
 
-  ingest(
-    event: CanonicalRunEvent,
-    deliveryMode: DeliveryMode = 'live',
-  ): { applied: boolean; gapDetected: boolean } {
+  ingest(event: CanonicalRunEvent, deliveryMode: DeliveryMode = 'live'): Outcome {
     this.assertScope(event);
     const isRestored = deliveryMode === 'cloud_restore';
     const ingested: IngestedRunEvent = {
@@ -32,12 +30,12 @@ export class RunEventIngress {
       origin: isRestored ? 'cloud_restore' : (event.origin ?? 'local'),
       category: runEventCategory(event.eventType),
     };
-    const result = this.store.apply(ingested);
-    if (result.applied) {
+    const outcome = this.store.apply(ingested);
+    if (outcome === 'applied') {
       this.lastGapReason = null;
       this.hub.publish(ingested);
-    } else if (result.gapDetected) this.announceGap(ingested);
-    return result;
+    } else if (outcome === 'out-of-step') this.announceGap(ingested);
+    return outcome;
   }
 
   private assertScope({ projectId, runId }: CanonicalRunEvent): void {

@@ -3,7 +3,7 @@ import { isSameJson } from '#page/foundation/json-value.ts';
 import { isRunOrigin, type RunStatus } from './event-types.ts';
 import { type CanonicalRunEvent, toIsoTime } from './run-event.ts';
 import type { RunSummary, RunView } from './run-view.ts';
-import { RunViewDraft } from './run-view-draft.ts';
+import { type Outcome, RunViewDraft } from './run-view-draft.ts';
 
 /** Runs with these statuses continue only if they are resumed. */
 const ENDED: readonly unknown[] = ['completed', 'failed', 'cancelled'];
@@ -11,7 +11,7 @@ const ENDED: readonly unknown[] = ['completed', 'failed', 'cancelled'];
 /** The state of all projects' runs, from their journals and the backend's run lists. */
 export class RunProjectionStore {
   private readonly projects = new Map<string, RunViewDraft>();
-  private readonly subscribers = new Map<string, Set<() => void>>();
+  private readonly subscribers = new Set<{ projectId: string; listener: () => void }>();
 
   getProject(projectId: string): RunView | null {
     return this.projects.get(projectId)?.publish() ?? null;
@@ -33,13 +33,10 @@ export class RunProjectionStore {
     );
   }
 
-  apply(event: CanonicalRunEvent): { applied: boolean; gapDetected: boolean } {
+  apply(event: CanonicalRunEvent): Outcome {
     const outcome = this.project(event.projectId).apply(event);
     if (outcome !== 'ignored') this.notify(event.projectId);
-    return {
-      applied: outcome === 'applied',
-      gapDetected: outcome === 'out-of-step',
-    };
+    return outcome;
   }
 
   upsertRunSummaries(projectId: string, records: readonly RunRecord[]): void {
@@ -81,14 +78,9 @@ export class RunProjectionStore {
   }
 
   subscribeProject(projectId: string, listener: () => void): () => void {
-    const listeners = this.subscribers.get(projectId) ?? new Set();
-    this.subscribers.set(projectId, listeners.add(listener));
-    return () => {
-      listeners.delete(listener);
-      if (listeners.size === 0 && this.subscribers.get(projectId) === listeners) {
-        this.subscribers.delete(projectId);
-      }
-    };
+    const subscriber = { projectId, listener };
+    this.subscribers.add(subscriber);
+    return () => this.subscribers.delete(subscriber);
   }
 
   private project(projectId: string): RunViewDraft {
@@ -101,7 +93,8 @@ export class RunProjectionStore {
   }
 
   private notify(projectId: string): void {
-    for (const listener of [...(this.subscribers.get(projectId) ?? [])]) {
+    const interested = [...this.subscribers].filter((one) => one.projectId === projectId);
+    for (const { listener } of interested) {
       try {
         listener();
       } catch (error) {
