@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
+import { asRecord, type JsonRecord, stringOf } from '#page/foundation/json-value.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { isRunOrigin, type RunOrigin } from './event-types.ts';
 
@@ -39,8 +39,27 @@ function parseTransportMessage(raw: unknown): JsonRecord {
   return message;
 }
 
-export function normalizeRunEvent(raw: unknown): CanonicalRunEvent {
-  return fromJournal(parseTransportMessage(raw));
+export function normalizeRunEvent(raw: unknown, trustedProjectId = ''): CanonicalRunEvent {
+  const record = parseTransportMessage(raw);
+  const eventId = stringOf(record.event_id);
+  const projectId = stringOf(record.project_id) || trustedProjectId;
+  const runId = stringOf(record.run_id);
+  if (!eventId || !projectId || !runId) {
+    throw new Error('Canonical event requires event_id, project_id and run_id');
+  }
+  return {
+    eventId,
+    projectId,
+    runId,
+    runSequence: positionOr(record.run_sequence ?? record.sequence, 1),
+    runVersion: positionOr(record.run_version, 1),
+    cloudCursor: positionOr(record.cloud_cursor, null),
+    eventType: stringOf(record.event_type) || 'legacy.step',
+    payload: asRecord(record.payload),
+    legacyStep: stringOf(record.legacy_step) ?? null,
+    createdAt: toIsoTime(record.created_at),
+    origin: isRunOrigin(record.origin) ? record.origin : undefined,
+  };
 }
 
 /** For events that may have been parsed already. */
@@ -53,29 +72,7 @@ export function toCanonicalEvent(event: unknown): CanonicalRunEvent {
 /** Parses an event of the local backend's journal, which may omit the project id. */
 export function normalizeLocalRunEvent(raw: unknown, projectId: string): CanonicalRunEvent {
   if (!projectId) throw new Error('Local Run events require a trusted project id');
-  return fromJournal(parseTransportMessage(raw), projectId);
-}
-
-function fromJournal(record: JsonRecord, trustedProjectId = ''): CanonicalRunEvent {
-  const eventId = textOr(record.event_id, '');
-  const projectId = textOr(record.project_id, trustedProjectId);
-  const runId = textOr(record.run_id, '');
-  if (!eventId || !projectId || !runId) {
-    throw new Error('Canonical event requires event_id, project_id and run_id');
-  }
-  return {
-    eventId,
-    projectId,
-    runId,
-    runSequence: positionOr(record.run_sequence ?? record.sequence, 1),
-    runVersion: positionOr(record.run_version, 1),
-    cloudCursor: positionOr(record.cloud_cursor, null),
-    eventType: textOr(record.event_type, 'legacy.step'),
-    payload: isRecord(record.payload) ? record.payload : {},
-    legacyStep: typeof record.legacy_step === 'string' ? record.legacy_step : null,
-    createdAt: toIsoTime(record.created_at),
-    origin: isRunOrigin(record.origin) ? record.origin : undefined,
-  };
+  return normalizeRunEvent(raw, projectId);
 }
 
 export function toIsoTime(time: unknown): string {
@@ -91,14 +88,6 @@ export function stepTimestampMs(time: unknown): number | undefined {
   return Number.isNaN(parsed) ? undefined : parsed;
 }
 
-function isPosition(value: unknown): value is number {
-  return Number.isInteger(value) && (value as number) > 0;
-}
-
 function positionOr<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
-  return isPosition(value) ? value : fallback;
-}
-
-function textOr(value: unknown, fallback: string): string {
-  return typeof value === 'string' && value ? value : fallback;
+  return typeof value === 'number' && Number.isInteger(value) && value > 0 ? value : fallback;
 }
