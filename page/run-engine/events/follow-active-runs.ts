@@ -2,14 +2,12 @@ import type { RunRecord } from '#api/backend.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { isUnfinishedRun } from './event-types.ts';
 import { followRun } from './follow-run.ts';
-import { RunEventIngress } from './run-event-ingress.ts';
 import { lastReadSequence } from './run-journals.ts';
 import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
 
 export interface ActiveRunStream {
   readonly projectId: string;
-  readonly runId: string;
   readonly controller: AbortController;
   /** Settles when the stream has ended and won't reconnect. */
   readonly promise: Promise<void>;
@@ -31,8 +29,7 @@ export class RunEventIngressRegistry {
     this.disconnect(runId);
 
     const controller = new AbortController();
-    const ingress = new RunEventIngress(projectId, runId);
-    const promise = followRun(projectId, runId, ingress, {
+    const promise = followRun(projectId, runId, {
       signal: controller.signal,
       isReconnection: reconnect,
       listed,
@@ -46,7 +43,7 @@ export class RunEventIngressRegistry {
       .finally(() => {
         if (this.streams.get(runId) === stream) this.streams.delete(runId);
       });
-    const stream: ActiveRunStream = { projectId, runId, controller, promise };
+    const stream: ActiveRunStream = { projectId, controller, promise };
     this.streams.set(runId, stream);
     return stream;
   }

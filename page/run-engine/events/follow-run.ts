@@ -8,7 +8,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
 import { getProjectEventStore } from './project-event-store.ts';
 import { type CanonicalRunEvent, normalizeLocalRunEvent } from './run-event.ts';
-import type { RunEventIngress } from './run-event-ingress.ts';
+import { RunEventIngress } from './run-event-ingress.ts';
 import {
   announceJournal,
   completeJournal,
@@ -52,13 +52,13 @@ interface FollowOptions {
 export async function followRun(
   projectId: string,
   runId: string,
-  ingress: RunEventIngress,
   { signal, isReconnection, listed, onInterrupted }: FollowOptions,
 ): Promise<void> {
   // If this fails, the stream delivers the events.
   if (listed) await completeJournal(projectId, listed).catch(() => {});
   if (signal.aborted) return;
 
+  const ingress = new RunEventIngress(projectId, runId);
   const view = getProjectEventStore(projectId);
   let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
   let isOver = hasEnded(runId);
