@@ -2,7 +2,7 @@ import type { RunList, RunRecord } from '#api/backend.ts';
 import { getProjectEventStore, type ProjectEventStore } from '../events/project-event-store.ts';
 import { toIsoTime } from '../events/run-event.ts';
 import { fetchProjectRuns, MAX_LISTED_RUNS } from '../events/run-list.ts';
-import type { ProjectRunSnapshot } from '../events/run-view.ts';
+import type { ProjectRunSnapshot, SnapshotRunRecord } from '../events/run-view.ts';
 import { HydrationError } from './hydration-error.ts';
 import { findRunFault } from './journal-checks.ts';
 import { ReplayBudget, replayRun } from './replay-run.ts';
@@ -45,20 +45,14 @@ export async function hydrateProjectEvents(
 async function readHistory(projectId: string, signal: AbortSignal): Promise<ProjectRunSnapshot> {
   const deadline = AbortSignal.any([signal, AbortSignal.timeout(RUN_LIST_TIMEOUT_MS)]);
   const list = await fetchProjectRuns(projectId, deadline);
-  const runs = checkRunList(list, projectId);
+  const listed = checkRunList(list, projectId);
   const budget = new ReplayBudget();
-  budget.isTruncated = list.has_more === true || runs.length === MAX_LISTED_RUNS;
+  budget.isTruncated = list.has_more === true || listed.length === MAX_LISTED_RUNS;
 
-  const snapshot: ProjectRunSnapshot = {
-    project_id: projectId,
-    current_cursor: 0,
-    runs: [],
-    recent_events: [],
-    events_truncated: false,
-  };
-  for (const run of runs) {
+  const runs: SnapshotRunRecord[] = [];
+  for (const run of listed) {
     const lastSequence = await replayRun(run, projectId, budget, signal);
-    snapshot.runs.push({
+    runs.push({
       run_id: run.run_id,
       status: run.status,
       expected_next_run_sequence: lastSequence + 1,
@@ -68,9 +62,13 @@ async function readHistory(projectId: string, signal: AbortSignal): Promise<Proj
       resume_blocked_reason: run.resume_blocked_reason ?? null,
     });
   }
-  snapshot.recent_events = budget.inOrder();
-  snapshot.events_truncated = budget.isTruncated;
-  return snapshot;
+  return {
+    project_id: projectId,
+    current_cursor: 0,
+    runs,
+    recent_events: budget.inOrder(),
+    events_truncated: budget.isTruncated,
+  };
 }
 
 function checkRunList(list: RunList, projectId: string): RunRecord[] {

@@ -58,16 +58,14 @@ export class ReplayBudget {
 
   /** Sorts by time across runs, but keeps each run's own order even if its clock went back. */
   inOrder(): CanonicalRunEvent[] {
-    const clocks = new Map<string, string>();
+    const clocks = new Map<string, number>();
     const timed = this.events.map((event) => {
-      const { runId, createdAt } = event;
-      const last = clocks.get(runId) ?? '';
-      const time = compareTexts(createdAt, last) > 0 ? createdAt : last;
-      clocks.set(runId, time);
+      const time = Math.max(Date.parse(event.createdAt), clocks.get(event.runId) ?? 0);
+      clocks.set(event.runId, time);
       return { event, time };
     });
     return timed
-      .sort((a, b) => compareTexts(a.time, b.time) || compareTexts(a.event.runId, b.event.runId))
+      .sort((a, b) => a.time - b.time || a.event.runId.localeCompare(b.event.runId))
       .map(({ event }) => event);
   }
 }
@@ -138,8 +136,4 @@ function readEvent(
 
 function replayFault(reason: string): HydrationError {
   return new HydrationError('invalid_response', `Run event replay ${reason}`);
-}
-
-function compareTexts(a: string, b: string): number {
-  return a < b ? -1 : Number(a > b);
 }
