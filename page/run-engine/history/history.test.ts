@@ -34,9 +34,9 @@ const sequences = () =>
 
 test('of a long history the newest part of the first runs is loaded', async () => {
   for (const id of ['a', 'b', 'c']) server.journals.set(id, journalOf(id, calls(1500)));
-  expect(await hydrate()).toEqual({ eventsTruncated: true });
-  const { chat, hasHydratedSnapshot } = getProjectEventStore(PROJECT).getSnapshot();
-  expect(hasHydratedSnapshot).toBe(true);
+  await hydrate();
+  const { chat, view, hasHydratedSnapshot } = getProjectEventStore(PROJECT).getSnapshot();
+  expect([hasHydratedSnapshot, view.eventsTruncated]).toEqual([true, true]);
   expect(chat.nodes.filter(({ runId }) => runId === 'b')).toHaveLength(500);
   expect(sequences()).toEqual([1500, 1500, 1500]);
 
@@ -50,7 +50,7 @@ test('large events shorten the history, and don’t prevent it', async () => {
   const end = (length: number) => mirrored('end', { message: 'x'.repeat(length) });
   server.journals.set('a', journalOf('a', [end(140_000), ...Array(60).fill(end(100_000))]));
   server.journals.set('b', journalOf('b', calls(1)));
-  expect(await hydrate()).toEqual({ eventsTruncated: true });
+  await hydrate();
   const { chat, view } = getProjectEventStore(PROJECT).getSnapshot();
   expect(chat.nodes.length).toBeGreaterThan(30);
   expect(view).toMatchObject({ needsResync: false, eventsTruncated: true });
@@ -103,5 +103,21 @@ test('the history is loaded again after failures, until it can’t be', async ()
   state?.retry();
   await vi.advanceTimersByTimeAsync(0);
   expect(states.slice(8)).toEqual(['loading', 'ready']);
+  hydration.end();
+});
+
+test('a history that another screen has loaded meanwhile still counts as cut', async () => {
+  vi.useFakeTimers();
+  server.answer('GET /runs', () => new Response('busy', { status: 503 }));
+  let state: HydrationState | undefined;
+  const hydration = new ProjectHydration(PROJECT, (next) => {
+    state = next;
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(state?.status).toBe('retrying');
+  server.answer('GET /runs', () => ({ runs: [], has_more: true }));
+  await hydrate();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(state).toMatchObject({ status: 'ready', eventsTruncated: true });
   hydration.end();
 });

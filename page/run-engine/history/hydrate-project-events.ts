@@ -14,7 +14,7 @@ export async function hydrateProjectEvents(
   projectId: string,
   signal: AbortSignal,
   store: ProjectEventStore = getProjectEventStore(projectId),
-): Promise<{ eventsTruncated: boolean }> {
+): Promise<void> {
   signal.throwIfAborted();
   const token = store.beginSnapshotReplacement();
   if (!token) {
@@ -35,7 +35,6 @@ export async function hydrateProjectEvents(
         'Live delivery exceeded the bounded rebuild buffer; retry with a fresh snapshot',
       );
     }
-    return { eventsTruncated: snapshot.events_truncated };
   } finally {
     signal.removeEventListener('abort', cancel);
     cancel();

@@ -36,8 +36,7 @@ export class ProjectHydration {
   ) {
     this.store = getProjectEventStore(projectId);
     this.unsubscribe = this.store.subscribe(() => this.loadIfNeeded());
-    const { eventsTruncated } = this.store.getSnapshot().view;
-    if (!this.needsHydration()) this.show({ status: 'ready', eventsTruncated });
+    if (!this.needsHydration()) this.showReady();
     this.loadIfNeeded();
   }
 
@@ -72,10 +71,9 @@ export class ProjectHydration {
     this.isLoading = true;
     this.show({ status: 'loading' });
     try {
-      const { signal } = this.ending;
-      const { eventsTruncated } = await hydrateProjectEvents(this.projectId, signal, this.store);
+      await hydrateProjectEvents(this.projectId, this.ending.signal, this.store);
       this.retryPause.reset();
-      this.show({ status: 'ready', eventsTruncated });
+      this.showReady();
     } catch (error) {
       // If the store was reset meanwhile, it is simply loaded again.
       if (incarnation === this.store.getIncarnation()) this.fail(error, incarnation);
@@ -98,8 +96,13 @@ export class ProjectHydration {
       this.timer = undefined;
       // It may have been loaded elsewhere.
       if (this.needsHydration()) this.loadIfNeeded();
-      else this.show({ status: 'ready' });
+      else this.showReady();
     }, this.retryPause.next());
+  }
+
+  private showReady(): void {
+    const { eventsTruncated } = this.store.getSnapshot().view;
+    this.show({ status: 'ready', eventsTruncated });
   }
 
   private show(change: Partial<HydrationState>): void {
