@@ -1,6 +1,7 @@
 import type { ModelConfig } from '#api/backend.ts';
-import type { ModelProvider } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
+import { asRecord } from '#page/foundation/json-value.ts';
+import type { StoredProvider } from './model-providers.ts';
 
 /** The model's parameters. All other keys of a configuration belong to the provider's platform. */
 const PARAMETERS = 'model_config_dict';
@@ -12,11 +13,9 @@ const REASONS = {
 
 export class ModelConfigJsonError extends Error {
   override readonly name = 'ModelConfigJsonError';
-  readonly code: keyof typeof REASONS;
 
-  constructor(code: keyof typeof REASONS) {
+  constructor(readonly code: keyof typeof REASONS) {
     super(REASONS[code]);
-    this.code = code;
   }
 }
 
@@ -37,9 +36,8 @@ export function splitModelConfig(encryptedConfig: unknown): {
   modelConfigDict: Record<string, unknown>;
   extraParams: Record<string, unknown>;
 } {
-  if (!isRecord(encryptedConfig)) return { modelConfigDict: {}, extraParams: {} };
-  const { [PARAMETERS]: parameters, ...extraParams } = encryptedConfig;
-  return { modelConfigDict: isRecord(parameters) ? { ...parameters } : {}, extraParams };
+  const { [PARAMETERS]: parameters, ...extraParams } = asRecord(encryptedConfig);
+  return { modelConfigDict: { ...asRecord(parameters) }, extraParams };
 }
 
 export function mergeModelConfigDict(
@@ -51,30 +49,16 @@ export function mergeModelConfigDict(
   return { ...extraParams, [PARAMETERS]: { ...parameters } };
 }
 
-/** Omits fields without a value. */
-function buildCustomModelConfig(parts: ModelConfig): ModelConfig {
-  const { model_platform, model_type, api_key, api_url, model_config_dict, extra_params } = parts;
-  return {
-    model_platform,
-    ...(model_type && { model_type }),
-    ...(api_key !== undefined && { api_key }),
-    ...(api_url !== undefined && { api_url }),
-    ...(model_config_dict && { model_config_dict: { ...model_config_dict } }),
-    ...(extra_params && { extra_params: { ...extra_params } }),
-  };
-}
-
-/** Converts the user's own provider for a run. Older records call the address `api_url`. */
-export function providerToModelConfig(
-  provider: Partial<ModelProvider> & { api_url?: string },
-): ModelConfig {
+/** Converts the user's own provider for a run. */
+export function providerToModelConfig(provider: Partial<StoredProvider>): ModelConfig {
   const { modelConfigDict, extraParams } = splitModelConfig(provider.encrypted_config);
-  return buildCustomModelConfig({
+  const model_type = String(extraParams.model_type || provider.model_type || '');
+  return {
     model_platform: String(extraParams.model_platform || provider.provider_name || ''),
-    model_type: String(extraParams.model_type || provider.model_type || ''),
+    ...(model_type && { model_type }),
     api_key: String(provider.api_key ?? ''),
     api_url: String(provider.endpoint_url || provider.api_url || ''),
     model_config_dict: modelConfigDict,
     extra_params: extraParams,
-  });
+  };
 }
