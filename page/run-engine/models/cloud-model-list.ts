@@ -1,6 +1,7 @@
 import type { CloudModel, CloudModels } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
 import { DEFAULT_CLOUD_MODEL_ID } from '#page/foundation/account/auth-record.ts';
+import { stringOf } from '#page/foundation/json-value.ts';
 
 export type RetiredCloudModel = CloudModels['retired'][number];
 
@@ -38,7 +39,7 @@ const FALLBACK_CLOUD_MODELS = [
 ] as const;
 
 /** The models to choose from until the cloud has answered. */
-export function getFallbackCloudModels(): CloudModel[] {
+function getFallbackCloudModels(): CloudModel[] {
   return FALLBACK_CLOUD_MODELS.map(
     ([id, display_name, model_platform, provider_family], place) => ({
       id,
@@ -70,7 +71,7 @@ export function normalizeCloudModelState(saved: unknown): CloudModelCatalogue {
   const listed = readCloudModels(saved.models);
   const models = listed.length > 0 ? listed : getFallbackCloudModels();
   const source = saved.source === 'server' || saved.source === 'cache' ? saved.source : 'legacy';
-  const version = textOrNull(saved.version) ?? BUILT_IN_VERSION;
+  const version = stringOf(saved.version) ?? BUILT_IN_VERSION;
   const isBuiltIn = source === 'legacy' || version === BUILT_IN_VERSION;
   return {
     models,
@@ -107,7 +108,7 @@ export function readRetiredModels(list: unknown): RetiredCloudModel[] {
     .filter((entry) => isRecord(entry) && typeof entry.id === 'string')
     .map(({ id, replaced_by_model_id }) => ({
       id,
-      replaced_by_model_id: textOrNull(replaced_by_model_id),
+      replaced_by_model_id: stringOf(replaced_by_model_id) ?? null,
     }));
 }
 
@@ -120,8 +121,7 @@ function sortCloudModels(models: CloudModel[]): CloudModel[] {
 }
 
 export function pickDefaultModelId(models: CloudModel[], wanted: unknown): string {
-  const model = models.find(({ id }) => id === wanted) ?? markedDefault(models);
-  return model?.id ?? DEFAULT_CLOUD_MODEL_ID;
+  return modelOrDefault(models, wanted)?.id ?? DEFAULT_CLOUD_MODEL_ID;
 }
 
 export interface CloudModelResolution {
@@ -145,12 +145,13 @@ export function resolveCloudModel(
   const replacement = successor && withId(successor);
   if (replacement) return { model: replacement, source: 'replaced', requestedModelId };
 
-  const fallback = withId(defaultModelId) ?? markedDefault(models);
+  const fallback = modelOrDefault(models, defaultModelId);
   return fallback ? { model: fallback, source: 'default', requestedModelId } : null;
 }
 
-function markedDefault(models: CloudModel[]): CloudModel | undefined {
-  return models.find(({ is_default }) => is_default) ?? models[0];
+function modelOrDefault(models: CloudModel[], wanted: unknown): CloudModel | undefined {
+  const isWanted = ({ id }: CloudModel) => id === wanted;
+  return models.find(isWanted) ?? models.find(({ is_default }) => is_default) ?? models[0];
 }
 
 /** Makes the cloud send the list only if it has changed. */
@@ -177,8 +178,4 @@ export function cloudModelExtraParams(model: CloudModel): { api_mode?: string } 
   return transport === 'chat_completions' || transport === 'responses'
     ? { api_mode: transport }
     : {};
-}
-
-export function textOrNull(value: unknown): string | null {
-  return typeof value === 'string' ? value : null;
 }

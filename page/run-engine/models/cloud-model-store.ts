@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type { CloudModel } from '#api/cloud.ts';
-import { asRecord } from '#page/foundation/json-value.ts';
+import { asRecord, stringOf } from '#page/foundation/json-value.ts';
 import { storageOfRecords } from '#page/foundation/kept-text.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { languageOfTexts } from '#page/foundation/texts/translation.ts';
@@ -11,20 +11,18 @@ import {
   builtInCatalogue,
   type CloudModelCatalogue,
   type CloudModelResolution,
-  getFallbackCloudModels,
   humanizeModelId,
   normalizeCloudModelState,
   pickDefaultModelId,
   readCloudModels,
   readRetiredModels,
   resolveCloudModel,
-  textOrNull,
 } from './cloud-model-list.ts';
 
 const CLOUD_MODELS_FRESH_MS = 60_000;
 
 export interface CloudModelStore extends CloudModelCatalogue {
-  status: 'idle' | 'loading' | 'ready' | 'error';
+  status: 'idle' | 'ready' | 'error';
   error: string | null;
   /** Never fails, because there is always a list to fall back on. */
   fetchCloudModels(force?: boolean): Promise<CloudModel[]>;
@@ -46,7 +44,7 @@ export const cloudModelStore = createStore<CloudModelStore>()(
 
       async fetchCloudModels(force = false) {
         const { models, source, lastFetchedAt } = get();
-        if (!force && models.length > 0 && lastFetchedAt > 0) {
+        if (!force && lastFetchedAt > 0) {
           const isFresh =
             source === 'server' &&
             Date.now() - lastFetchedAt < CLOUD_MODELS_FRESH_MS &&
@@ -92,7 +90,6 @@ export function useCloudModelStore<Selected>(select: (state: CloudModelStore) =>
 async function updateCatalogue(): Promise<CloudModel[]> {
   const { setState: set, getState: get } = cloudModelStore;
   askedLanguage = languageOfTexts();
-  set({ error: null, ...(get().models.length === 0 && { status: 'loading' }) });
   try {
     const answer: unknown = await cloudGet(
       '/api/v1/cloud-models',
@@ -101,14 +98,10 @@ async function updateCatalogue(): Promise<CloudModel[]> {
     );
     set({ ...readAnswer(answer, get()), lastFetchedAt: Date.now(), status: 'ready', error: null });
   } catch (error) {
-    const { source, defaultModelId, models: known } = get();
-    const models = known.length > 0 ? known : getFallbackCloudModels();
     set({
-      models,
-      defaultModelId: pickDefaultModelId(models, defaultModelId),
       lastFetchedAt: Date.now(),
       status: 'error',
-      source: source === 'server' ? 'cache' : 'legacy',
+      source: get().source === 'server' ? 'cache' : 'legacy',
       error: (error as Error).message || 'Failed to load cloud models',
     });
   }
@@ -125,7 +118,7 @@ function readAnswer(answer: unknown, known: CloudModelCatalogue): Partial<CloudM
     models,
     retired: readRetiredModels(catalogue.retired),
     defaultModelId: pickDefaultModelId(models, catalogue.default_model_id),
-    version: textOrNull(catalogue.version) ?? 'server',
+    version: stringOf(catalogue.version) ?? 'server',
     source: 'server',
   };
 }

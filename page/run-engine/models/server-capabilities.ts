@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { ServerCapabilities } from '#api/cloud.ts';
-import { asRecord } from '#page/foundation/json-value.ts';
+import { asRecord, stringOf } from '#page/foundation/json-value.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 
 const CAPABILITIES_FRESH_MS = 60_000;
@@ -55,13 +55,12 @@ export const getServerCapabilitiesStore = serverCapabilitiesStore.getState;
 export function parseServerCapabilities(answer: unknown): ServerCapabilities {
   const features = asRecord(asRecord(answer).features);
   const gateway = asRecord(features.connector_gateway);
-  const { provider, reason } = gateway;
   return {
     features: {
       connector_gateway: {
         enabled: gateway.enabled === true,
-        provider: typeof provider === 'string' ? provider : null,
-        reason: typeof reason === 'string' ? reason : null,
+        provider: stringOf(gateway.provider) ?? null,
+        reason: stringOf(gateway.reason) ?? null,
       },
       ...(asRecord(features.web_search).enabled === false && { web_search: { enabled: false } }),
     },
