@@ -119,17 +119,6 @@ export const HIDDEN_LEGACY_STEPS: ReadonlySet<string> = new Set<StepName>([
 
 export type NoticeSeverity = 'info' | 'success' | 'warning' | 'error';
 
-export const NOTICE_STEP_SEVERITY: ReadonlyMap<string, NoticeSeverity> = new Map<
-  StepName,
-  NoticeSeverity
->([
-  ['notice', 'info'],
-  ['notice_card', 'info'],
-  ['context_too_long', 'warning'],
-  ['error', 'error'],
-  ['failed', 'error'],
-]);
-
 export type RunEventCategory =
   | 'artifact'
   | 'approval'

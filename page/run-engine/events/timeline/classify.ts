@@ -4,7 +4,6 @@ import {
   INTERACTION_STATUS_MAP,
   isChatStep,
   isReceipt,
-  NOTICE_STEP_SEVERITY,
   type NoticeSeverity,
   RUN_LIFECYCLE_STATUS_MAP,
 } from '../event-types.ts';
@@ -13,7 +12,16 @@ import { buildActivity } from './activity.ts';
 import { buildArtifact } from './artifact.ts';
 import { buildInteraction, interactionIdOf } from './interaction.ts';
 import { buildMessage } from './message.ts';
-import type { ActivityType, NodeBase, RunStatusNode, TimelineNode, UnknownNode } from './node.ts';
+import type {
+  ActivityStatus,
+  ActivityType,
+  ArtifactNode,
+  MessageRole,
+  NodeBase,
+  RunStatusNode,
+  TimelineNode,
+  UnknownNode,
+} from './node.ts';
 import { buildNotice, buildWriterNotice } from './notice.ts';
 import { buildPlan } from './plan.ts';
 import { parseSemanticEnvelope } from './semantic-envelope.ts';
@@ -25,9 +33,9 @@ export function toTimelineNode(event: CanonicalRunEvent): TimelineNode | null {
   const { eventType, legacyStep, payload: data } = event;
   if (isChatStep(event)) {
     const step = legacyStep || eventType.slice('legacy.'.length);
-    return HIDDEN_LEGACY_STEPS.has(step)
-      ? null
-      : buildLegacyTimelineNode(baseOf(event), data, step);
+    if (HIDDEN_LEGACY_STEPS.has(step)) return null;
+    const base = baseOf(event);
+    return BY_STEP.get(step)?.(base, data) ?? buildUnknown(base);
   }
   const isUnwaited = eventType === 'workspace.writer.acquired' && data.waited !== true;
   if (isUnwaited || isReceipt(eventType)) return null;
@@ -55,30 +63,38 @@ function baseOf(event: CanonicalRunEvent): NodeBase {
 
 type Build = (base: NodeBase, data: JsonRecord) => TimelineNode | null;
 
-const asActivity =
-  (type: ActivityType): Build =>
+const asMessage =
+  (role: MessageRole): Build =>
   (base, data) =>
-    buildActivity(base, data, type, 'running');
+    buildMessage(base, data, { role });
+const asActivity =
+  (type: ActivityType, defaultStatus: ActivityStatus = 'running'): Build =>
+  (base, data) =>
+    buildActivity(base, data, type, defaultStatus);
 const asNotice =
   (severity: NoticeSeverity): Build =>
   (base, data) =>
     buildNotice(base, data, severity);
+const asArtifact =
+  (operation: ArtifactNode['operation']): Build =>
+  (base, data) =>
+    buildArtifact(base, data, operation);
 
 const BY_TYPE = new Map<string, Build>([
-  ['user.message', (base, data) => buildMessage(base, data, { role: 'user' })],
-  ['assistant.final', (base, data) => buildMessage(base, data, { role: 'assistant' })],
-  ['message.created', (base, data) => buildMessage(base, data)],
-  ['message.delta', (base, data) => buildMessage(base, data)],
-  ['message.completed', (base, data) => buildMessage(base, data)],
+  ['user.message', asMessage('user')],
+  ['assistant.final', asMessage('assistant')],
+  ['message.created', buildMessage],
+  ['message.delta', buildMessage],
+  ['message.completed', buildMessage],
   ['plan.created', buildPlan],
   ['plan.updated', buildPlan],
   ['plan.revised', buildPlan],
   ['plan.completed', buildPlan],
-  ['artifact.deleted', (base, data) => buildArtifact(base, data, 'deleted')],
-  ['artifact.updated', (base, data) => buildArtifact(base, data, 'updated')],
-  ['artifact.modified', (base, data) => buildArtifact(base, data, 'updated')],
-  ['artifact.created', (base, data) => buildArtifact(base, data, 'created')],
-  ['file.written', (base, data) => buildArtifact(base, data, 'created')],
+  ['artifact.deleted', asArtifact('deleted')],
+  ['artifact.updated', asArtifact('updated')],
+  ['artifact.modified', asArtifact('updated')],
+  ['artifact.created', asArtifact('created')],
+  ['file.written', asArtifact('created')],
 ]);
 
 const BY_FAMILY = new Map<string, Build>([
@@ -107,55 +123,40 @@ function buildCanonicalTimelineNode(base: NodeBase, data: JsonRecord): TimelineN
   return build?.(base, data) ?? null;
 }
 
-const STEP_ACTIVITIES = new Map<string, ActivityType>([
-  ['create_agent', 'agent'],
-  ['activate_agent', 'agent'],
-  ['deactivate_agent', 'agent'],
-  ['activate_toolkit', 'tool'],
-  ['deactivate_toolkit', 'tool'],
-  ['terminal', 'terminal'],
-  ['assign_task', 'task'],
-  ['task_state', 'task'],
-  ['new_task_state', 'task'],
-  ['add_task', 'task'],
-  ['remove_task', 'task'],
-  ['decompose_text', 'work_log'],
+const BY_STEP = new Map<string, Build>([
+  ['confirmed', asMessage('user')],
+  ['wait_confirm', buildDirectAnswer],
+  ['human_reply', buildHumanReply],
+  ['agent_summary_end', asMessage('assistant')],
+  ['agent_end', asMessage('assistant')],
+  ['end', buildEnd],
+  ['ask', (base, data) => buildInteraction(base, data, 'requested')],
+  ['to_sub_tasks', buildPlan],
+  ['todo_state', buildPlan],
+  ['write_file', asArtifact('created')],
+  ['notice', asNotice('info')],
+  ['notice_card', asNotice('info')],
+  ['context_too_long', asNotice('warning')],
+  ['error', asNotice('error')],
+  ['failed', asNotice('error')],
+  ['create_agent', asActivity('agent', 'completed')],
+  ['activate_agent', asActivity('agent')],
+  ['deactivate_agent', asActivity('agent', 'completed')],
+  ['activate_toolkit', asActivity('tool')],
+  ['deactivate_toolkit', asActivity('tool', 'completed')],
+  ['terminal', asActivity('terminal', 'completed')],
+  ['assign_task', asActivity('task')],
+  ['task_state', asActivity('task')],
+  ['new_task_state', asActivity('task')],
+  ['add_task', asActivity('task')],
+  ['remove_task', asActivity('task')],
+  ['decompose_text', asActivity('work_log')],
 ]);
 
-function buildLegacyTimelineNode(base: NodeBase, data: JsonRecord, step: string): TimelineNode {
-  const activity = STEP_ACTIVITIES.get(step);
-  if (activity) {
-    const isOver = /^(?:create_agent|deactivate_.*|terminal)$/.test(step);
-    return buildActivity(base, data, activity, isOver ? 'completed' : 'running');
-  }
-  const severity = NOTICE_STEP_SEVERITY.get(step);
-  if (severity) return buildNotice(base, data, severity);
-
-  switch (step) {
-    case 'confirmed':
-      return buildMessage(base, data, { role: 'user' });
-    case 'wait_confirm':
-      return buildDirectAnswer(base, data);
-    case 'human_reply':
-      return buildHumanReply(base, data);
-    case 'ask':
-      return buildInteraction(base, data, 'requested');
-    case 'agent_summary_end':
-    case 'agent_end':
-      return buildMessage(base, data, { role: 'assistant' });
-    case 'end': {
-      const content = read(data, 'content', 'result', 'answer', 'message');
-      if (!content) return buildRunStatus(base, data, 'completed');
-      return buildMessage(base, data, { role: 'assistant', content });
-    }
-    case 'to_sub_tasks':
-    case 'todo_state':
-      return buildPlan(base, data);
-    case 'write_file':
-      return buildArtifact(base, data, 'created');
-    default:
-      return buildUnknown(base);
-  }
+function buildEnd(base: NodeBase, data: JsonRecord): TimelineNode {
+  const content = read(data, 'content', 'result', 'answer', 'message');
+  if (!content) return buildRunStatus(base, data, 'completed');
+  return buildMessage(base, data, { role: 'assistant', content });
 }
 
 function buildDirectAnswer(base: NodeBase, data: JsonRecord): TimelineNode {
