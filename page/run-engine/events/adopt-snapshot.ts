@@ -1,4 +1,4 @@
-import { isRunOrigin, isRunStatus } from './event-types.ts';
+import { isRunOrigin, RUN_STATUSES } from './event-types.ts';
 import {
   IN_STEP,
   type ProjectRunSnapshot,
@@ -22,13 +22,13 @@ export function adoptSnapshot(draft: RunViewDraft, snapshot: ProjectRunSnapshot)
 
 function summaryOf(record: SnapshotRunRecord, run: RunSummary | undefined): RunSummary {
   const { run_id, status, updated_at, origin, resume_blocked_reason } = record;
+  const listed = RUN_STATUSES.find((known) => known === status) ?? 'unknown';
   const version = record.run_version ?? record.version ?? -1;
   const knowsMore = run !== undefined && run.runVersion >= version;
   return {
     runId: run_id,
-    ...(knowsMore
-      ? { status: run.status, updatedAt: run.updatedAt }
-      : { status: isRunStatus(status) ? status : 'unknown', updatedAt: updated_at }),
+    status: knowsMore ? run.status : listed,
+    updatedAt: knowsMore ? run.updatedAt : updated_at,
     lastSequence: Math.max(run?.lastSequence ?? 0, record.expected_next_run_sequence - 1),
     runVersion: Math.max(run?.runVersion ?? 0, version),
     // Null means that the server knows of no origin; undefined, that it doesn't say.

@@ -6,7 +6,7 @@ export type RunStatus = ListedRunStatus | 'cancelling';
 /** Where a run came from: this computer, the cloud's backup or another device. */
 export type RunOrigin = RunEvent['origin'];
 
-const RUN_STATUSES: readonly unknown[] = [
+export const RUN_STATUSES: readonly RunStatus[] = [
   'pending',
   'running',
   'waiting_for_user',
@@ -15,7 +15,7 @@ const RUN_STATUSES: readonly unknown[] = [
   'failed',
   'cancelled',
   'interrupted',
-] satisfies RunStatus[];
+];
 
 /** A run with any other status goes on only if it is resumed. */
 export const UNFINISHED_RUN_STATUSES = [
@@ -25,10 +25,6 @@ export const UNFINISHED_RUN_STATUSES = [
 ] as const satisfies RunStatus[];
 
 const RUN_ORIGINS: readonly unknown[] = ['local', 'cloud_restore', 'remote'] satisfies RunOrigin[];
-
-export function isRunStatus(value: unknown): value is RunStatus {
-  return RUN_STATUSES.includes(value);
-}
 
 export function isUnfinishedRun(status: unknown): boolean {
   return UNFINISHED_RUN_STATUSES.some((unfinished) => unfinished === status);

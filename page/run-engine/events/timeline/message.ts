@@ -3,14 +3,14 @@ import { isChatStep } from '../event-types.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
 import { lastPathSegment, read } from './text.ts';
 
-const PURPOSES: readonly string[] = [
+const PURPOSES: readonly MessagePurpose[] = [
   'query',
   'narration',
   'agent_result',
   'final',
   'interaction_response',
   'unknown',
-] satisfies MessagePurpose[];
+];
 
 const MAX_HANDOFFS = 64;
 const MAX_HANDOFF_LENGTH = 128;
@@ -71,8 +71,8 @@ function purposeOf(base: NodeBase, record: JsonRecord, role: MessageRole): Messa
     'display_purpose',
     'displayPurpose',
   );
-  const purpose = named.trim().toLowerCase();
-  if (PURPOSES.includes(purpose)) return purpose as MessagePurpose;
+  const purpose = PURPOSES.find((known) => known === named.trim().toLowerCase());
+  if (purpose) return purpose;
   if (role === 'user') return legacyStep === 'human_reply' ? 'interaction_response' : 'query';
   // "wait_confirm" is an answer for which no plan was needed.
   const isFinal = legacyStep === 'end' || legacyStep === 'wait_confirm';

@@ -4,13 +4,8 @@ import type { NoticeSeverity } from '../event-types.ts';
 import type { NodeBase, NoticeNode } from './node.ts';
 import { humanizeEventName, read } from './text.ts';
 
-const SEVERITIES: readonly string[] = [
-  'info',
-  'success',
-  'warning',
-  'error',
-] satisfies NoticeSeverity[];
-const PURPOSES: readonly string[] = ['progress', 'result', 'decision', 'status'];
+const SEVERITIES: readonly NoticeSeverity[] = ['info', 'success', 'warning', 'error'];
+const PURPOSES = ['progress', 'result', 'decision', 'status'] as const;
 
 export function buildNotice(
   base: NodeBase,
@@ -32,10 +27,10 @@ export function buildNotice(
   );
   return {
     kind: 'notice',
-    severity: SEVERITIES.includes(severity) ? (severity as NoticeSeverity) : defaultSeverity,
+    severity: SEVERITIES.find((known) => known === severity) ?? defaultSeverity,
     content: content || humanizeEventName(base.legacyStep || base.eventType),
     title: read(data, 'title', 'message_title', 'messageTitle') || undefined,
-    purpose: PURPOSES.includes(purpose) ? (purpose as NoticeNode['purpose']) : undefined,
+    purpose: PURPOSES.find((known) => known === purpose),
     noticeId: read(data, 'notice_id', 'noticeId') || undefined,
     code: read(data, 'code') || undefined,
     toolCallId: read(data, 'tool_call_id', 'toolCallId', 'call_id', 'callId') || undefined,

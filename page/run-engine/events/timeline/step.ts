@@ -5,7 +5,7 @@ import type { NodeBase, StepNode, StepStatus } from './node.ts';
 import { phaseOf } from './phase.ts';
 import { read } from './text.ts';
 
-const STATUSES: readonly string[] = [
+const STATUSES: readonly StepStatus[] = [
   'pending',
   'running',
   'blocked',
@@ -13,7 +13,7 @@ const STATUSES: readonly string[] = [
   'failed',
   'cancelled',
   'interrupted',
-] satisfies StepStatus[];
+];
 
 /** Returns null for a step without an id or a known status. */
 export function buildStep(base: NodeBase, data: JsonRecord): StepNode | null {
@@ -26,8 +26,8 @@ export function buildStep(base: NodeBase, data: JsonRecord): StepNode | null {
     read(data, 'step_id', 'stepId') ||
     (subject?.type === 'step' && subject.id);
   const reported = read(step, 'status') || semantic?.lifecycle.status || lastWordOf(eventType);
-  const status = reported.toLowerCase();
-  if (!stepId || !isStepStatus(status)) return null;
+  const status = STATUSES.find((known) => known === reported.toLowerCase());
+  if (!stepId || !status) return null;
 
   const ordinal = Number(read(step, 'ordinal') || Number.NaN);
   return {
@@ -47,8 +47,4 @@ export function buildStep(base: NodeBase, data: JsonRecord): StepNode | null {
     source: 'authored',
     ...base,
   };
-}
-
-function isStepStatus(status: string): status is StepStatus {
-  return STATUSES.includes(status);
 }
