@@ -71,14 +71,12 @@ export async function completeJournal(
 ): Promise<void> {
   while (lastReadSequence(runId) < version) {
     const after = lastReadSequence(runId);
-    const starts = Array.from(
-      { length: PAGES_AT_ONCE },
-      (_, page) => after + page * JOURNAL_PAGE_SIZE,
-    );
-    const read = starts.filter((start) => start < version);
-    for (const { events } of await Promise.all(
-      read.map((start) => readJournalPage(runId, start)),
-    )) {
+    const end = Math.min(version, after + PAGES_AT_ONCE * JOURNAL_PAGE_SIZE);
+    const requests: Promise<RunEventPage>[] = [];
+    for (let start = after; start < end; start += JOURNAL_PAGE_SIZE) {
+      requests.push(readJournalPage(runId, start));
+    }
+    for (const { events } of await Promise.all(requests)) {
       for (const event of Array.isArray(events) ? events : []) keepEvent(projectId, event);
     }
     if (lastReadSequence(runId) === after) {
