@@ -6,20 +6,7 @@ import type { ActivityNode, ActivityStatus, ActivityType, NodeBase } from './nod
 import { phaseOf } from './phase.ts';
 import { humanizeEventName, read, readIn, safeSubagentLabel, stripTaskTags } from './text.ts';
 
-/** An activity's data and the nested records that may contain its fields. */
-interface ActivityData {
-  data: JsonRecord;
-  tool: JsonRecord;
-  request: JsonRecord;
-  result: JsonRecord;
-  display: JsonRecord;
-}
-
-interface ToolNames {
-  toolkitName: string;
-  methodName: string;
-  toolName: string;
-}
+type ToolNames = Pick<ActivityNode, 'toolkitName' | 'methodName' | 'toolName'>;
 
 export function buildActivity(
   base: NodeBase,
@@ -27,15 +14,8 @@ export function buildActivity(
   activityType: ActivityType,
   defaultStatus: ActivityStatus,
 ): ActivityNode {
-  const parts: ActivityData = {
-    data,
-    tool: asRecord(data.tool),
-    request: asRecord(data.request),
-    result: asRecord(data.result),
-    display: asRecord(data.display),
-  };
   const { semantic, eventType } = base;
-  const names = toolNames(parts);
+  const names = toolNames(data);
   const isStep = isChatStep(base);
   const reported =
     semantic?.lifecycle.status ||
@@ -46,7 +26,7 @@ export function buildActivity(
   const title = isStep
     ? chatStepTitle(base, activityType, data, names)
     : eventTitle(eventType, data, names);
-  const texts = isStep ? chatStepTexts(base.legacyStep, data) : eventTexts(parts);
+  const texts = isStep ? chatStepTexts(base.legacyStep, data) : eventTexts(data);
   const { correlation, subject, actor } = semantic ?? {};
 
   const node: ActivityNode = {
@@ -63,10 +43,8 @@ export function buildActivity(
     agentId: read(data, 'agent_id', 'agentId') || actor?.id,
     agentName: read(data, 'agent_name', 'agentName', 'agent') || actor?.name,
     taskId: read(data, 'process_task_id', 'task_id', 'taskId') || correlation?.task_id,
-    toolkitName: names.toolkitName || undefined,
-    methodName: names.methodName || undefined,
-    toolName: names.toolName || undefined,
-    toolCallId: toolCallIdOf(parts) || (subject?.type === 'tool_call' && subject.id) || undefined,
+    ...names,
+    toolCallId: toolCallIdOf(data) || (subject?.type === 'tool_call' && subject.id) || undefined,
     stepId: read(data, 'step_id', 'stepId') || correlation?.step_id,
     activityId: subject?.id || undefined,
     streamFragmentMode: fragmentMode(base, data),
@@ -74,7 +52,7 @@ export function buildActivity(
     semanticCompleteness: semantic?.completeness.state,
     ...base,
   };
-  const subagent = subagentFields(parts, names, status);
+  const subagent = subagentFields(data, names, status);
   return subagent ? { ...node, ...subagent } : node;
 }
 
@@ -108,22 +86,22 @@ function toActivityStatus(text: string, fallback: ActivityStatus): ActivityStatu
   return text ? (STATUSES.get(text.toLowerCase()) ?? 'unknown') : fallback;
 }
 
-function toolNames({ data, tool }: ActivityData): ToolNames {
+function toolNames(data: JsonRecord): ToolNames {
+  const tool = asRecord(data.tool);
   return {
-    toolkitName:
-      read(data, 'toolkit_name', 'toolkitName') || read(tool, 'toolkit_name', 'toolkitName'),
-    methodName: read(data, 'method_name', 'methodName') || read(tool, 'method_name', 'methodName'),
-    toolName: read(data, 'tool_name', 'toolName') || read(tool, 'tool_name', 'toolName', 'name'),
+    toolkitName: readIn([data, tool], 'toolkit_name', 'toolkitName'),
+    methodName: readIn([data, tool], 'method_name', 'methodName'),
+    toolName: readIn([data, tool], 'tool_name', 'toolName') || read(tool, 'name') || undefined,
   };
 }
 
 /** Whether the agent uses the toolkit for asking the user a question. */
-function asksHuman({ toolkitName, methodName, toolName }: ToolNames): boolean {
+function asksHuman({ toolkitName = '', methodName, toolName }: ToolNames): boolean {
   if (!/human/i.test(toolkitName)) return false;
-  return [methodName, toolName].some((name) => isAskHumanTool(toolkitName, name));
+  return [methodName, toolName].some((name = '') => isAskHumanTool(toolkitName, name));
 }
 
-function namedTool({ toolName, toolkitName, methodName }: ToolNames): string {
+function namedTool({ toolName, toolkitName, methodName }: ToolNames): string | undefined {
   return toolName || (methodName && toolkitName && `${toolkitName}.${methodName}`) || toolkitName;
 }
 
@@ -165,7 +143,9 @@ interface ActivityTexts {
   output: string;
 }
 
-function eventTexts({ data, tool, display }: ActivityData): ActivityTexts {
+function eventTexts(data: JsonRecord): ActivityTexts {
+  const tool = asRecord(data.tool);
+  const display = asRecord(data.display);
   const inputOf = (record: JsonRecord, shown: JsonRecord) =>
     read(record, 'display_input', 'displayInput', 'display_request', 'displayRequest') ||
     read(shown, 'input', 'request');
@@ -200,9 +180,9 @@ function durationOf(data: JsonRecord): number | undefined {
   return isKnown ? duration : undefined;
 }
 
-function toolCallIdOf({ data, tool }: ActivityData): string {
+function toolCallIdOf(data: JsonRecord): string {
   const keys = ['tool_call_id', 'toolCallId', 'call_id', 'callId', 'invocation_id', 'invocationId'];
-  return read(data, ...keys, 'tool_use_id', 'toolUseId') || read(tool, ...keys);
+  return read(data, ...keys, 'tool_use_id', 'toolUseId') || read(asRecord(data.tool), ...keys);
 }
 
 function fragmentMode(
@@ -216,7 +196,7 @@ function fragmentMode(
 
 /** An agent may run another agent as a tool and ask for its result later. */
 function subagentFields(
-  { data, request, result }: ActivityData,
+  data: JsonRecord,
   { toolName, methodName }: ToolNames,
   status: ActivityStatus,
 ): Partial<ActivityNode> | null {
@@ -225,6 +205,8 @@ function subagentFields(
   const isInvocation = isRemote || tool === 'agent_run_subagent';
   if (!isInvocation && tool !== 'agent_get_task_output') return null;
 
+  const request = asRecord(data.request);
+  const result = asRecord(data.result);
   const hasFailed = read(result, 'error') || read(data, 'subagent_error', 'subagentError');
   const reported =
     read(data, 'subagent_status', 'subagentStatus') || read(result, 'status', 'state');
@@ -235,9 +217,7 @@ function subagentFields(
       undefined,
     subagentTaskId:
       read(data, 'subagent_task_id', 'subagentTaskId') ||
-      read(request, 'task_id', 'taskId') ||
-      read(result, 'task_id', 'taskId') ||
-      undefined,
+      readIn([request, result], 'task_id', 'taskId'),
   };
   if (hasFailed) common.subagentStatus = 'failed';
   else if (reported || isInvocation) common.subagentStatus = toActivityStatus(reported, status);
@@ -247,8 +227,7 @@ function subagentFields(
     read(data, 'subagent_type', 'subagentType') ||
     read(request, 'subagent_type', 'subagentType', 'remote_agent_name', 'remoteAgentName');
   const name =
-    read(data, 'subagent_name', 'subagentName', 'description') ||
-    read(request, 'subagent_name', 'subagentName', 'description') ||
+    readIn([data, request], 'subagent_name', 'subagentName', 'description') ||
     read(result, 'description');
   const provider =
     read(data, 'agent_provider', 'agentProvider') ||

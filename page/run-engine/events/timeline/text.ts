@@ -11,7 +11,11 @@ export function read(record: JsonRecord, ...keys: string[]): string {
 
 /** Like `read`, for the first record in which one of these fields isn't blank. */
 export function readIn(records: readonly JsonRecord[], ...keys: string[]): string | undefined {
-  return records.map((record) => read(record, ...keys)).find(Boolean);
+  for (const record of records) {
+    const text = read(record, ...keys);
+    if (text) return text;
+  }
+  return undefined;
 }
 
 /**
