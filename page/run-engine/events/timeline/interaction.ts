@@ -3,6 +3,9 @@ import { asRecord, firstText, type JsonRecord } from '#page/foundation/json-valu
 import type { InteractionNode, InteractionNodeStatus, NodeBase } from './node.ts';
 import { read, readIn } from './text.ts';
 
+const PROMPT = ['content', 'text', 'message', 'question', 'title', 'description', 'reason'];
+const RESPONSE = ['reply', 'response', 'answer', 'content', 'text', 'decision', 'result'];
+
 export function buildInteraction(
   base: NodeBase,
   data: JsonRecord,
@@ -14,8 +17,8 @@ export function buildInteraction(
   const prompt =
     read(data, 'question', 'content', 'notice', 'answer') ||
     read(request, 'question') ||
-    promptOf(data.request) ||
-    promptOf(data.prompt);
+    textIn(data.request, PROMPT) ||
+    textIn(data.prompt, PROMPT);
   return {
     kind: 'interaction',
     interactionId: interactionIdOf(data),
@@ -23,9 +26,9 @@ export function buildInteraction(
     interactionType: read(data, 'interaction_type', 'interactionType') || defaultType,
     status,
     prompt: prompt || undefined,
-    response: responseOf(reply) || undefined,
+    response: textIn(reply, RESPONSE) || undefined,
     responseOptionIds: chosenOptions(reply),
-    agentName: agentOf(data) || agentOf(request) || undefined,
+    agentName: readIn([data, request], 'agent_name', 'agentName', 'agent'),
     options: optionsOf(data.options),
     ...base,
   };
@@ -36,14 +39,9 @@ export function interactionIdOf(data: JsonRecord): string | undefined {
   return readIn([data, asRecord(data.request), asRecord(data.prompt)], ...keys);
 }
 
-function promptOf(value: unknown): string {
-  if (!isRecord(value)) return firstText(value);
-  return read(value, 'content', 'text', 'message', 'question', 'title', 'description', 'reason');
-}
-
-function responseOf(reply: unknown): string {
-  if (!isRecord(reply)) return firstText(reply);
-  return read(reply, 'reply', 'response', 'answer', 'content', 'text', 'decision', 'result');
+/** Returns the first of these fields that isn't blank, or the value itself if it is a text. */
+function textIn(value: unknown, keys: string[]): string {
+  return isRecord(value) ? read(value, ...keys) : firstText(value);
 }
 
 const CHOICES = [
@@ -61,10 +59,6 @@ function chosenOptions(reply: unknown): string[] | undefined {
   const ids = [reply.option_id, reply.optionId, ...lists.flat()].map((id) => firstText(id));
   const chosen = new Set(ids.filter(Boolean));
   return chosen.size > 0 ? [...chosen] : undefined;
-}
-
-function agentOf(record: JsonRecord): string {
-  return read(record, 'agent_name', 'agentName', 'agent');
 }
 
 function optionsOf(value: unknown): InteractionNode['options'] {
