@@ -43,23 +43,21 @@ export function buildMessage(
 const DELTA_KEYS = ['delta', 'content_delta', 'text_delta', 'chunk'];
 
 function contentOf({ eventType }: NodeBase, record: JsonRecord): string {
-  const { content, text, message, answer, result } = record;
-  if (eventType !== 'message.delta') {
-    const { summary, report, question } = record;
-    return firstGiven(content, text, message, answer, result, summary, report, question) ?? '';
+  const isDelta = eventType === 'message.delta';
+  if (isDelta && DELTA_KEYS.some((key) => Object.hasOwn(record, key))) {
+    const { delta, content_delta, text_delta, chunk } = record;
+    const inner = asRecord(delta);
+    return firstGiven(delta, inner.content, inner.text, content_delta, text_delta, chunk);
   }
-  if (!DELTA_KEYS.some((key) => Object.hasOwn(record, key))) {
-    return firstGiven(content, text, message, answer, result) ?? '';
-  }
-  const { delta, content_delta, text_delta, chunk } = record;
-  const inner = asRecord(delta);
-  return firstGiven(delta, inner.content, inner.text, content_delta, text_delta, chunk) ?? '';
+  const { content, text, message, answer, result, summary, report, question } = record;
+  const others = isDelta ? [] : [summary, report, question];
+  return firstGiven(content, text, message, answer, result, ...others);
 }
 
-/** Unlike `firstText`, accepts an empty string. */
-function firstGiven(...values: unknown[]): string | undefined {
+/** Unlike `firstText`, accepts a blank string. */
+function firstGiven(...values: unknown[]): string {
   const given = values.find((value) => typeof value === 'string' || Number.isFinite(value));
-  return given === undefined ? undefined : String(given);
+  return String(given ?? '');
 }
 
 function purposeOf(base: NodeBase, record: JsonRecord, role: MessageRole): MessagePurpose {
