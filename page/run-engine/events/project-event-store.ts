@@ -1,6 +1,5 @@
 import { shallow } from 'zustand/shallow';
 import { inSlices, MAX_SLICE_MS, scheduleNextTask } from '#page/foundation/next-task.ts';
-import { adoptSnapshot } from './adopt-snapshot.ts';
 import { eventBytes, ProjectProjections, type ProjectRecords } from './project-projections.ts';
 import { type CanonicalRunEvent, toCanonicalEvent } from './run-event.ts';
 import { forgetJournals } from './run-journals.ts';
@@ -174,7 +173,7 @@ export class ProjectEventStore {
       (event) => projections.apply(toCanonicalEvent(event)),
       this.scheduleFlush,
     );
-    adoptSnapshot(projections.runs, snapshot);
+    projections.runs.adopt(snapshot);
     return projections;
   }
 

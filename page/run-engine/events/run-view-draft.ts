@@ -1,12 +1,17 @@
 import { readManifest, readUpload } from './artifacts.ts';
-import { INTERACTION_STATUS_MAP, RUN_EVENT_STATUS_MAP } from './event-types.ts';
-import type { CanonicalRunEvent } from './run-event.ts';
 import {
-  createRunView,
-  IN_STEP,
-  type RunSummary,
-  type RunView,
-  type RunViewMode,
+  INTERACTION_STATUS_MAP,
+  isRunOrigin,
+  RUN_EVENT_STATUS_MAP,
+  RUN_STATUSES,
+} from './event-types.ts';
+import type { CanonicalRunEvent } from './run-event.ts';
+import type {
+  ProjectRunSnapshot,
+  RunSummary,
+  RunView,
+  RunViewMode,
+  SnapshotRunRecord,
 } from './run-view.ts';
 
 /** The effect of an event. "out-of-step": it can't be applied yet, and the view needs a resync. */
@@ -14,15 +19,26 @@ export type Outcome = 'applied' | 'ignored' | 'out-of-step';
 
 const MAX_ARTIFACT_RUNS = 1000;
 
+const IN_STEP = { needsResync: false, resyncReason: null, resyncTargetCursor: null };
+
 /** Applies events to a run view until it is published. */
 export class RunViewDraft {
   private readonly runs = new Map<string, RunSummary>();
-  /** The current view, without its `runs`. */
+  /** The latest state; its `runs` are those above. */
   private readonly fields: { -readonly [Name in keyof RunView]: RunView[Name] };
   private published: RunView | null = null;
 
   constructor(projectId: string, mode: RunViewMode) {
-    this.fields = createRunView(projectId, mode);
+    this.fields = {
+      projectId,
+      mode,
+      currentCursor: 0,
+      eventsTruncated: false,
+      lastSyncedAt: null,
+      ...IN_STEP,
+      runs: this.runs,
+      artifactsByRun: new Map(),
+    };
   }
 
   run(runId: string): RunSummary | undefined {
@@ -51,20 +67,27 @@ export class RunViewDraft {
 
     this.runs.set(runId, nextSummary(event, run));
     this.applyArtifacts(event);
-    this.fields.currentCursor = Math.max(this.fields.currentCursor, cloudCursor ?? 0);
-    this.fields.lastSyncedAt = createdAt;
-    this.published = null;
+    const currentCursor = cloudCursor ?? this.fields.currentCursor;
+    this.change({ currentCursor, lastSyncedAt: createdAt });
     return 'applied';
-  }
-
-  change(fields: Partial<Omit<RunView, 'runs'>>): void {
-    Object.assign(this.fields, fields);
-    this.published = null;
   }
 
   setRun(run: RunSummary): void {
     this.runs.set(run.runId, run);
     this.published = null;
+  }
+
+  /** Adds the server's information about runs whose events have been applied. Now the view is live. */
+  adopt(snapshot: ProjectRunSnapshot): void {
+    for (const record of snapshot.runs) {
+      this.runs.set(record.run_id, listedSummary(record, this.runs.get(record.run_id)));
+    }
+    this.change({
+      mode: 'live',
+      currentCursor: snapshot.current_cursor,
+      eventsTruncated: snapshot.events_truncated,
+      ...IN_STEP,
+    });
   }
 
   /** Call this when no more events are missing. Returns whether that was all that the view needed. */
@@ -80,6 +103,11 @@ export class RunViewDraft {
   publish(): RunView {
     this.published ??= { ...this.fields, runs: new Map(this.runs) };
     return this.published;
+  }
+
+  private change(fields: Partial<RunView>): void {
+    Object.assign(this.fields, fields);
+    this.published = null;
   }
 
   private fallOutOfStep(resyncReason: string, resyncTargetCursor: number | null): Outcome {
@@ -144,4 +172,21 @@ function nextStatus(event: CanonicalRunEvent, run: RunSummary | undefined): RunS
   // Only an interrupted run can start running again.
   if (reported === 'running' && run.status !== 'interrupted') return run.status;
   return reported ?? run.status;
+}
+
+function listedSummary(record: SnapshotRunRecord, run: RunSummary | undefined): RunSummary {
+  const { run_id, status, updated_at, origin, resume_blocked_reason } = record;
+  const listed = RUN_STATUSES.find((known) => known === status) ?? 'unknown';
+  const version = record.run_version ?? record.version ?? -1;
+  const knowsMore = run !== undefined && run.runVersion >= version;
+  return {
+    runId: run_id,
+    status: knowsMore ? run.status : listed,
+    updatedAt: knowsMore ? run.updatedAt : updated_at,
+    lastSequence: Math.max(run?.lastSequence ?? 0, record.expected_next_run_sequence - 1),
+    runVersion: Math.max(run?.runVersion ?? 0, version),
+    // Null means that the server knows of no origin; undefined, that it doesn't say.
+    origin: origin === undefined ? (run?.origin ?? null) : isRunOrigin(origin) ? origin : null,
+    resumeBlockedReason: resume_blocked_reason ?? run?.resumeBlockedReason ?? null,
+  };
 }

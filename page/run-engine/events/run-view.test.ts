@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import type { RunEvent } from '#api/run-stream.ts';
 import { type Happening, journalOf, mirrored, PROJECT } from '#page/testing/journal.ts';
-import { adoptSnapshot } from './adopt-snapshot.ts';
 import { toCanonicalEvent } from './run-event.ts';
 import type { RunViewMode } from './run-view.ts';
 import { RunViewDraft } from './run-view-draft.ts';
@@ -127,6 +126,6 @@ test.each([
   };
   const { draft, apply } = begin('rehydrate');
   [first, second, third].forEach(apply);
-  adoptSnapshot(draft, snapshot);
+  draft.adopt(snapshot);
   expect(draft.run('r')).toMatchObject({ status, lastSequence: 8 });
 });

@@ -60,18 +60,3 @@ export interface SnapshotRunRecord {
   origin?: string | null;
   resume_blocked_reason?: string | null;
 }
-
-export function createRunView(projectId: string, mode: RunViewMode): RunView {
-  return {
-    projectId,
-    mode,
-    currentCursor: 0,
-    eventsTruncated: false,
-    lastSyncedAt: null,
-    ...IN_STEP,
-    runs: new Map(),
-    artifactsByRun: new Map(),
-  };
-}
-
-export const IN_STEP = { needsResync: false, resyncReason: null, resyncTargetCursor: null };
