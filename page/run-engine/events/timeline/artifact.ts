@@ -1,7 +1,7 @@
 import { firstText, type JsonRecord } from '#page/foundation/json-value.ts';
 import { isChatStep } from '../event-types.ts';
 import type { ArtifactNode, NodeBase } from './node.ts';
-import { lastPathSegment, read, sanitizeRelativePath } from './text.ts';
+import { fileNameIn, read, sanitizeRelativePath } from './text.ts';
 
 type Operation = ArtifactNode['operation'];
 
@@ -34,7 +34,7 @@ export function buildArtifact(
   const givenPath =
     ownPath || (isChatStep(base) ? read(data, 'file_path', 'filePath', 'path') : '');
   const relativePath = sanitizeRelativePath(givenPath);
-  const name = lastPathSegment(data.name, givenPath);
+  const name = fileNameIn(data.name) || fileNameIn(givenPath);
   const subjectId = semantic?.subject.type === 'artifact' ? semantic.subject.id : '';
   return {
     kind: 'artifact',

@@ -1,7 +1,7 @@
 import { asRecord, firstText, type JsonRecord } from '#page/foundation/json-value.ts';
 import { isChatStep } from '../event-types.ts';
 import type { MessageNode, MessagePurpose, MessageRole, NodeAttachment, NodeBase } from './node.ts';
-import { lastPathSegment, read } from './text.ts';
+import { fileNameIn, read } from './text.ts';
 
 const PURPOSES: readonly MessagePurpose[] = [
   'query',
@@ -89,7 +89,7 @@ function attachmentsOf(base: NodeBase, record: JsonRecord): NodeAttachment[] | u
   if (isStep) return undefined;
 
   const names = listOf(record.attachment_names ?? record.attachmentNames)
-    .map((name) => ({ fileName: lastPathSegment(name) }))
+    .map((name) => ({ fileName: fileNameIn(name) }))
     .filter(({ fileName }) => fileName);
   return names.length > 0 ? names : undefined;
 }

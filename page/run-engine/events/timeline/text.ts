@@ -1,3 +1,4 @@
+import { lastSegment } from '#page/foundation/file-names.ts';
 import { firstText, type JsonRecord, textOf } from '#page/foundation/json-value.ts';
 
 /** Returns the first of these fields that isn't blank, or an empty string. */
@@ -48,8 +49,8 @@ export function humanizeEventName(name: string): string {
 }
 
 /** Returns an empty string for a path that may lead out of its folder. */
-export function sanitizeRelativePath(value: unknown): string {
-  const path = firstText(value)
+export function sanitizeRelativePath(given: string): string {
+  const path = given
     .trim()
     .replaceAll('\\', '/')
     .replace(/^(?:\.\/)+/, '');
@@ -57,12 +58,10 @@ export function sanitizeRelativePath(value: unknown): string {
   return leadsOut || path.split('/').includes('..') ? '' : path;
 }
 
-export function lastPathSegment(...values: unknown[]): string {
-  for (const value of values) {
-    const last = firstText(value).trim().split(/[\\/]/).findLast(Boolean);
-    if (last && last !== '.' && last !== '..') return last;
-  }
-  return '';
+/** Returns an empty string for a path without a name at its end, like "a/..". */
+export function fileNameIn(path: unknown): string {
+  const name = lastSegment(firstText(path).trim());
+  return name === '.' || name === '..' ? '' : name;
 }
 
 /** Accepts only short names made of plain words. */
