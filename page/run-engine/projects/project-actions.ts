@@ -8,6 +8,7 @@ import {
   AUTO_CREATED_DESCRIPTION,
   isAutoCreatedEmptyProject,
   mergeMetaIntoRuntime,
+  syncProjectMeta,
 } from './project-records.ts';
 import {
   changeProject,
@@ -15,7 +16,6 @@ import {
   type ProjectActions,
   type ProjectChange,
   type ProjectStoreApi,
-  syncProjectMeta,
   without,
 } from './project-state.ts';
 import type { ProjectRuntime } from './project-types.ts';
@@ -60,7 +60,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         id,
         spaceId: project.spaceId ?? spaceStore.getState().activeSpaceId ?? undefined,
         chat,
-        queuedMessages: project.queuedMessages ?? [],
+        queuedMessages: [],
         metadata: withRecentChoices(id, {
           status: 'active',
           // An undefined value would hide one that is merged in later.

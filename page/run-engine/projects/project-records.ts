@@ -1,44 +1,33 @@
 import { isPlaceholderProjectName } from '#page/foundation/spaces/space-names.ts';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
-import type { ProjectMetadata, ProjectRuntime } from './project-types.ts';
-
-function runtimeFromMeta(meta: ProjectMeta): ProjectRuntime {
-  const { id, spaceId, name, description, mode, workdirMode, createdAt, updatedAt } = meta;
-  return {
-    chat: null,
-    queuedMessages: [],
-    id,
-    spaceId,
-    name,
-    description,
-    createdAt,
-    updatedAt,
-    mode,
-    workdirMode,
-    metadata: syncedMetadata(meta),
-  };
-}
+import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import type { ProjectRuntime } from './project-types.ts';
 
 /** The list takes precedence, except for placeholder names. */
 export function mergeMetaIntoRuntime(
   runtime: ProjectRuntime | undefined,
   meta: ProjectMeta,
 ): ProjectRuntime {
-  if (!runtime) return runtimeFromMeta(meta);
+  const { id, spaceId, name, createdAt, updatedAt, status } = meta;
   return {
+    id,
+    createdAt,
+    chat: null,
+    queuedMessages: [],
     ...runtime,
-    spaceId: meta.spaceId,
-    name: betterName(runtime, meta.name),
-    description: meta.description ?? runtime.description,
-    mode: meta.mode ?? runtime.mode,
-    workdirMode: meta.workdirMode ?? runtime.workdirMode,
-    metadata: { ...runtime.metadata, ...syncedMetadata(meta) },
-    updatedAt: meta.updatedAt,
+    spaceId,
+    name: runtime ? betterName(runtime, name) : name,
+    description: meta.description ?? runtime?.description,
+    mode: meta.mode ?? runtime?.mode ?? null,
+    workdirMode: meta.workdirMode ?? runtime?.workdirMode ?? null,
+    metadata: {
+      ...runtime?.metadata,
+      ...meta.metadata,
+      status: String(meta.metadata?.status ?? status),
+      serverSynced: true,
+    },
+    updatedAt,
   };
-}
-
-function syncedMetadata({ metadata, status }: ProjectMeta): ProjectMetadata {
-  return { ...metadata, status: String(metadata?.status ?? status), serverSynced: true };
 }
 
 function betterName({ id, name }: ProjectRuntime, other: string): string {
@@ -47,24 +36,13 @@ function betterName({ id, name }: ProjectRuntime, other: string): string {
   return isOnlyHereNamed ? name : other || name;
 }
 
-/** Returns null for a session without a Space, because no list shows it. */
-export function toProjectMetaFromRuntime(project: ProjectRuntime): ProjectMeta | null {
-  const { id, spaceId, name, description, mode, workdirMode, createdAt, updatedAt } = project;
-  if (!spaceId) return null;
-  const status = project.metadata.status === 'archived' ? 'archived' : 'active';
-  const { metadata } = project;
-  return {
-    id,
-    spaceId,
-    name,
-    description,
-    mode,
-    workdirMode,
-    status,
-    createdAt,
-    updatedAt,
-    metadata,
-  };
+/** Lists show what the Space store holds, so changes must reach it too. */
+export function syncProjectMeta(project: ProjectRuntime): void {
+  const { chat: _chat, queuedMessages: _queue, spaceId, ...record } = project;
+  // No list shows a session without a Space.
+  if (!spaceId) return;
+  const status = record.metadata.status === 'archived' ? 'archived' : 'active';
+  spaceStore.getState().upsertProjectMetas([{ ...record, spaceId, status }]);
 }
 
 /** Whether the user never did anything with it. */

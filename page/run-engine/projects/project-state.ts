@@ -1,10 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { CloudProject } from '#api/cloud.ts';
-import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
 import type { NavLead } from './nav-lead.ts';
-import { toProjectMetaFromRuntime } from './project-records.ts';
 import type { ModelSelection, ProjectRuntime, QueuedMessage } from './project-types.ts';
 
 export interface ProjectState {
@@ -54,21 +52,8 @@ export interface ProjectActions {
   setHistoryLoadIncomplete(projectId: string, isIncomplete: boolean): void;
 }
 
-interface NewProject
-  extends Pick<ProjectRuntime, 'name' | 'description'>,
-    Partial<
-      Pick<
-        ProjectRuntime,
-        | 'id'
-        | 'spaceId'
-        | 'mode'
-        | 'workdirMode'
-        | 'metadata'
-        | 'createdAt'
-        | 'updatedAt'
-        | 'queuedMessages'
-      >
-    > {
+interface NewProject extends Partial<Omit<ProjectRuntime, 'chat' | 'queuedMessages'>> {
+  name: string;
   historyId?: string;
   /** Whether the workspace shows it at once; true by default. */
   setActive?: boolean;
@@ -166,12 +151,6 @@ export function changeProject(
   const changed = { ...project, updatedAt: Date.now(), ...change };
   store.setState(({ projects }) => ({ projects: { ...projects, [project.id]: changed } }));
   return changed;
-}
-
-/** Lists show what the Space store holds, so changes must reach it too. */
-export function syncProjectMeta(project: ProjectRuntime): void {
-  const meta = toProjectMetaFromRuntime(project);
-  if (meta) spaceStore.getState().upsertProjectMetas([meta]);
 }
 
 /** Returns the same record if the id isn't in it, so that no listener is called. */
