@@ -4,8 +4,12 @@ import type { ProjectMeta } from './space-records.ts';
 /** Lacks the Spaces whose sessions aren't known yet. */
 export type ProjectsBySpaceId = Record<string, Record<string, ProjectMeta>>;
 
-export function isAutoCreatedPlaceholderProject(project: ProjectMeta): boolean {
-  const { name, description, metadata } = project;
+/** Whether the page created it by itself and nobody else knows it. */
+export function isAutoCreatedPlaceholderProject({
+  name,
+  description,
+  metadata,
+}: Pick<ProjectMeta, 'name' | 'description' | 'metadata'>): boolean {
   if (metadata?.serverSynced === true) return false;
   return (
     metadata?.autoCreatedPlaceholder === true ||

@@ -1,15 +1,11 @@
 import { generateId } from '#page/foundation/ids.ts';
 import { toProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
+import { isAutoCreatedPlaceholderProject } from '#page/foundation/spaces/visible-projects.ts';
 import { createChatStore } from '../chat/chat-store.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { closeProjectStreams } from './close-project-streams.ts';
-import {
-  AUTO_CREATED_DESCRIPTION,
-  isAutoCreatedEmptyProject,
-  mergeMetaIntoRuntime,
-  syncProjectMeta,
-} from './project-records.ts';
+import { isEmptyProject, mergeMetaIntoRuntime, syncProjectMeta } from './project-records.ts';
 import {
   changeProject,
   findProject,
@@ -65,7 +61,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
           status: 'active',
           // An undefined value would hide one that is merged in later.
           ...(historyId && { historyId }),
-          ...(project.description === AUTO_CREATED_DESCRIPTION && { autoCreatedPlaceholder: true }),
+          ...(project.description === 'Auto-created project' && { autoCreatedPlaceholder: true }),
           ...project.metadata,
         }),
       };
@@ -117,16 +113,12 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
     },
 
     cleanupAutoCreatedEmptyProjects() {
-      const empty = Object.values(get().projects).filter(isAutoCreatedEmptyProject);
+      const empty = Object.values(get().projects).filter(
+        (project) => isAutoCreatedPlaceholderProject(project) && isEmptyProject(project),
+      );
       if (empty.length === 0) return;
-      for (const { id } of empty) spaceStore.getState().removeProjectMeta(id);
-      const ids = new Set(empty.map(({ id }) => id));
-      set(({ projects, activeProjectId }) => ({
-        projects: Object.fromEntries(Object.entries(projects).filter(([id]) => !ids.has(id))),
-        activeProjectId: ids.has(activeProjectId ?? '') ? null : activeProjectId,
-      }));
-      for (const id of ids) disposeProjectEventStore(id);
-      console.warn(`[ProjectStore] Removed ${ids.size} auto-created empty Project(s).`);
+      for (const { id } of empty) get().removeProject(id);
+      console.warn(`[ProjectStore] Removed ${empty.length} auto-created empty Project(s).`);
     },
 
     removeProject(projectId) {

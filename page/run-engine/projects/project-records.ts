@@ -46,7 +46,7 @@ export function syncProjectMeta(project: ProjectRuntime): void {
 }
 
 /** Whether the user never did anything with it. */
-function isEmptyProject({ chat, queuedMessages }: ProjectRuntime): boolean {
+export function isEmptyProject({ chat, queuedMessages }: ProjectRuntime): boolean {
   const [task, ...others] = Object.values(chat?.getState().tasks ?? {});
   if (!task || others.length > 0 || queuedMessages.length > 0) return false;
   return (
@@ -62,20 +62,4 @@ function isEmptyProject({ chat, queuedMessages }: ProjectRuntime): boolean {
       task.hasWaitConfirm,
     ].every((trace) => !trace)
   );
-}
-
-export const AUTO_CREATED_DESCRIPTION = 'Auto-created project';
-
-/** Whether the page created it by itself and nobody else knows it. */
-export function isAutoCreatedEmptyProject(project: ProjectRuntime): boolean {
-  const { name, description = '', metadata } = project;
-  if (metadata.serverSynced) return false;
-  const isPlaceholder =
-    metadata.autoCreatedPlaceholder ||
-    (isSame(name, 'new project') && isSame(description, AUTO_CREATED_DESCRIPTION));
-  return Boolean(isPlaceholder) && isEmptyProject(project);
-}
-
-function isSame(text: string, other: string): boolean {
-  return text.trim().toLowerCase() === other.toLowerCase();
 }
