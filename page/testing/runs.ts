@@ -1,6 +1,7 @@
 import { vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { TaskStart } from '#page/run-engine/chat/chat-state.ts';
 import { type ChatTask, connectRuns } from '#page/run-engine/chat/index.ts';
@@ -80,6 +81,7 @@ export function startRunServices() {
 
   // What earlier tests have done in this session.
   clearCachedUserData(user.user_id);
+  getSpaceStore().resetForUser(null);
   getProjectStore().createProject({ id: PROJECT, name: 'Project' });
   const chat = getProjectStore().getActiveChatStore(PROJECT);
   if (!chat) throw new Error('The session has no chat');

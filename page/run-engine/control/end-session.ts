@@ -34,28 +34,19 @@ interface SessionEnd {
 /** At once on this page, then on the cloud. */
 async function setProjectAchieved(end: SessionEnd): Promise<void> {
   const { projectId, achieved, achievedAt = Date.now() } = end;
-  const { getProjectMeta, updateProjectMeta } = getSpaceStore();
-  const before = getProjectMeta(projectId);
-  if (!before?.spaceId) throw new Error('Project Space not found');
-
-  const write = (metadata: Record<string, unknown>, status: string) => {
-    if (getProjectStore().projects[projectId]) {
-      getProjectStore().updateProject(projectId, { metadata });
-    }
-    updateProjectMeta(projectId, { metadata, status });
-  };
+  const session = getSpaceStore().getProjectMeta(projectId);
+  if (!session) throw new Error('Project Space not found');
+  const show = (metadata: Record<string, unknown>) =>
+    getProjectStore().updateProject(projectId, { metadata });
   const metadata = achieved
     ? { status: 'completed', achievedAt }
     : { status: 'active', achievedAt: null };
-  write(metadata, before.status);
+  show(metadata);
   try {
-    const { status } = await proxyUpdateSpaceProject(before.spaceId, projectId, { metadata });
-    if (status) updateProjectMeta(projectId, { metadata, status });
+    const { status } = await proxyUpdateSpaceProject(session.spaceId, projectId, { metadata });
+    if (status) getSpaceStore().updateProjectMeta(projectId, { metadata, status });
   } catch (error) {
-    write(
-      { status: before.metadata?.status, achievedAt: before.metadata?.achievedAt },
-      before.status,
-    );
+    show({ status: session.metadata?.status, achievedAt: session.metadata?.achievedAt });
     throw error;
   }
 }

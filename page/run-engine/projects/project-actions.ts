@@ -21,7 +21,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
   const { getState: get, setState: set } = store;
 
   function changeAndSync(projectId: string, change: ProjectChange, purpose = ''): void {
-    const project = findProject(store, projectId, purpose);
+    const project = get().getProjectById(projectId) ?? findProject(store, projectId, purpose);
     if (!project) return;
     const changed = { ...change, metadata: { ...project.metadata, ...change.metadata } };
     // The Space's list comes first: it takes precedence over this store, whose listeners would
@@ -97,7 +97,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
 
     setProjectSpace: (projectId, spaceId) => changeAndSync(projectId, { spaceId }),
     updateProject(projectId, change) {
-      if (get().projects[projectId]) changeAndSync(projectId, change);
+      if (get().getProjectById(projectId)) changeAndSync(projectId, change);
     },
 
     upsertProjectsFromServer(given) {

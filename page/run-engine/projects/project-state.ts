@@ -35,7 +35,7 @@ export interface ProjectActions {
   /** Also loads a session that so far only its Space's list knew. */
   setActiveProject(projectId: string | null): void;
   setProjectSpace(projectId: string, spaceId: string): void;
-  /** Merges `metadata` key by key. */
+  /** Also changes a session that only its Space's list knows. Merges `metadata` key by key. */
   updateProject(projectId: string, change: ProjectChange): void;
   upsertProjectsFromServer(records: CloudProject[]): void;
   /** Removes sessions that the page created by itself and nobody used. */

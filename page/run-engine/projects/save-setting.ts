@@ -1,5 +1,4 @@
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
-import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { stepTimestampMs } from '../events/run-event.ts';
 import type { ProjectStoreApi } from './project-state.ts';
@@ -35,11 +34,12 @@ export function saveSetting<Name extends Setting>(
   setting: Name,
   chosen: ProjectMetadata[Name],
 ): void {
-  const { projects, updateProject } = store.getState();
+  const { getProjectById, updateProject } = store.getState();
   const show = (value: unknown) => updateProject(projectId, { metadata: { [setting]: value } });
-  const before = settingOf(store, projectId, setting) ?? null;
+  const shown = () => getProjectById(projectId)?.metadata[setting] ?? null;
+  const before = shown();
   show(chosen);
-  const spaceId = projects[projectId]?.spaceId ?? metaOf(projectId)?.spaceId;
+  const spaceId = getProjectById(projectId)?.spaceId;
   if (!spaceId) return;
 
   const key = keyOf(projectId, setting);
@@ -68,25 +68,11 @@ export function saveSetting<Name extends Setting>(
     choice.lastSave = undefined;
     if (!record && goesBack) {
       choice.chosen = choice.saved;
-      if (settingOf(store, projectId, setting) === chosen) show(choice.saved);
+      if (shown() === chosen) show(choice.saved);
     }
     if (!choice.savedAt) recentChoices.delete(key);
   });
   choice.lastSave = save;
-}
-
-export function settingOf<Name extends Setting>(
-  store: ProjectStoreApi,
-  projectId: string | null | undefined,
-  setting: Name,
-): ProjectMetadata[Name] {
-  const here = store.getState().projects[projectId ?? '']?.metadata[setting];
-  const listed: ProjectMetadata | undefined = metaOf(projectId)?.metadata;
-  return here === undefined ? listed?.[setting] : here;
-}
-
-function metaOf(projectId: string | null | undefined) {
-  return spaceStore.getState().getProjectMeta(projectId);
 }
 
 /** A list that was requested before a choice must not undo it. Metadata without a time counts as older. */

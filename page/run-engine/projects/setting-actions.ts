@@ -1,7 +1,7 @@
 import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
 import { findProject, type ProjectStoreApi, type SettingActions } from './project-state.ts';
 import type { ModelSelection } from './project-types.ts';
-import { saveSetting, settingOf } from './save-setting.ts';
+import { saveSetting } from './save-setting.ts';
 
 export function settingActions(store: ProjectStoreApi): SettingActions {
   const { getState: get, setState: set } = store;
@@ -12,7 +12,8 @@ export function settingActions(store: ProjectStoreApi): SettingActions {
       if (!project || isSameModel(project.metadata.modelSelection, selection)) return;
       saveSetting(store, projectId, 'modelSelection', selection);
     },
-    getProjectModel: (projectId) => settingOf(store, projectId, 'modelSelection') ?? null,
+    getProjectModel: (projectId) =>
+      get().getProjectById(projectId)?.metadata.modelSelection ?? null,
 
     setProjectThinkingEffort(projectId, effort) {
       const project = findProject(store, projectId, ' for setting thinking effort');
@@ -21,7 +22,7 @@ export function settingActions(store: ProjectStoreApi): SettingActions {
       saveSetting(store, projectId, 'thinkingEffort', chosen ?? null);
     },
     getProjectThinkingEffortOverride(projectId) {
-      const effort = settingOf(store, projectId, 'thinkingEffort');
+      const effort = get().getProjectById(projectId)?.metadata.thinkingEffort;
       return effort ? normalizeThinkingEffort(effort) : undefined;
     },
     setComposerThinkingEffort(effort) {

@@ -8,7 +8,6 @@ import type { ProjectStoreApi } from './project-state.ts';
 // These update the page after the cloud has accepted a change, whichever tab asked for it.
 
 export function showSessionName(store: ProjectStoreApi, projectId: string, name: string): void {
-  getSpaceStore().updateProjectMeta(projectId, { name });
   store.getState().updateProject(projectId, { name });
   void changeHistory((sessions) =>
     sessions.map((session) =>
