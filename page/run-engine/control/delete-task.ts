@@ -4,28 +4,23 @@ import { getHost } from '#page/foundation/host.tsx';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { deleteTaskHistory } from '../chat/reporting/run-history.ts';
 import { deleteTaskRecord } from '../chat/transcript/task-records.ts';
-import { fetchProjectRuns, isUnfinishedRun } from '../events/index.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetTask } from '../projects/shown-changes.ts';
 import { endWork } from './stop-task.ts';
+import { isAtWork } from './tell-agents.ts';
 
 /** Stops the task if it is running, then removes it with its files. */
 export async function deleteTask(task: StoredHistory): Promise<void> {
   const { task_id: taskId, project_id: projectId } = task;
-  await stopIfAtWork(projectId, taskId);
+  // An unreachable backend has no agents at work.
+  if (await isAtWork(projectId, taskId).catch(() => false)) {
+    await endWork(projectId, taskId).catch(ignoreGone);
+  }
   await deleteTaskHistory(task);
   await deleteTaskFiles(task);
   // Other tabs learn it from the record.
   void deleteTaskRecord(taskId);
   forgetTask(projectStore, { projectId, taskId });
-}
-
-async function stopIfAtWork(projectId: string, taskId: string): Promise<void> {
-  // An unreachable backend has no agents at work.
-  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: [] }));
-  const run = runs?.find(({ run_id }) => run_id === taskId);
-  if (!run || !isUnfinishedRun(run.status)) return;
-  await endWork(projectId, taskId).catch(ignoreGone);
 }
 
 /** Never fails: only this computer can have some. */

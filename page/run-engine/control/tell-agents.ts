@@ -16,7 +16,7 @@ export function tellAgents(
 }
 
 /** Without an id, any task of the session counts. */
-async function isAtWork(projectId: string, taskId: string | undefined): Promise<boolean> {
+export async function isAtWork(projectId: string, taskId: string | undefined): Promise<boolean> {
   const { runs = [] } = await fetchProjectRuns(projectId);
   return runs.some(
     ({ run_id, status }) => isUnfinishedRun(status) && (!taskId || run_id === taskId),
