@@ -1,5 +1,6 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
+import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 
 /** The mode that a task runs in, as far as its contents show it. */
@@ -24,6 +25,5 @@ export function findSessionMode(projectId: string): SessionMode {
   const { getProjectById, getActiveChatStore } = getProjectStore();
   const recorded = getProjectById(projectId)?.mode;
   if (recorded) return recorded;
-  const { tasks = {}, activeTaskId } = getActiveChatStore(projectId)?.getState() ?? {};
-  return resolveSessionMode(tasks[activeTaskId ?? ''], 'single-agent');
+  return resolveSessionMode(activeTaskOf(getActiveChatStore(projectId)), 'single-agent');
 }
