@@ -73,11 +73,9 @@ async function deleteHistory(projectId: string): Promise<boolean> {
   }
   const deleted = await Promise.all(
     tasks.map(async (task) => {
-      const [isDeleted] = await Promise.all([
-        isHistoryDeleted(task),
-        deleteTaskFiles({ ...task, project_id: task.project_id || projectId }),
-      ]);
-      return isDeleted;
+      const deletion = isHistoryDeleted(task);
+      await deleteTaskFiles({ ...task, project_id: task.project_id || projectId });
+      return deletion;
     }),
   );
   return deleted.every(Boolean);
