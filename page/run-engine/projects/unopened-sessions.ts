@@ -28,10 +28,7 @@ export function createUnopenedSessions({ getState: get }: ProjectStoreApi) {
         atWork.delete(id);
         continue;
       }
-      const runs = await fetchProjectRuns(id).then(
-        (list) => list.runs ?? [],
-        () => null,
-      );
+      const { runs } = await fetchProjectRuns(id).catch(() => ({ runs: null }));
       // The backend is unavailable, so asking about the others is pointless.
       if (!runs) {
         delay = TRY_AGAIN_MS;
@@ -54,13 +51,8 @@ export function createUnopenedSessions({ getState: get }: ProjectStoreApi) {
 }
 
 function leadOf(runs: RunRecord[]): NavLead | undefined {
-  const [first, ...others] = runs;
-  if (!first) return undefined;
-  const newest = others.reduce(
-    (one, other) => (other.updated_at > one.updated_at ? other : one),
-    first,
-  );
-  switch (newest.status) {
+  const [newest] = [...runs].sort((one, other) => other.updated_at - one.updated_at);
+  switch (newest?.status) {
     case 'pending':
     case 'running':
       return makeNavLead('running', true);
