@@ -6,9 +6,7 @@ import { once } from '#page/foundation/requests/once.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
-import type { ChatTask } from '../chat/task/task-types.ts';
 import { firstTaskOf } from '../chat/transcript/task-records.ts';
-import { fetchProjectRuns } from '../events/index.ts';
 import { activeTaskOf } from './chat-actions.ts';
 import { loadSessionTasks } from './load-session-tasks.ts';
 import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
@@ -37,11 +35,6 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
     get().setHistoryLoadIncomplete(projectId, true);
     try {
       const isComplete = await loadSessionTasks(chat, projectId, {
-        runs: () =>
-          fetchProjectRuns(projectId).then(
-            ({ runs }) => runs ?? null,
-            () => null,
-          ),
         queue: (record) => get().addQueuedMessage(projectId, messageOf(record)),
         async history() {
           try {
@@ -91,7 +84,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   /** A session opens at its end, unless the user was looking at a task already. */
   function showNewest(projectId: string, chat: ChatStore, before: Set<string>): void {
     const { tasks, removeTask } = chat.getState();
-    const used = Object.keys(tasks).filter((id) => isUsed(tasks[id]));
+    const used = Object.keys(tasks).filter((id) => tasks[id]?.messages.length);
     const newest = used.at(-1);
     // Remove the empty task that the page created when the session still seemed to be new.
     if (newest) for (const id of Object.keys(tasks)) if (!used.includes(id)) removeTask(id);
@@ -115,15 +108,11 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
       const opening = open(projectId);
       onHydrationStarted?.();
       await opening;
-      if (isPending && get().projects[projectId]) {
+      if (isPending) {
         get().updateProject(projectId, { metadata: { remoteHistoryHydrationPending: false } });
       }
     },
   };
-}
-
-function isUsed(task: ChatTask | undefined): boolean {
-  return task !== undefined && task.messages.length > 0;
 }
 
 async function fetchHistory(projectId: string): Promise<GroupedHistoryProject> {

@@ -29,14 +29,13 @@ import {
   loadTaskRecords,
   saveTaskRecord,
 } from '../chat/transcript/task-records.ts';
-import { isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
+import { fetchProjectRuns, isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
 import { stepTimestampMs } from '../events/run-event.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
 
-/** What the services answer; null for one that can't be reached. */
-export interface Sources {
-  runs(): Promise<RunRecord[] | null>;
+interface Sources {
+  /** Null when the cloud can't be reached. */
   history(): Promise<GroupedHistoryProject | null>;
   /** Queues a waiting message from this computer's records, which the backend may not have. */
   queue(record: TaskRecord): void;
@@ -65,7 +64,7 @@ export async function loadSessionTasks(
   for (const record of all) if (record.isWaiting) sources.queue(record);
   // An older list could lack tasks that are in the records, and these would seem to be deleted.
   const listing = sources.history();
-  const runs = await sources.runs();
+  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: null }));
   const session: LoadingSession = {
     chat,
     runs: runs && new Map(runs.map((run) => [run.run_id, run])),
@@ -85,7 +84,7 @@ export async function loadSessionTasks(
 
   beginLostTasks(session, records);
   for (const taskId of session.failed) showUnavailable(chat, taskId, listed);
-  return runs !== null && history !== null && session.failed.size === 0;
+  return Boolean(runs && history) && session.failed.size === 0;
 }
 
 /** Shows the tasks that this computer has records and journals of. */
