@@ -1,5 +1,6 @@
 import type { FollowUpRequest, FollowUpSource } from '#api/backend.ts';
 import { isRecord } from '#api/json.ts';
+import { stringOf } from '#page/foundation/json-value.ts';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
@@ -131,18 +132,15 @@ async function change(
 }
 
 function validateFollowUpRecord(value: unknown, operation: string): FollowUpRequest {
-  if (!isRecord(value) || !value.request_id || typeof value.request_id !== 'string') fail();
-  if (typeof value.content !== 'string') fail();
+  const isFollowUp =
+    isRecord(value) && stringOf(value.request_id) && typeof value.content === 'string';
+  if (!isFollowUp) throw new Error(`${operation} returned an invalid follow-up record`);
   const { attachment_paths: paths, review_handoff_ids: handoffs } = value;
   return {
     ...value,
     attachment_paths: Array.isArray(paths) ? paths : [],
     review_handoff_ids: Array.isArray(handoffs) ? handoffs : [],
   } as FollowUpRequest;
-
-  function fail(): never {
-    throw new Error(`${operation} returned an invalid follow-up record`);
-  }
 }
 
 const CONTINUATION_ERROR_CODES = [
