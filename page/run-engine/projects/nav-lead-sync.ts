@@ -31,15 +31,12 @@ export function followChatsForNavLeads(store: ProjectStoreApi): void {
   store.subscribe(() => {
     const { projects } = store.getState();
     if (projects === seen) return;
-    const before = seen;
     seen = projects;
     for (const id of navLeadSubscriptions.keys()) if (!projects[id]) stopFollowing(id);
-    for (const [id, project] of Object.entries(projects)) {
-      if (project === before[id]) continue;
-      const { chat } = project;
-      if (navLeadSubscriptions.get(id)?.chat === chat) continue;
+    for (const [id, { chat }] of Object.entries(projects)) {
+      if (!chat || navLeadSubscriptions.get(id)?.chat === chat) continue;
       stopFollowing(id);
-      if (chat) navLeadSubscriptions.set(id, { chat, stop: followChat(id, chat) });
+      navLeadSubscriptions.set(id, { chat, stop: followChat(id, chat) });
     }
   });
 
