@@ -19,16 +19,18 @@ const sentMessageIds = new Set<string>();
 export function queueActions(store: ProjectStoreApi): QueueActions {
   const { getState: get } = store;
 
-  function changeQueue(
-    project: ProjectRuntime,
-    change: (message: QueuedMessage) => Partial<QueuedMessage> | null,
-  ): void {
-    const queuedMessages = project.queuedMessages.map((message) => {
-      const fields = change(message);
-      return fields ? { ...message, ...fields } : message;
-    });
+  /** Listeners reconcile on every change, so a change without effect would loop forever. */
+  function setQueue(project: ProjectRuntime, queuedMessages: QueuedMessage[]): void {
     if (shallow(queuedMessages, project.queuedMessages)) return;
     changeProject(store, project, { queuedMessages });
+  }
+
+  function changeMessages(
+    projectId: string,
+    change: (message: QueuedMessage) => QueuedMessage,
+  ): void {
+    const project = get().projects[projectId];
+    if (project) setQueue(project, project.queuedMessages.map(change));
   }
 
   return {
@@ -75,14 +77,8 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
           // whether it goes first.
           return request ? queuedMessageOf(request) : message;
         });
-        const queuedMessages = withMissing(
-          { ...project, queuedMessages: kept },
-          waiting.map(queuedMessageOf),
-        );
-        // Listeners call this on every change, so a change without effect would loop forever.
-        if (!shallow(queuedMessages, project.queuedMessages)) {
-          changeProject(store, project, { queuedMessages });
-        }
+        const messages = waiting.map(queuedMessageOf);
+        setQueue(project, withMissing({ ...project, queuedMessages: kept }, messages));
       } catch (error) {
         console.warn('[FollowUpQueue] Failed to restore pending messages', error);
       }
@@ -100,20 +96,17 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
       return true;
     },
     setQueuedMessageProcessing(projectId, taskId, processing) {
-      const project = get().projects[projectId];
-      if (!project) return;
-      changeQueue(project, (message) =>
+      changeMessages(projectId, (message) =>
         message.task_id === taskId && Boolean(message.processing) !== processing
-          ? { processing }
-          : null,
+          ? { ...message, processing }
+          : message,
       );
     },
     prioritizeQueuedMessage(projectId, taskId) {
-      const project = get().projects[projectId];
-      if (!project) return;
-      changeQueue(project, ({ task_id, executionId, sendNow = false }) => {
+      changeMessages(projectId, (message) => {
+        const { task_id, executionId, sendNow = false } = message;
         const isFirst = task_id === taskId;
-        return executionId || sendNow === isFirst ? null : { sendNow: isFirst };
+        return executionId || sendNow === isFirst ? message : { ...message, sendNow: isFirst };
       });
     },
   };
