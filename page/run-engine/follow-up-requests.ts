@@ -85,8 +85,8 @@ export async function readFollowUps(
 function requestListing(projectId: string): Promise<FollowUpRequest[]> {
   const known = listings.get(projectId);
   if (known && known.expiresAt > Date.now()) return known.items;
-  const items = localGet(at('/projects/{projectId}/follow-ups', { projectId })).then(
-    listOf<FollowUpRequest>,
+  const items = localGet(at('/projects/{projectId}/follow-ups', { projectId })).then((answer) =>
+    listOf<FollowUpRequest>(answer).filter(({ status = 'pending' }) => status === 'pending'),
   );
   const listing = { expiresAt: Date.now() + LISTING_LIFE_MS, items };
   listings.set(projectId, listing);

@@ -59,9 +59,7 @@ export function executionTaskId({ timestamp, executionId = '' }: QueuedMessage):
 async function isStillWaiting(projectId: string, queued: QueuedMessage): Promise<boolean> {
   invalidateFollowUpCache(projectId);
   const waiting = await listProjectFollowUps(projectId);
-  return waiting.some(
-    ({ request_id, status = 'pending' }) => request_id === queued.task_id && status === 'pending',
-  );
+  return waiting.some(({ request_id }) => request_id === queued.task_id);
 }
 
 /**

@@ -65,8 +65,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
         if (!isCurrent()) return get().reconcileQueuedMessages(projectId);
         const project = get().projects[projectId];
         if (!project) return;
-        const waiting = items.filter(({ status = 'pending' }) => status === 'pending');
-        const listed = new Map(waiting.map((request) => [request.request_id, request]));
+        const listed = new Map(items.map((request) => [request.request_id, request]));
         const kept = project.queuedMessages.flatMap((message) => {
           const { task_id, source, processing } = message;
           const request = listed.get(task_id);
@@ -77,7 +76,7 @@ export function queueActions(store: ProjectStoreApi): QueueActions {
           // whether it goes first.
           return request ? queuedMessageOf(request) : message;
         });
-        const messages = waiting.map(queuedMessageOf);
+        const messages = items.map(queuedMessageOf);
         setQueue(project, withMissing({ ...project, queuedMessages: kept }, messages));
       } catch (error) {
         console.warn('[FollowUpQueue] Failed to restore pending messages', error);
