@@ -1,12 +1,12 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
-import type { ModelSelection, ProjectRecord } from '../projects/project-types.ts';
+import type { ModelSelection, ProjectRuntime } from '../projects/project-types.ts';
 import type { ChatStore } from './chat-state.ts';
 import type { ChatTask } from './task/task-types.ts';
 
 /** The part of the project store that runs use. Handed in, because that store imports the chats. */
 export interface RunProjects {
-  getProjectById(projectId: string): ProjectRecord | null;
+  getProjectById(projectId: string): ProjectRuntime | null;
   updateProject(projectId: string, change: { name?: string; mode?: SessionMode }): void;
   setProjectSpace(projectId: string, spaceId: string): void;
 

@@ -1,4 +1,5 @@
-import type { FollowUpSource, SessionMode, WorkdirMode } from '#api/backend.ts';
+import type { FollowUpSource } from '#api/backend.ts';
+import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
@@ -51,22 +52,11 @@ export interface QueuedMessage {
   target?: string;
 }
 
-/** A session without its chat. */
-export interface ProjectRecord {
-  id: string;
+/** A session: what its Space lists, the messages that wait, and its chat. */
+export interface ProjectRuntime extends Omit<ProjectMeta, 'spaceId' | 'status' | 'metadata'> {
   spaceId?: string;
-  name: string;
-  description?: string;
-  /** In epoch milliseconds, like `updatedAt`. */
-  createdAt: number;
-  updatedAt: number;
-  mode: SessionMode | null;
-  workdirMode: WorkdirMode | null;
   queuedMessages: QueuedMessage[];
   metadata: ProjectMetadata;
-}
-
-export interface ProjectRuntime extends ProjectRecord {
   /** Null until the session is opened. Every run adds a task to it. */
   chat: ChatStore | null;
 }
