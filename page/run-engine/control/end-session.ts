@@ -8,13 +8,13 @@ import { stopSession } from './stop-task.ts';
 /** Stops what runs in the session and marks it as complete; another message takes it up again. */
 export async function endSession(projectId: string): Promise<void> {
   await stopSession(projectId);
-  await setProjectAchieved({ projectId, achieved: true });
+  await setProjectAchieved(projectId, true);
 }
 
 /** Another message takes an ended session up again. */
 export function reopenSession(projectId: string): void {
   if (!isSessionEnded(projectId)) return;
-  setProjectAchieved({ projectId, achieved: false }).catch((error) => {
+  setProjectAchieved(projectId, false).catch((error) => {
     console.error('[handleSend] Failed to resume achieved Project:', error);
     getNotices().error(translate('chat.resumed-session-save-failed'));
   });
@@ -24,16 +24,12 @@ export function isSessionEnded(projectId: string): boolean {
   return getSpaceStore().getProjectMeta(projectId)?.metadata?.status === 'completed';
 }
 
-interface SessionEnd {
-  projectId: string;
-  /** False takes the session up again. */
-  achieved: boolean;
-  achievedAt?: number;
-}
-
 /** At once on this page, then on the cloud. */
-async function setProjectAchieved(end: SessionEnd): Promise<void> {
-  const { projectId, achieved, achievedAt = Date.now() } = end;
+async function setProjectAchieved(
+  projectId: string,
+  achieved: boolean,
+  achievedAt = Date.now(),
+): Promise<void> {
   const session = getSpaceStore().getProjectMeta(projectId);
   if (!session) throw new Error('Project Space not found');
   const show = (metadata: Record<string, unknown>) =>
