@@ -23,8 +23,7 @@ import { activeTaskOf } from '../projects/chat-actions.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { reopenSession } from './end-session.ts';
 import { keepWaiting, queueMessage, showWaiting } from './message-queue.ts';
-import type { OutgoingMessage } from './outgoing-message.ts';
-import { sendingTo } from './outgoing-message.ts';
+import { type OutgoingMessage, sendingTo } from './outgoing-message.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 import { skipTask } from './stop-task.ts';
@@ -163,13 +162,9 @@ async function endStream(projectId: string, { controller }: TaskStream): Promise
 
 function explain(error: unknown): NonNullable<TaskRecord['notice']> {
   const clarification = parseContinuationClarification(error);
-  if (clarification) {
-    const { message } = clarification;
-    return {
-      text: translate('chat.control-input-required-message', { message }),
-      isFailure: false,
-    };
-  }
-  const message = reasonOf(error, translate('chat.follow-up-start-failed'));
-  return { text: translate('chat.error-message', { message }), isFailure: true };
+  const message =
+    clarification?.message ?? reasonOf(error, translate('chat.follow-up-start-failed'));
+  return clarification
+    ? { text: translate('chat.control-input-required-message', { message }), isFailure: false }
+    : { text: translate('chat.error-message', { message }), isFailure: true };
 }
