@@ -19,8 +19,7 @@ import { hideTask } from '../projects/shown-changes.ts';
 import { type RunReport, reportRun } from '../reports.ts';
 import { reopenSession } from './end-session.ts';
 import { executionTaskId, isBegun, withdrawExecution } from './execution-message.ts';
-import type { OutgoingMessage } from './outgoing-message.ts';
-import { sendingTo } from './outgoing-message.ts';
+import { type OutgoingMessage, sendingTo } from './outgoing-message.ts';
 import { Refusal, Unsent } from './refusal.ts';
 import { skipTask } from './stop-task.ts';
 import { discardAttachments } from './stored-attachments.ts';
@@ -91,21 +90,14 @@ export async function queueMessage(
       throw new Unsent(error, translate('chat.queue-message-failed'));
     }
   }
-  if (getTaskRecord(requestId)?.isWaiting !== true) {
+  const record = getTaskRecord(requestId);
+  if (!record?.isWaiting) {
     // Another tab was quicker, and has sent it.
     cancelFollowUpRequest(projectId, requestId).catch(() => {});
     return;
   }
   if (findQueued(projectId, requestId)) return;
-  addQueuedMessage(projectId, {
-    task_id: requestId,
-    content,
-    timestamp: Date.now(),
-    attaches,
-    source,
-    reviewHandoffIds,
-    target,
-  });
+  addQueuedMessage(projectId, { ...messageOf(record), source, reviewHandoffIds, target });
 }
 
 /** Lets a message wait whose task the backend refused, because another one was a moment earlier. */
