@@ -59,10 +59,8 @@ export function startProjects(): void {
   const watchUnopened = createUnopenedSessions(projectStore);
   registerUserCache(forgetSessions);
   registerRuntimeProjects({
+    ...getProjectStore(),
     listProjects: () => Object.values(getProjectStore().projects),
-    createProject: (project) => void getProjectStore().createProject(project),
-    setProjectSpace: (...move) => getProjectStore().setProjectSpace(...move),
-    upsertProjectsFromServer: (records) => getProjectStore().upsertProjectsFromServer(records),
     showHistoryStatus(history) {
       getProjectStore().setProjectNavLeads(
         Object.fromEntries(
@@ -72,7 +70,6 @@ export function startProjects(): void {
       const unfinished = history.filter(({ total_ongoing_tasks: ongoing }) => ongoing > 0);
       watchUnopened(unfinished.map(({ project_id }) => project_id));
     },
-    cleanupAutoCreatedEmptyProjects: () => getProjectStore().cleanupAutoCreatedEmptyProjects(),
   });
 }
 
