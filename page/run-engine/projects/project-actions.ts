@@ -21,7 +21,7 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
   const { getState: get, setState: set } = store;
 
   function changeAndSync(projectId: string, change: ProjectChange, purpose = ''): void {
-    const project = get().getProjectById(projectId) ?? findProject(store, projectId, purpose);
+    const project = findProject(store, projectId, purpose);
     if (!project) return;
     const changed = { ...change, metadata: { ...project.metadata, ...change.metadata } };
     // The Space's list comes first: it takes precedence over this store, whose listeners would
@@ -80,11 +80,8 @@ export function projectActions(store: ProjectStoreApi): ProjectActions {
         return;
       }
       const spaces = spaceStore.getState();
-      const project = get().getProjectById(projectId);
-      if (!project) {
-        console.warn(`Project ${projectId} not found`);
-        return;
-      }
+      const project = findProject(store, projectId);
+      if (!project) return;
       set(({ projects }) => ({
         activeProjectId: projectId,
         projects: { ...projects, [projectId]: { ...project, updatedAt: Date.now() } },

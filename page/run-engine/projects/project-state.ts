@@ -132,13 +132,13 @@ export const NO_SESSIONS: ProjectState = {
   composerThinkingEffort: undefined,
 };
 
-/** Logs a warning, with the purpose, when the session doesn't exist. */
+/** Like `getProjectById`, but logs a warning, with the purpose, when the session doesn't exist. */
 export function findProject(
   store: ProjectStoreApi,
   projectId: string,
   purpose = '',
-): ProjectRuntime | undefined {
-  const project = store.getState().projects[projectId];
+): ProjectRuntime | null {
+  const project = store.getState().getProjectById(projectId);
   if (!project) console.warn(`Project ${projectId} not found${purpose}`);
   return project;
 }
