@@ -1,16 +1,16 @@
 import type { StoredHistory } from '#api/cloud.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
-import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
-import { isNotFound, requireAccepted } from '#page/foundation/requests/service-response.ts';
+import { ignoreGone, isNotFound } from '#page/foundation/requests/service-response.ts';
 import { reloadHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { deleteTaskHistory } from '../chat/reporting/run-history.ts';
 import { deleteTaskRecords } from '../chat/transcript/task-records.ts';
+import { fetchSessionHistory } from '../projects/history-actions.ts';
 import { projectStore } from '../projects/project-store.ts';
 import { forgetSession } from '../projects/shown-changes.ts';
 import { reportRun } from '../reports.ts';
@@ -31,7 +31,10 @@ export async function deleteSession(
   const spaceId = getProjectMeta(projectId)?.spaceId ?? historySpaceId ?? activeSpaceId;
   // This comes first: if the cloud refuses, nothing has been deleted yet, and from here on no
   // automation can start a task in the session.
-  if (spaceId) await archiveProject(spaceId, projectId);
+  if (spaceId) {
+    const archived = proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' });
+    await answerInTime(archived).catch(ignoreGone);
+  }
   await reportRun('sessionsDeleted', { projectIds: [projectId] });
   // Once the work is stopped, the next waiting message would begin.
   const { queuedMessages = [] } = projectStore.getState().projects[projectId] ?? {};
@@ -52,21 +55,11 @@ export async function deleteSession(
   return { isHistoryGone };
 }
 
-async function archiveProject(spaceId: string, projectId: string): Promise<void> {
-  try {
-    await answerInTime(proxyUpdateSpaceProject(spaceId, projectId, { status: 'archived' }));
-  } catch (error) {
-    if (!isNotFound(error)) throw error;
-  }
-}
-
 async function deleteHistory(projectId: string): Promise<boolean> {
   let tasks: StoredHistory[];
   try {
-    const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
-    const asked = untilAnswered(() => cloudGet(path, { include_tasks: true }));
-    const history = await answerInTime(asked);
-    tasks = requireAccepted(history).tasks ?? [];
+    const history = await answerInTime(untilAnswered(() => fetchSessionHistory(projectId)));
+    tasks = history.tasks;
   } catch (error) {
     console.warn(`[SpaceSidebar] No grouped history for project ${projectId}:`, error);
     return isNotFound(error);

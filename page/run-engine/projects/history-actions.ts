@@ -38,7 +38,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
         queue: (record) => get().addQueuedMessage(projectId, messageOf(record)),
         async history() {
           try {
-            const history = await fetchHistory(projectId);
+            const history = await fetchSessionHistory(projectId);
             if (!isWanted()) return null;
             takeHistory(history);
             isEmpty = history.tasks.length === 0;
@@ -115,7 +115,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   };
 }
 
-async function fetchHistory(projectId: string): Promise<GroupedHistoryProject> {
+export async function fetchSessionHistory(projectId: string): Promise<GroupedHistoryProject> {
   const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
   // A refusal must not look like an empty list, which means that the tasks were deleted.
   const history = requireAccepted(await cloudGet(path, { include_tasks: true }));
