@@ -1,6 +1,6 @@
 import type { RunList } from '#api/backend.ts';
 import { inParallel } from '#api/in-parallel.ts';
-import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
+import { REQUESTS_AT_ONCE, resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { taskStreams } from './chat/stream/task-streams.ts';
 import { fetchUnfinishedRuns, isUnfinishedRun, runProjectionStore } from './events/index.ts';
@@ -8,9 +8,6 @@ import { getProjectStore } from './projects/project-store.ts';
 
 /** Runs that the backend keeps ("canonical-durable"), a stream of this page ("legacy-stream"), or both. */
 export type ExecutionClass = 'idle' | 'canonical-durable' | 'legacy-stream' | 'mixed';
-
-/** The browser limits connections to the backend, and other requests need some too. */
-const LOOKUPS_AT_ONCE = 4;
 
 /** What would be interrupted if the user left now: in all sessions, and whichever tab began it. */
 export async function findActiveRuns(signal: AbortSignal): Promise<ExecutionClass> {
@@ -67,7 +64,7 @@ export async function classifyActiveRuns(search: ActiveRunsSearch): Promise<Exec
   const isAnyActive = await look().catch(() => null);
   const ids = new Set([...openedIds, ...(isAnyActive === null ? listedIds : [])]);
   let isDurable = isAnyActive === true;
-  await inParallel(ids, LOOKUPS_AT_ONCE, async (id) => {
+  await inParallel(ids, REQUESTS_AT_ONCE, async (id) => {
     if (!isDurable && !signal.aborted && (await look(id))) isDurable = true;
   });
   signal.throwIfAborted();

@@ -5,6 +5,9 @@ import { settings } from '../settings.ts';
 import { languageOfTexts } from '../texts/translation.ts';
 import { isRelativeRequestPath } from './paths.ts';
 
+/** For work with many requests. The browser limits connections, and the rest of the page needs some too. */
+export const REQUESTS_AT_ONCE = 4;
+
 /** What all requests to the local backend have in common. */
 export interface ConnectionConfig {
   channel: string;

@@ -3,6 +3,7 @@ import { inParallel } from '#api/in-parallel.ts';
 import type { User } from '#api/user.ts';
 import { currentUser } from '../account/current-user.ts';
 import { queryClient } from '../query-client.ts';
+import { REQUESTS_AT_ONCE } from '../requests/connection.ts';
 import { once } from '../requests/once.ts';
 import { hasScratchFolder, SCRATCH_SOURCE } from './space-kinds.ts';
 import type { Space } from './space-records.ts';
@@ -12,8 +13,6 @@ import {
   createScratchWorkspaceForSpace,
   fetchWorkspaceCurrent,
 } from './workspace-binding.ts';
-
-const REQUESTS_AT_ONCE = 4;
 
 const bindingRequests = new Map<string, Promise<string | null>>();
 /** Spaces whose folder the backend has named since the page was loaded. It may have lost older ones. */

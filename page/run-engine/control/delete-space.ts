@@ -1,4 +1,5 @@
 import { inParallel } from '#api/in-parallel.ts';
+import { REQUESTS_AT_ONCE } from '#page/foundation/requests/connection.ts';
 import { isNotFound, RequestError } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
@@ -7,16 +8,13 @@ import { forgetSpace } from '../projects/shown-changes.ts';
 import { reportRun } from '../reports.ts';
 import { stopSession } from './stop-task.ts';
 
-/** The browser limits connections to the backend, and other requests need some too. */
-const STOPS_AT_ONCE = 4;
-
 /**
  * Stops what works in the Space, then deletes it with its sessions. Fails when agents can't be stopped:
  * nobody could see them any more.
  */
 export async function deleteSpace(spaceId: string): Promise<void> {
   const projectIds = await listSessionIds(spaceId);
-  await inParallel(projectIds, STOPS_AT_ONCE, stopIfPossible);
+  await inParallel(projectIds, REQUESTS_AT_ONCE, stopIfPossible);
 
   await getSpaceStore().deleteSpaceOnServer(spaceId);
   forgetSpace(projectStore, spaceId);

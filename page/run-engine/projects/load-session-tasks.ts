@@ -2,6 +2,7 @@ import type { RunRecord } from '#api/backend.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { inParallel } from '#api/in-parallel.ts';
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
+import { REQUESTS_AT_ONCE } from '#page/foundation/requests/connection.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -105,13 +106,10 @@ async function showKnownTasks(session: LoadingSession, records: TaskRecord[]): P
   );
 }
 
-/** The browser limits connections to the cloud, and the rest of the page needs some too. */
-const LOADS_AT_ONCE = 4;
-
 /** Shows the other tasks of the list: from their journals if there are any, or else from the cloud. */
 async function showListedTasks(session: LoadingSession, listed: ListedTask[]): Promise<void> {
   const { chat, runs, failed } = session;
-  await inParallel(listed, LOADS_AT_ONCE, async ({ record, task }) => {
+  await inParallel(listed, REQUESTS_AT_ONCE, async ({ record, task }) => {
     const { taskId, done } = record;
     if (isShown(chat, record)) return;
     const run = runs?.get(taskId);
