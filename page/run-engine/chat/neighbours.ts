@@ -1,28 +1,20 @@
-import type { SessionMode } from '#api/backend.ts';
-import type { ThinkingEffort } from '../models/thinking-effort.ts';
-import type { ModelSelection, ProjectRuntime } from '../projects/project-types.ts';
-import type { ChatStore } from './chat-state.ts';
+import type { ProjectStore } from '../projects/project-state.ts';
 import type { ChatTask } from './task/task-types.ts';
 
 /** The part of the project store that runs use. Handed in, because that store imports the chats. */
-export interface RunProjects {
-  getProjectById(projectId: string): ProjectRuntime | null;
-  updateProject(projectId: string, change: { name?: string; mode?: SessionMode }): void;
-  setProjectSpace(projectId: string, spaceId: string): void;
-
-  /** Finds or creates the task in the project's chat and shows it. */
-  appendInitChatStore(
-    projectId: string,
-    taskId?: string,
-  ): { taskId: string; chatStore: ChatStore } | null;
-  getActiveChatStore(projectId: string): ChatStore | null;
-
-  setHistoryId(projectId: string, historyId: string): void;
-  getProjectModel(projectId: string): ModelSelection | null;
-  setProjectModel(projectId: string, selection: ModelSelection): void;
-  getProjectThinkingEffortOverride(projectId: string): ThinkingEffort | undefined;
-  removeQueuedMessage(projectId: string, taskId: string): unknown;
-}
+export type RunProjects = Pick<
+  ProjectStore,
+  | 'getProjectById'
+  | 'updateProject'
+  | 'setProjectSpace'
+  | 'appendInitChatStore'
+  | 'getActiveChatStore'
+  | 'setHistoryId'
+  | 'getProjectModel'
+  | 'setProjectModel'
+  | 'getProjectThinkingEffortOverride'
+  | 'removeQueuedMessage'
+>;
 
 /** Short notices above everything else, drawn by the page's frame. */
 export interface RunNotices {
