@@ -49,6 +49,16 @@ test('a session that only its Space lists is opened without a chat', () => {
   expect(getProjectStore().activeProjectId).toBe('p');
 });
 
+test('a session that only its Space lists can be renamed and given a model', () => {
+  getProjectStore().upsertProjectsFromServer([record('p')]);
+  projectStore.setState({ projects: {} });
+  getProjectStore().updateProject('p', { name: 'Report' });
+  expect(getSpaceStore().getProjectMeta('p')?.name).toBe('Report');
+  const model = { modelType: 'cloud', model_platform: 'azure', model_type: 'new' } as const;
+  getProjectStore().setProjectModel('p', model);
+  expect(getProjectStore().getProjectModel('p')).toEqual(model);
+});
+
 test('a session closes when the user leaves its Space, in whatever way', () => {
   const spaces = ['s', 't'].map((id) => ({ id, name: id, userId: 7, status: 'active' }) as never);
   getSpaceStore().upsertSpaces(spaces, 's');
