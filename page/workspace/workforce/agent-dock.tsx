@@ -3,7 +3,6 @@ import { AnimatePresence, motion } from 'motion/react';
 import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
-import { getHost } from '#page/foundation/host.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { ToggleGroup, ToggleGroupItem } from '#page/kit/components/toggle-group.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
@@ -15,7 +14,7 @@ import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
 import { agentName } from '../run-reader/index.ts';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
-import { hasWorkspace } from './workspaces.ts';
+import { hasWorkspace, showWorkspace } from './workspaces.ts';
 
 /** Switches between the agents' workspaces. */
 export function AgentDock({ panActions }: { panActions: PanActions | null }) {
@@ -29,19 +28,14 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
     [taskAgents, workers],
   );
 
-  /** An empty id means that the user has clicked the chosen agent again. */
-  function choose(agentId: string): void {
-    task?.chat.getState().updateTask(task.taskId, { activeWorkspace: agentId || 'workflow' });
-    if (agentId) void getHost().desktopApi?.hideAllWebview();
-  }
-
   return (
     <footer className="flex shrink-0 items-center justify-center gap-3 pt-3">
       <ToggleGroup
         type="single"
         aria-label={t('layout.aiWorkforce')}
         value={workspace}
-        onValueChange={choose}
+        // The id is empty when the user has clicked the chosen agent again.
+        onValueChange={(agentId) => task && showWorkspace(task, agentId || undefined)}
         className="min-w-0 gap-2 overflow-x-auto p-1 [scrollbar-width:none]"
       >
         <DockedAgents agents={agents} />

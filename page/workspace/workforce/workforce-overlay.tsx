@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getHost } from '#page/foundation/host.tsx';
 import { Dialog, DialogContent, DialogHeader } from '#page/kit/components/dialog.tsx';
 import { StackingLevelProvider } from '#page/kit/components/surfaces.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
@@ -8,6 +7,7 @@ import { DialogLinks } from '../dialog-links.tsx';
 import { AgentDock } from './agent-dock.tsx';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
 import { WorkspaceSwitcher } from './workspace-switcher.tsx';
+import { showWorkspace } from './workspaces.ts';
 import './workforce.css';
 
 /** Right below the agents' browsers, which the host draws. */
@@ -26,9 +26,7 @@ export default function WorkforceOverlay({ open, onClose }: Props) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only each opening begins with the whole team.
   useEffect(() => {
-    if (!open || !task) return;
-    task.chat.getState().updateTask(task.taskId, { activeWorkspace: 'workflow' });
-    void getHost().desktopApi?.hideAllWebview();
+    if (open && task) showWorkspace(task);
   }, [open]);
 
   return (

@@ -7,6 +7,7 @@ import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { agentName } from '../run-reader/index.ts';
+import { showWorkspace } from './workspaces.ts';
 
 export function AgentTitle({ agent }: { agent: TaskAgent }) {
   return (
@@ -27,12 +28,7 @@ export function WorkspaceHeader({ task, children }: { task: ShownTask; children?
   const { t } = useTranslation();
   return (
     <header className="flex shrink-0 flex-wrap items-center gap-3">
-      <TooltipButton
-        label={t('layout.back')}
-        onClick={() =>
-          task.chat.getState().updateTask(task.taskId, { activeWorkspace: 'workflow' })
-        }
-      >
+      <TooltipButton label={t('layout.back')} onClick={() => showWorkspace(task)}>
         <ArrowLeft aria-hidden className="rtl:-scale-x-100" />
       </TooltipButton>
       {children}

@@ -18,6 +18,7 @@ import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx'
 import { CopyButton } from '../../chat/messages/cards/copy-button.tsx';
 import { VerbatimText } from '../../chat/messages/cards/verbatim-text.tsx';
 import { openOutside } from '../open-outside.ts';
+import { showWorkspace } from '../workspaces.ts';
 
 const ROW_HEIGHT = 52;
 /** Within this distance of the end, the list follows new entries. */
@@ -147,10 +148,9 @@ const ToolkitRow = memo(function ToolkitRow({ task, entry, isTaskRunning }: RowP
 
 /** What a call leads to, if anything. */
 function actionOf(task: ShownTask, entry: ToolkitEntry): (() => void) | undefined {
-  const { chat, taskId } = task;
   switch (entry.toolkitMethods) {
     case 'write to file':
-      return () => chat.getState().updateTask(taskId, { activeWorkspace: 'documentWorkSpace' });
+      return () => showWorkspace(task, 'documentWorkSpace');
     case 'visit page':
       return () => openOutside(entry.message.split('\n', 1)[0] ?? '');
     case 'scrape':

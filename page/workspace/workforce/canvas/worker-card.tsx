@@ -2,7 +2,6 @@ import { ChevronsLeft, ChevronsRight } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
 import { memo, useCallback, useId, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { getHost } from '#page/foundation/host.tsx';
 import { findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
@@ -19,6 +18,7 @@ import { TaskStateFilter } from '../../chat/messages/task-list/task-state-filter
 import { useActiveTask } from '../../chat/use-active-task.ts';
 import { useShownTask } from '../../chat/use-shown-task.ts';
 import { agentName } from '../../run-reader/index.ts';
+import { showWorkspace } from '../workspaces.ts';
 import { SubtaskDetail } from './subtask-detail.tsx';
 import { SubtaskItem } from './subtask-item.tsx';
 import { useFollowedSubtask } from './use-followed-subtask.ts';
@@ -58,11 +58,10 @@ export const WorkerCard = memo(function WorkerCard({ agent, isExpanded, onExpand
     ({ id }: Subtask) => {
       select(id);
       expand();
+      if (!task) return;
       // The strip then moves to this agent.
-      task?.chat
-        .getState()
-        .updateTask(task.taskId, { activeWorkspace: 'workflow', activeAgent: agentId });
-      void getHost().desktopApi?.hideAllWebview();
+      task.chat.getState().updateTask(task.taskId, { activeAgent: agentId });
+      showWorkspace(task);
     },
     [select, expand, task, agentId],
   );

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
 import { FolderBrowser } from '#page/files/index.ts';
-import { getHost } from '#page/foundation/host.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import type { TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { useAgentViews } from '../../browser-views/open-views.ts';
 import { agentName } from '../../run-reader/index.ts';
 import { AgentOutputTerminal } from '../terminal/agent-output-terminal.tsx';
+import { showWorkspace } from '../workspaces.ts';
 
 const MOST_TILES = 4;
 
@@ -45,10 +45,6 @@ export function WorkerPreview({ task, agent }: { task: ShownTask; agent: TaskAge
   }
   if (!preview) return null;
 
-  function open(): void {
-    task.chat.getState().updateTask(task.taskId, { activeWorkspace: agentId });
-    void getHost().desktopApi?.hideAllWebview();
-  }
   return (
     <div className="relative mx-3 h-[180px] shrink-0 overflow-hidden rounded-card bg-ds-neutral-subtle-default">
       <div inert aria-hidden className="size-full">
@@ -57,7 +53,7 @@ export function WorkerPreview({ task, agent }: { task: ShownTask; agent: TaskAge
       <button
         type="button"
         aria-label={agentName(agent)}
-        onClick={open}
+        onClick={() => showWorkspace(task, agentId)}
         className={joinClassNames(
           'absolute inset-0 z-10 cursor-pointer rounded-card transition-colors hover:bg-black/10',
           FOCUS_RING_CLASS,
