@@ -14,11 +14,10 @@ import {
 import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallow } from 'zustand/shallow';
-import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { ShinyText } from '../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../chat/messages/work-log/fold-row.tsx';
+import { RowTitle } from '../chat/messages/work-log/tool-rows.tsx';
 import {
   type ActionKind,
   isFailureStatus,
@@ -70,13 +69,7 @@ export const TimelineCallRow = memo(
         title={
           <>
             <IconGlyph icon={ACTION_KIND_ICONS[actionKind]} className={ink} />
-            {isHighlighted ? (
-              <ShinyText text={title} speed={2.5} className="min-w-0 truncate" />
-            ) : (
-              <span dir="auto" className={joinClassNames('min-w-0 truncate', ink)}>
-                {title}
-              </span>
-            )}
+            <RowTitle text={title} isLive={isHighlighted} className={ink} />
             {/* The title of a decision says it already. */}
             {isHuman && interactionFamily !== 'authorize' && output && !isOpen && (
               <span dir="auto" className="min-w-0 truncate text-ds-ink-default-default">

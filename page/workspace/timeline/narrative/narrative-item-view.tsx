@@ -7,9 +7,9 @@ import type { NoticeNode } from '#page/run-engine/events/index.ts';
 import { AgentAvatar } from '../../agents/agent-avatar.tsx';
 import { ARRIVING_CLASS } from '../../arriving.ts';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
-import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
+import { RowTitle } from '../../chat/messages/work-log/tool-rows.tsx';
 import {
   isFailureStatus,
   isInProgressStatus,
@@ -102,13 +102,7 @@ function SegmentCallList({ label, calls, ...shared }: CallListProps) {
               className="text-ds-ink-subtle-default"
             />
           ))}
-          {isHighlighted ? (
-            <ShinyText text={label} speed={2.5} className="min-w-0 truncate" />
-          ) : (
-            <span dir="auto" className="min-w-0 truncate text-ds-ink-subtle-default">
-              {label}
-            </span>
-          )}
+          <RowTitle text={label} isLive={isHighlighted} />
         </>
       }
     >

@@ -2,9 +2,9 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LongList } from '#page/kit/long-list.tsx';
 import { ARRIVING_CLASS } from '../../arriving.ts';
-import { ShinyText } from '../../chat/messages/cards/shiny-text.tsx';
 import { useDisclosure } from '../../chat/messages/cards/use-disclosure.ts';
 import { FoldRow } from '../../chat/messages/work-log/fold-row.tsx';
+import { RowTitle } from '../../chat/messages/work-log/tool-rows.tsx';
 import { WorkLogFrame } from '../../chat/messages/work-log/work-log-frame.tsx';
 import {
   type Narrative,
@@ -100,21 +100,18 @@ function NarrativeAgentGroup({ group, isOpenByDefault, ...shared }: GroupProps) 
   const [isOpen, toggle] = useDisclosure(isOpenByDefault || isNoteworthy);
   const hasLatestCall =
     latestRunningCallId !== undefined && latestRunningCallId === shared.latestRunningCallId;
-  const isHighlighted = !isOpen && hasLatestCall;
   const name = shownAgentName(agentName) || t('chat.agent');
   return (
     <FoldRow
       open={isOpen}
       onToggle={toggle}
-      className="font-medium text-ds-ink-muted-default"
+      className="font-medium"
       title={
-        isHighlighted ? (
-          <ShinyText text={name} speed={2.5} className="min-w-0 truncate" />
-        ) : (
-          <span dir="auto" className="min-w-0 truncate">
-            {name}
-          </span>
-        )
+        <RowTitle
+          text={name}
+          isLive={!isOpen && hasLatestCall}
+          className="text-ds-ink-muted-default"
+        />
       }
     >
       <div className="ms-[7px] border-ds-hairline-subtle-default border-s ps-4">

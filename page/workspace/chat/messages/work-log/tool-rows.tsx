@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Badge } from '#page/kit/components/badge.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { LongList } from '#page/kit/long-list.tsx';
 import type { RepeatedToolItem, ToolItem } from '../../../run-reader/index.ts';
 import { RequestResponseDetails } from '../cards/request-response-details.tsx';
@@ -69,11 +70,20 @@ export function RepeatedToolDetailRow(props: { item: RepeatedToolItem; active: b
   );
 }
 
-function RowTitle({ text, isLive }: { text: string; isLive: boolean }) {
+interface TitleProps {
+  text: string;
+  isLive: boolean;
+  className?: string;
+}
+
+export function RowTitle({ text, isLive, className }: TitleProps) {
   return isLive ? (
     <ShinyText text={text} speed={2.5} className="min-w-0 truncate" />
   ) : (
-    <span dir="auto" className="min-w-0 truncate text-ds-ink-subtle-default">
+    <span
+      dir="auto"
+      className={joinClassNames('min-w-0 truncate text-ds-ink-subtle-default', className)}
+    >
       {text}
     </span>
   );
