@@ -81,6 +81,8 @@ interface NodeRowProps<Node = TimelineNode> {
 }
 
 const NodeRow = memo(function NodeRow({ node, isPaused }: NodeRowProps) {
+  // For the texts that aren't the journal's own.
+  useTranslation();
   if (node.kind === 'interaction') return <QuestionRow {...{ node, isPaused }} />;
   return (
     <TraceRowItem
