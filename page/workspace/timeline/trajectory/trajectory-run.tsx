@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { LongList } from '#page/kit/long-list.tsx';
 import type { InteractionNode, TimelineNode } from '#page/run-engine/events/index.ts';
@@ -62,7 +62,8 @@ function TraceRowView({ row, isPaused, openPlan }: Omit<RunViewProps, 'run'> & {
   if (row.kind === 'node') {
     const { node } = row;
     if (node.eventId === openPlan?.eventId) return <li>{openPlan.content}</li>;
-    return <NodeRow node={node} isPaused={isPaused} />;
+    if (node.kind === 'interaction') return <QuestionRow {...{ node, isPaused }} />;
+    return <NodeRow {...{ node, isPaused }} />;
   }
   const { invocation } = row;
   return (
@@ -78,35 +79,27 @@ function TraceRowView({ row, isPaused, openPlan }: Omit<RunViewProps, 'run'> & {
 interface NodeRowProps<Node = TimelineNode> {
   node: Node;
   isPaused: boolean;
+  /** Where the user can answer the question. */
+  answerCard?: ReactNode;
 }
 
-const NodeRow = memo(function NodeRow({ node, isPaused }: NodeRowProps) {
-  // For the texts that aren't the journal's own.
-  useTranslation();
-  if (node.kind === 'interaction') return <QuestionRow {...{ node, isPaused }} />;
+const NodeRow = memo(function NodeRow({ node, isPaused, answerCard }: NodeRowProps) {
+  const { t } = useTranslation();
   return (
     <TraceRowItem
       category={getTraceRowRole(node)}
       summary={summarizeTraceRow(node)}
       status={<NodeStatus node={node} isPaused={isPaused} />}
-      renderDetails={() => <TraceRowDetails node={node} />}
+      ariaLabel={node.kind === 'interaction' ? t('chat.control-region-label') : undefined}
+      autoExpanded={Boolean(answerCard)}
+      renderDetails={() => answerCard ?? <TraceRowDetails node={node} />}
     />
   );
 });
 
 function QuestionRow({ node, isPaused }: NodeRowProps<InteractionNode>) {
-  const { t } = useTranslation();
   const card = useAnswerCard(node.status === 'requested' ? node.interactionId : undefined);
-  return (
-    <TraceRowItem
-      category={getTraceRowRole(node)}
-      summary={summarizeTraceRow(node)}
-      status={<NodeStatus node={node} isPaused={isPaused} />}
-      ariaLabel={t('chat.control-region-label')}
-      autoExpanded={card !== null}
-      renderDetails={() => card ?? <TraceRowDetails node={node} />}
-    />
-  );
+  return <NodeRow {...{ node, isPaused }} answerCard={card} />;
 }
 
 const OPERATIONS = {
