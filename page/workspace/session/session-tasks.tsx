@@ -1,10 +1,9 @@
 import { ArrowLeft } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
-import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
-import type { ChatTask } from '#page/run-engine/chat/index.ts';
 import { getProjectStore, navLeadForTask, useActiveChat } from '#page/run-engine/projects/index.ts';
 import { SessionItemList } from '../sidebar/session-list.tsx';
 import { hasTaskContent } from './session-content.ts';
@@ -12,37 +11,11 @@ import { hasTaskContent } from './session-content.ts';
 /** Lists the tasks of the active session, to open or delete them. */
 export function SessionTasks() {
   const { t } = useTranslation();
-  const tasks = useActiveChat((chat) => chat?.tasks) ?? {};
-  const activeTaskId = useActiveChat((chat) => chat?.activeTaskId ?? null);
-  const chat = () => getProjectStore().getActiveChatStore()?.getState();
-  return (
-    <AllSessionsList
-      tasks={tasks}
-      activeSessionId={activeTaskId}
-      onSelectSession={(taskId) => {
-        chat()?.setActiveTaskId(taskId);
-        getPageTabStore().setActiveWorkspaceTab('project');
-      }}
-      onDeleteSession={(taskId) => {
-        if (!window.confirm(t('layout.delete-task-confirmation'))) return;
-        chat()?.removeTask(taskId);
-        if (taskId === activeTaskId) getPageTabStore().setActiveWorkspaceTab('workforce');
-      }}
-    />
-  );
-}
-
-interface Props {
-  tasks: Record<string, ChatTask>;
-  activeSessionId: string | null;
-  onSelectSession: (taskId: string) => void;
-  onDeleteSession: (taskId: string) => void;
-}
-
-function AllSessionsList({ tasks, activeSessionId, onSelectSession, onDeleteSession }: Props) {
-  const { t } = useTranslation();
+  const tasks = useActiveChat((chat) => chat?.tasks);
+  const activeTaskId = useActiveChat((chat) => chat?.activeTaskId);
   const showTab = usePageTabStore((state) => state.setActiveWorkspaceTab);
-  const rows = Object.entries(tasks)
+  const chat = () => getProjectStore().getActiveChatStore()?.getState();
+  const rows = Object.entries(tasks ?? {})
     .filter(([, task]) => hasTaskContent(task))
     .map(([id, task]) => ({
       id,
@@ -75,9 +48,17 @@ function AllSessionsList({ tasks, activeSessionId, onSelectSession, onDeleteSess
           ) : (
             <SessionItemList
               sessions={rows}
+              activeSessionId={activeTaskId}
               panelListHover
-              {...{ activeSessionId, onDeleteSession }}
-              onSessionClick={onSelectSession}
+              onSessionClick={(taskId) => {
+                chat()?.setActiveTaskId(taskId);
+                showTab('project');
+              }}
+              onDeleteSession={(taskId) => {
+                if (!window.confirm(t('layout.delete-task-confirmation'))) return;
+                chat()?.removeTask(taskId);
+                if (taskId === activeTaskId) showTab('workforce');
+              }}
             />
           )}
         </div>
