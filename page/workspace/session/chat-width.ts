@@ -5,6 +5,8 @@ const SESSION_CHAT_MAX_WIDTH = 680;
 export const PREVIEW_MIN_WIDTH = 320;
 const CHAT_WIDTH_VARIABLE = '--session-chat-width';
 export const SESSION_SIDE_PANEL_ID = 'session-side-panel';
+/** For the whole page, since the pointer leaves the divider. */
+const DRAG_CLASSES = ['cursor-col-resize', 'select-none'];
 
 /** The widest the chat can be while the preview stays usable. */
 export function maxChatWidth(rowWidth: number, sidePanelWidth: number): number {
@@ -41,7 +43,7 @@ export function useChatWidth(isPreviewOpen: boolean) {
     endDrag.current?.();
     const limit = findLimit();
     const direction = getComputedStyle(element).direction === 'rtl' ? -1 : 1;
-    const restoreCursor = overrideStyles({ cursor: 'col-resize', userSelect: 'none' });
+    document.body.classList.add(...DRAG_CLASSES);
     const listening = new AbortController();
     const { signal } = listening;
     let width = chatWidth;
@@ -56,7 +58,7 @@ export function useChatWidth(isPreviewOpen: boolean) {
       listening.abort();
       cancelAnimationFrame(frame);
       apply();
-      restoreCursor();
+      document.body.classList.remove(...DRAG_CLASSES);
       setIsDragging(false);
       setChatWidth(width);
     };
@@ -86,21 +88,5 @@ export function useChatWidth(isPreviewOpen: boolean) {
     isDragging,
     startDrag,
     changeBy: (step: number) => setChatWidth(clampChatWidth(chatWidth + step, findLimit())),
-  };
-}
-
-type PageStyle = 'cursor' | 'userSelect';
-
-/**
- * Applies the styles and returns a function that restores them, except where they have changed
- * since.
- */
-function overrideStyles(styles: Record<PageStyle, string>): () => void {
-  const { style } = document.body;
-  const names = Object.keys(styles) as PageStyle[];
-  const before = { cursor: style.cursor, userSelect: style.userSelect };
-  Object.assign(style, styles);
-  return () => {
-    for (const name of names) if (style[name] === styles[name]) style[name] = before[name];
   };
 }
