@@ -3,6 +3,7 @@ import type { ModelProvider } from '#api/cloud.ts';
 import {
   CLOUD_MODEL_PROVIDERS,
   entryIdOf,
+  isLocal,
   LOCAL_MODEL_PLATFORMS,
   modelTypeOf,
   useLatestCloudModels,
@@ -33,27 +34,20 @@ export function useModelOptions(): Record<ModelPlatform, ModelOption[]> {
       label: display_name,
       config: { model_platform, model_type },
     })),
-    custom: optionsOf(providers, CLOUD_MODEL_PROVIDERS, ({ provider_name }) => provider_name),
-    local: optionsOf(
-      providers.filter(({ provider_name }) => isNamed(LOCAL_MODEL_PLATFORMS, provider_name)),
-      LOCAL_MODEL_PLATFORMS,
-      entryIdOf,
+    custom: optionsOf(
+      providers.filter((provider) => !isLocal(provider)),
+      CLOUD_MODEL_PROVIDERS,
     ),
+    local: optionsOf(providers.filter(isLocal), LOCAL_MODEL_PLATFORMS),
   };
-}
-
-interface Platform {
-  id: string;
-  name: string;
 }
 
 function optionsOf(
   providers: ModelProvider[],
-  platforms: readonly Platform[],
-  idOf: (provider: ModelProvider) => string,
+  platforms: readonly { id: string; name: string }[],
 ): ModelOption[] {
   return providers.flatMap((provider) => {
-    const platform = platforms.find(({ id }) => id === idOf(provider));
+    const platform = platforms.find(({ id }) => id === entryIdOf(provider));
     if (!platform) return [];
     return {
       value: String(provider.id),
@@ -62,8 +56,4 @@ function optionsOf(
       providerId: provider.id,
     };
   });
-}
-
-function isNamed(platforms: readonly Platform[], id: string): boolean {
-  return platforms.some((platform) => platform.id === id);
 }
