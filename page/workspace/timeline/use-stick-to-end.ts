@@ -51,7 +51,7 @@ export function useStickToEnd({ container, column, inset }: Scrolled): () => voi
       const distance = area.scrollHeight - area.scrollTop - area.clientHeight;
       // The chat scrolls a new query to the top, which may be the end for the moment.
       isAtEnd.current =
-        isNearScrollBottom(distance, covered.current) && (isAtEnd.current || isUser.current);
+        distance <= covered.current + SCROLL_BOTTOM_SLACK_PX && (isAtEnd.current || isUser.current);
     };
     area.addEventListener('scroll', follow, options);
     const stopToRead = ({ target }: Event) => {
@@ -66,8 +66,4 @@ export function useStickToEnd({ container, column, inset }: Scrolled): () => voi
     };
   }, [container, column, stick, letGo]);
   return letGo;
-}
-
-function isNearScrollBottom(distance: number, threshold: number): boolean {
-  return distance <= Math.max(0, threshold) + SCROLL_BOTTOM_SLACK_PX;
 }
