@@ -2,12 +2,7 @@ import { useEffect } from 'react';
 import { type Host, useHost } from '#page/foundation/host.tsx';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { SINGLE_AGENT_TYPE } from '#page/kit/components/agent-catalogue.tsx';
-import type {
-  BrowserSnapshot,
-  ChatStore,
-  ChatTask,
-  TaskAgent,
-} from '#page/run-engine/chat/index.ts';
+import type { BrowserSnapshot, ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { findVisitor } from './find-visitor.ts';
 import { changeView, forgetView, getOpenViews, type OpenView, putView } from './open-views.ts';
@@ -103,21 +98,17 @@ export function followAgentBrowsers({ desktopApi, desktopIpc }: Host): (() => vo
 
 interface OpenTask {
   projectId: string;
-  chat: ChatStore;
   taskId: string;
   task: ChatTask;
 }
 
 function openTasks(): OpenTask[] {
   return Object.values(getProjectStore().projects).flatMap(({ id: projectId, chat }) =>
-    chat
-      ? Object.entries(chat.getState().tasks).map(([taskId, task]) => ({
-          projectId,
-          chat,
-          taskId,
-          task,
-        }))
-      : [],
+    Object.entries(chat?.getState().tasks ?? {}).map(([taskId, task]) => ({
+      projectId,
+      taskId,
+      task,
+    })),
   );
 }
 
@@ -142,8 +133,9 @@ function isDoneWith(view: OpenView): boolean {
 function keepForHistory({ taskId, processTaskId, url, img }: OpenView): void {
   const found = openTasks().find((one) => one.taskId === taskId);
   if (!found || found.task.snapshotsTemp.some(({ browser_url }) => browser_url === url)) return;
-  const { projectId, chat, task } = found;
-  const spaceId = getProjectStore().getProjectById(projectId)?.spaceId;
+  const { projectId, task } = found;
+  const { getProjectById, getActiveChatStore } = getProjectStore();
+  const spaceId = getProjectById(projectId)?.spaceId;
   const snapshot: BrowserSnapshot = {
     api_task_id: taskId,
     run_id: taskId,
@@ -153,5 +145,6 @@ function keepForHistory({ taskId, processTaskId, url, img }: OpenView): void {
     browser_url: url,
     image_base64: img,
   };
-  chat.getState().updateTask(taskId, { snapshotsTemp: [...task.snapshotsTemp, snapshot] });
+  const snapshotsTemp = [...task.snapshotsTemp, snapshot];
+  getActiveChatStore(projectId)?.getState().updateTask(taskId, { snapshotsTemp });
 }
