@@ -121,10 +121,7 @@ function usePreviewView(
 
 function toTabChange(state: PreviewViewState): Partial<BrowserTab> {
   const url = state.url.startsWith('about:') ? '' : state.url;
-  const title = browserTabTitle({ ...state, url }, translate('layout.new-tab'));
+  const host = URL.canParse(url) && new URL(url).hostname;
+  const title = state.title.trim() || host || translate('layout.new-tab');
   return { title, navigation: { ...state, url }, ...(url && { url }) };
-}
-
-function browserTabTitle({ title, url }: PreviewViewState, fallback: string): string {
-  return title.trim() || (URL.canParse(url) && new URL(url).hostname) || fallback;
 }
