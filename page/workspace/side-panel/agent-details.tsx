@@ -16,7 +16,7 @@ export function AgentDetails({ agent }: { agent: SessionAgent }) {
       <DialogContentSection className="flex flex-col gap-4 text-ds-text-base">
         <div className="flex items-start gap-3">
           <span className="size-9 shrink-0 overflow-hidden rounded-field">
-            <PanelAgentAvatar agent={agent} fullBleed />
+            <PanelAgentAvatar agent={agent} />
           </span>
           <p
             dir="auto"

@@ -41,20 +41,15 @@ export const AgentSection = memo(function AgentSection(props: Props) {
   );
 });
 
-interface AvatarProps {
-  agent: SessionAgent;
-  fullBleed?: boolean;
-}
-
-export function PanelAgentAvatar({ agent, fullBleed }: AvatarProps) {
+export function PanelAgentAvatar({ agent }: { agent: SessionAgent }) {
   const { name, subagent, provider, model, avatarSeed } = agent;
-  const identity = { agentName: name, provider, model, avatarSeed };
   return (
     <span className="flex size-full overflow-hidden rounded-4">
       <AgentAvatar
-        size="sm"
         agentType={subagent ? 'subagent' : 'agent'}
-        {...{ ...identity, fullBleed }}
+        agentName={name}
+        {...{ provider, model, avatarSeed }}
+        fullBleed
       />
     </span>
   );
