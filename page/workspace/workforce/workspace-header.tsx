@@ -9,13 +9,14 @@ import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { agentName } from '../run-reader/index.ts';
 import { showWorkspace } from './workspaces.ts';
 
-export function AgentTitle({ agent }: { agent: TaskAgent }) {
+export function AgentTitle({ agent, className }: { agent: TaskAgent; className?: string }) {
   return (
     <h3
       dir="auto"
       className={joinClassNames(
         'font-semibold text-ds-text-body-large',
         findAgentType(agent.type)?.textColor,
+        className,
       )}
     >
       {agentName(agent)}

@@ -18,6 +18,7 @@ import { TaskStateFilter } from '../../chat/messages/task-list/task-state-filter
 import { useActiveTask } from '../../chat/use-active-task.ts';
 import { useShownTask } from '../../chat/use-shown-task.ts';
 import { agentName } from '../../run-reader/index.ts';
+import { AgentTitle } from '../workspace-header.tsx';
 import { showWorkspace } from '../workspaces.ts';
 import { SubtaskDetail } from './subtask-detail.tsx';
 import { SubtaskItem } from './subtask-item.tsx';
@@ -43,7 +44,6 @@ export const WorkerCard = memo(function WorkerCard({ agent, isExpanded, onExpand
   const isRunning = useActiveTask((shown) => shown?.status === 'running');
   const expand = useCallback(() => onExpand(agentId, true), [agentId, onExpand]);
   const { selected, select } = useFollowedSubtask(tasks, expand);
-  const look = findAgentType(type);
   const isMotionReduced = useReducedMotionPreference();
   const away = { opacity: 0, x: isMotionReduced ? 0 : readingShift(24) };
 
@@ -73,20 +73,12 @@ export const WorkerCard = memo(function WorkerCard({ agent, isExpanded, onExpand
         'flex max-h-[calc(100cqh-32px)] overflow-hidden rounded-dialog border bg-ds-neutral-default-default transition-[width] duration-200 motion-reduce:transition-none',
         isExpanded ? 'w-[684px]' : 'w-[342px]',
         tasks.length === 0 && 'opacity-30',
-        (isActive && look?.borderColor) || 'border-ds-hairline-subtle-default',
+        (isActive && findAgentType(type)?.borderColor) || 'border-ds-hairline-subtle-default',
       )}
     >
       <div className="flex w-[340px] shrink-0 flex-col gap-2 py-3">
         <header className="flex items-center gap-1 px-3">
-          <h3
-            dir="auto"
-            className={joinClassNames(
-              'min-w-0 flex-1 truncate font-semibold text-ds-text-body-large',
-              look?.textColor,
-            )}
-          >
-            {agentName(agent)}
-          </h3>
+          <AgentTitle agent={agent} className="min-w-0 flex-1 truncate" />
           <IconButton
             label={t(isExpanded ? 'chat.agent-outcome-collapse' : 'chat.agent-outcome-expand')}
             aria-expanded={isExpanded}
