@@ -17,7 +17,7 @@ interface Taken {
  * Lets the user control one of the agents' browsers while the agents wait. They continue when it is given
  * back, at the latest when `isOpen` becomes false or the component unmounts.
  */
-export function useTakenBrowser(task: ShownTask | null, isOpen: boolean) {
+export function useTakenBrowser(task: ShownTask, isOpen: boolean) {
   const [taken, setTaken] = useState<Taken | null>(null);
   const latest = useRef<Taken>(null);
 
@@ -31,7 +31,7 @@ export function useTakenBrowser(task: ShownTask | null, isOpen: boolean) {
   }, []);
 
   function take(view: AgentWebview): void {
-    if (!task || latest.current) return;
+    if (latest.current) return;
     const { status } = task.chat.getState().tasks[task.taskId] ?? {};
     const isRunning = status === 'running';
     const pausing = isRunning ? pauseOrResume(task, 'pause') : Promise.resolve(true);
