@@ -16,8 +16,7 @@ import { createSession } from '../start/start-session.ts';
  */
 export async function replaySharedTask(link: string): Promise<void> {
   if (!requireModel()) return;
-  const end = link.indexOf('__');
-  const [shareToken, recordedId] = end < 0 ? ['', ''] : [link.slice(0, end), link.slice(end + 2)];
+  const [, shareToken = '', recordedId] = /^(.*?)__(.+)$/.exec(link) ?? [];
   try {
     if (!recordedId) throw new Error(translate('chat.replay-data-unavailable'));
     // Throws if the token would lead to another address.
