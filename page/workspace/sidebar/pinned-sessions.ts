@@ -5,7 +5,9 @@ const STORAGE_KEY = 'quelix-pinned-projects';
 
 /** The ids of the pinned sessions, and a function that pins or unpins one. */
 export function usePinnedSessions(): [ReadonlySet<string>, (projectId: string) => void] {
-  const [pinned, setPinned] = useState(readPinned);
+  const [pinned, setPinned] = useState<ReadonlySet<string>>(
+    () => new Set(readKeptList(STORAGE_KEY) as string[]),
+  );
   function togglePinned(projectId: string): void {
     const changed = new Set(pinned);
     if (!changed.delete(projectId)) changed.add(projectId);
@@ -13,8 +15,4 @@ export function usePinnedSessions(): [ReadonlySet<string>, (projectId: string) =
     keepText(STORAGE_KEY, JSON.stringify([...changed]));
   }
   return [pinned, togglePinned];
-}
-
-function readPinned(): ReadonlySet<string> {
-  return new Set(readKeptList(STORAGE_KEY) as string[]);
 }
