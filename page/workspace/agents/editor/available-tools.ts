@@ -43,7 +43,7 @@ export function useAvailableTools(onSetUp: (connector: BuiltInConnector) => void
       );
     },
     install(connector: BuiltInConnector) {
-      if (connector.env_vars.length > 0 && connector.key !== 'LinkedIn') return onSetUp(connector);
+      if (connector.key !== 'LinkedIn') return onSetUp(connector);
       installBuiltInConnector(connector, {}, getLeavingSignal())
         .then(fetchInstalled)
         .catch((error) => toast.error(reasonOf(error, t('connectors.install-failed'))));
