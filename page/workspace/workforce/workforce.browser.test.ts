@@ -71,6 +71,28 @@ test('an agent’s card shows what it did for the subtask that is clicked', asyn
   await page.waitForSelector('::-p-text(AI Workforce)', { hidden: true });
 });
 
+test('the team moves as far as its last agent, and to the one whose subtask is clicked', async () => {
+  await beginWithBrowser();
+  const roomAfterLast = () =>
+    page.$eval('li:last-child > article', (card) => {
+      const end = card.closest('ul')?.getBoundingClientRect().right ?? 0;
+      return Math.round(end - card.getBoundingClientRect().right);
+    });
+  await page.locator('article h3').hover();
+  await page.mouse.wheel({ deltaY: 5000 });
+  await expect.poll(roomAfterLast).toBe(8);
+  await click('footer ::-p-aria(Scroll agents left)');
+  await expect.poll(roomAfterLast).toBe(8 - 200);
+
+  await click('article ::-p-text(Look up prices)');
+  const placeOfFirst = () =>
+    page.$eval('li > article', (card) => {
+      const start = card.closest('ul')?.getBoundingClientRect().left ?? 0;
+      return Math.round(card.getBoundingClientRect().left - start);
+    });
+  await expect.poll(placeOfFirst).toBe(0);
+});
+
 test('the keyboard gets out of an agent’s terminal', async () => {
   await beginWithBrowser();
   await page.evaluate(() => {

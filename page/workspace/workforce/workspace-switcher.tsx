@@ -3,7 +3,7 @@ import { FolderBrowser } from '#page/files/index.ts';
 import { useActiveTask, useTaskAgents } from '../chat/use-active-task.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
 import { BrowserAgentWorkspace } from './browser/browser-agent-workspace.tsx';
-import WorkforceCanvas, { type PanActions } from './canvas/workforce-canvas.tsx';
+import { type PanActions, WorkforceCanvas } from './canvas/workforce-canvas.tsx';
 import { DeveloperAgentWorkspace } from './terminal/developer-agent-workspace.tsx';
 import { AgentTitle, WorkspaceHeader } from './workspace-header.tsx';
 import { workspaceOf } from './workspaces.ts';

@@ -28,21 +28,16 @@ import { WorkerPreview } from './worker-preview.tsx';
 
 const ROW_HEIGHT = 64;
 
-interface Props {
-  agent: TaskAgent;
-  isExpanded: boolean;
-  onExpand(agentId: string, isExpanded: boolean): void;
-}
-
 /** One agent with its subtasks, and beside them what it did for the selected one. */
-export const WorkerCard = memo(function WorkerCard({ agent, isExpanded, onExpand }: Props) {
+export const WorkerCard = memo(function WorkerCard({ agent }: { agent: TaskAgent }) {
   const { t } = useTranslation();
   const detailId = useId();
   const { agent_id: agentId, type, tasks } = agent;
   const task = useShownTask();
   const isActive = useActiveTask((shown) => shown?.activeAgent === agentId);
   const isRunning = useActiveTask((shown) => shown?.status === 'running');
-  const expand = useCallback(() => onExpand(agentId, true), [agentId, onExpand]);
+  const [isExpanded, setIsExpanded] = useState(false);
+  const expand = useCallback(() => setIsExpanded(true), []);
   const { selected, select } = useFollowedSubtask(tasks, expand);
   const isMotionReduced = useReducedMotionPreference();
   const away = { opacity: 0, x: isMotionReduced ? 0 : readingShift(24) };
@@ -52,14 +47,14 @@ export const WorkerCard = memo(function WorkerCard({ agent, isExpanded, onExpand
       const first = tasks.find(({ status }) => status === 'running') ?? tasks[0];
       select(first?.id ?? null);
     }
-    onExpand(agentId, !isExpanded);
+    setIsExpanded(!isExpanded);
   }
   const open = useCallback(
     ({ id }: Subtask) => {
       select(id);
       expand();
       if (!task) return;
-      // The strip then moves to this agent.
+      // The canvas then moves to this agent.
       task.chat.getState().updateTask(task.taskId, { activeAgent: agentId });
       showWorkspace(task);
     },
