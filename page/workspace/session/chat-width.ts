@@ -27,10 +27,8 @@ export function useChatWidth(isPreviewOpen: boolean) {
   useLayoutEffect(() => {
     row.current?.style.setProperty(CHAT_WIDTH_VARIABLE, `${chatWidth}px`);
   }, [chatWidth]);
-  useEffect(() => {
-    if (!isPreviewOpen) endDrag.current?.();
-  }, [isPreviewOpen]);
-  useEffect(() => () => endDrag.current?.(), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the divider goes with the preview.
+  useEffect(() => () => endDrag.current?.(), [isPreviewOpen]);
 
   function findLimit(): number {
     const sidePanel = document.getElementById(SESSION_SIDE_PANEL_ID);
@@ -69,13 +67,11 @@ export function useChatWidth(isPreviewOpen: boolean) {
       width = clampChatWidth(chatWidth + direction * (event.clientX - clientX), limit);
       frame ||= requestAnimationFrame(apply);
     };
-    const endOwn = (event: globalThis.PointerEvent) => event.pointerId === pointerId && end();
 
     currentTarget.setPointerCapture(pointerId);
+    // The divider also loses it when the button is released.
     currentTarget.addEventListener('lostpointercapture', end, { signal });
-    window.addEventListener('pointermove', follow, { signal });
-    window.addEventListener('pointerup', endOwn, { signal });
-    window.addEventListener('pointercancel', endOwn, { signal });
+    currentTarget.addEventListener('pointermove', follow, { signal });
     window.addEventListener('blur', end, { signal });
     document.addEventListener('visibilitychange', end, { signal });
     endDrag.current = end;
