@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import type { Subtask } from '#page/run-engine/chat/index.ts';
 
-/** The subtask that is looked at: the one that has just begun, until the user selects another. */
-export function useFollowedSubtask(subtasks: Subtask[], onBegin: () => void) {
+/** The subtask that is looked at: the one that has just begun, until the user selects another or closes it. */
+export function useFollowedSubtask(subtasks: Subtask[]) {
+  const [isExpanded, setIsExpanded] = useState(false);
   const [selectedId, select] = useState<string | null>(null);
   const followedId = useRef<string | null>(null);
   useEffect(() => {
@@ -12,7 +13,8 @@ export function useFollowedSubtask(subtasks: Subtask[], onBegin: () => void) {
     if (!begun || begun.id === followedId.current) return;
     followedId.current = begun.id;
     select(begun.id);
-    onBegin();
-  }, [subtasks, onBegin]);
-  return { selected: subtasks.find(({ id }) => id === selectedId), select };
+    setIsExpanded(true);
+  }, [subtasks]);
+  const selected = subtasks.find(({ id }) => id === selectedId);
+  return { selected, select, isExpanded, setIsExpanded };
 }

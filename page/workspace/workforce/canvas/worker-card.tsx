@@ -36,9 +36,7 @@ export const WorkerCard = memo(function WorkerCard({ agent }: { agent: TaskAgent
   const task = useShownTask();
   const isActive = useActiveTask((shown) => shown?.activeAgent === agentId);
   const isRunning = useActiveTask((shown) => shown?.status === 'running');
-  const [isExpanded, setIsExpanded] = useState(false);
-  const expand = useCallback(() => setIsExpanded(true), []);
-  const { selected, select } = useFollowedSubtask(tasks, expand);
+  const { selected, select, isExpanded, setIsExpanded } = useFollowedSubtask(tasks);
   const isMotionReduced = useReducedMotionPreference();
   const away = { opacity: 0, x: isMotionReduced ? 0 : readingShift(24) };
 
@@ -52,13 +50,13 @@ export const WorkerCard = memo(function WorkerCard({ agent }: { agent: TaskAgent
   const open = useCallback(
     ({ id }: Subtask) => {
       select(id);
-      expand();
+      setIsExpanded(true);
       if (!task) return;
       // The canvas then moves to this agent.
       task.chat.getState().updateTask(task.taskId, { activeAgent: agentId });
       showWorkspace(task);
     },
-    [select, expand, task, agentId],
+    [select, setIsExpanded, task, agentId],
   );
 
   return (
