@@ -1,11 +1,4 @@
-import {
-  type CSSProperties,
-  type RefObject,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { PREVIEW_VIEW_EVENTS, type PreviewViewState } from '#bridge/preview-view.ts';
 import type { Rectangle } from '#bridge/records.ts';
@@ -15,33 +8,15 @@ import type { BrowserTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { previewViews } from '#page/foundation/tabs/preview-views.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 
-const WEBVIEW_FADE_MS = 160;
-
-/** A hidden page keeps running, at a size that pages are designed for. */
-const PARKED_WEBVIEW_STYLE: CSSProperties = {
-  position: 'fixed',
-  left: -10_000,
-  top: 0,
-  width: 1024,
-  height: 640,
-  visibility: 'hidden',
-  pointerEvents: 'none',
-};
-
-function shownWebviewStyle({ x, y, width, height }: Rectangle, isOpaque: boolean): CSSProperties {
-  return {
-    position: 'fixed',
-    left: x,
-    top: y,
-    width,
-    height,
-    zIndex: 30,
-    borderRadius: 12,
-    overflow: 'hidden',
-    opacity: isOpaque ? 1 : 0,
-    transition: `opacity ${WEBVIEW_FADE_MS}ms ease`,
-  };
-}
+/** Shown, it fades in. */
+const SHOWN_CLASS =
+  'fixed z-30 overflow-hidden rounded-[12px] [transition:opacity_160ms_ease] starting:opacity-0';
+/**
+ * A hidden page keeps running, at a size that pages are designed for. It stays in its place while it fades
+ * out.
+ */
+const PARKED_CLASS =
+  'pointer-events-none invisible fixed top-0 left-[-10000px] h-[640px] w-[1024px] opacity-0 [transition:all_0s_160ms,opacity_160ms_ease]';
 
 interface Props {
   projectId: string;
@@ -54,36 +29,10 @@ interface Props {
 /** The web page of one tab, positioned over the area that the panel reserves for it. */
 export function BrowserPreviewWebview({ projectId, tab, visible, viewport }: Props) {
   const element = useRef<HTMLDivElement>(null);
-  const phase = usePhase(visible && viewport !== null);
-  const [place, setPlace] = useState(viewport);
-  // It stays in place while it fades out.
-  if (viewport && viewport !== place) setPlace(viewport);
   usePreviewView(element, projectId, tab);
-  const isParked = phase === 'parked' || !place;
-  return (
-    <div
-      ref={element}
-      style={isParked ? PARKED_WEBVIEW_STYLE : shownWebviewStyle(place, phase === 'shown')}
-    />
-  );
-}
-
-/** The view only moves while it is invisible. */
-function usePhase(isShown: boolean): 'parked' | 'faded' | 'shown' {
-  const [phase, setPhase] = useState<'parked' | 'faded' | 'shown'>('parked');
-  useEffect(() => {
-    if (!isShown) {
-      setPhase((before) => (before === 'parked' ? before : 'faded'));
-      const timer = setTimeout(setPhase, WEBVIEW_FADE_MS, 'parked');
-      return () => clearTimeout(timer);
-    }
-    setPhase('faded');
-    let frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(() => setPhase('shown'));
-    });
-    return () => cancelAnimationFrame(frame);
-  }, [isShown]);
-  return phase;
+  if (!visible || !viewport) return <div ref={element} className={PARKED_CLASS} />;
+  const { x: left, y: top, width, height } = viewport;
+  return <div ref={element} className={SHOWN_CLASS} style={{ left, top, width, height }} />;
 }
 
 function usePreviewView(
