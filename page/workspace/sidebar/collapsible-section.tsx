@@ -1,9 +1,7 @@
 import { ChevronDown } from 'lucide-react';
-import { motion } from 'motion/react';
 import { type ReactNode, useId, useState } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { useReducedMotionPreference } from '#page/kit/motion.ts';
 
 interface Props {
   label: string;
@@ -12,7 +10,6 @@ interface Props {
 
 export function CollapsibleSection({ label, children }: Props) {
   const [isExpanded, setIsExpanded] = useState(true);
-  const isMotionReduced = useReducedMotionPreference();
   const contentId = useId();
   return (
     <section aria-label={label} className="shrink-0">
@@ -35,16 +32,16 @@ export function CollapsibleSection({ label, children }: Props) {
           )}
         />
       </button>
-      <motion.div
+      <div
         id={contentId}
-        initial={false}
-        animate={{ height: isExpanded ? 'auto' : 0 }}
-        transition={{ duration: isMotionReduced ? 0 : 0.18, ease: [0.4, 0, 0.2, 1] }}
         inert={!isExpanded}
-        className="overflow-hidden"
+        className={joinClassNames(
+          'grid transition-[grid-template-rows] duration-180 ease-in-out motion-reduce:transition-none',
+          isExpanded ? 'grid-rows-[1fr]' : 'grid-rows-[0fr]',
+        )}
       >
-        {children}
-      </motion.div>
+        <div className="overflow-hidden">{children}</div>
+      </div>
     </section>
   );
 }
