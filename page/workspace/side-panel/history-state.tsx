@@ -23,7 +23,7 @@ export function HistoryState({ hydration }: { hydration: HydrationState }) {
               : 'layout.session-panel-history-unavailable',
           )}
         </p>
-        <Button type="button" variant="secondary" size="xs" className="ms-6" onClick={retry}>
+        <Button variant="secondary" size="xs" className="ms-6" onClick={retry}>
           {t('chat.timeline-history-retry')}
         </Button>
       </div>

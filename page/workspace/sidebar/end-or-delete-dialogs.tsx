@@ -19,7 +19,6 @@ export function useEndOrDeleteDialogs() {
         confirmText={t('layout.yes-end-project')}
         confirmVariant="primary"
         confirmTone="error"
-        cancelText={t('layout.cancel')}
       />
       <DeletionWithAutomations
         {...deleting.dialog}
@@ -29,7 +28,6 @@ export function useEndOrDeleteDialogs() {
         confirmText={t('layout.delete')}
         confirmVariant="secondary"
         confirmTone="error"
-        cancelText={t('layout.cancel')}
       />
     </>
   );

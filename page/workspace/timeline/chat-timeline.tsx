@@ -57,7 +57,7 @@ export default function ChatTimeline(props: Props) {
     >
       {hasHidden && (
         <div className="flex justify-center py-2 [overflow-anchor:none]">
-          <Button type="button" variant="secondary" size="xs" onClick={showOlder}>
+          <Button variant="secondary" size="xs" onClick={showOlder}>
             {t('chat.timeline-show-older')}
           </Button>
         </div>

@@ -19,7 +19,7 @@ export function TimelineState({ hydration, hasRuns }: Props) {
         className="flex items-center gap-3 p-4 text-ds-error-text text-ds-text-base"
       >
         {t(hasRuns ? 'chat.timeline-history-partial-error' : 'chat.timeline-history-error')}
-        <Button type="button" variant="secondary" size="xs" onClick={retry}>
+        <Button variant="secondary" size="xs" onClick={retry}>
           {t('chat.timeline-history-retry')}
         </Button>
       </div>

@@ -125,7 +125,6 @@ function ChangedFile({ node: { runId, relativePath, path } }: { node: ArtifactNo
   return (
     <TooltipSimple content={t('chat.review-this-change')} enabled={reviewed !== null}>
       <Button
-        type="button"
         variant="outline"
         size="xs"
         className="self-start"
