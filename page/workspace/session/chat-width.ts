@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { readingShift } from '#page/kit/motion.ts';
 
 export const SESSION_CHAT_MIN_WIDTH = 360;
 const SESSION_CHAT_MAX_WIDTH = 680;
@@ -40,22 +41,13 @@ export function useChatWidth(isPreviewOpen: boolean) {
     if (button !== 0 || !element) return;
     endDrag.current?.();
     const limit = findLimit();
-    const direction = getComputedStyle(element).direction === 'rtl' ? -1 : 1;
     document.body.classList.add(...DRAG_CLASSES);
     const listening = new AbortController();
     const { signal } = listening;
     let width = chatWidth;
-    let frame = 0;
-    // While dragging, only update the layout. React re-renders once at the end.
-    const apply = () => {
-      frame = 0;
-      element.style.setProperty(CHAT_WIDTH_VARIABLE, `${width}px`);
-    };
     const end = () => {
       endDrag.current = null;
       listening.abort();
-      cancelAnimationFrame(frame);
-      apply();
       document.body.classList.remove(...DRAG_CLASSES);
       setIsDragging(false);
       setChatWidth(width);
@@ -64,8 +56,9 @@ export function useChatWidth(isPreviewOpen: boolean) {
       if (event.pointerId !== pointerId) return;
       // The button was released outside the window.
       if (event.buttons === 0) return end();
-      width = clampChatWidth(chatWidth + direction * (event.clientX - clientX), limit);
-      frame ||= requestAnimationFrame(apply);
+      width = clampChatWidth(chatWidth + readingShift(event.clientX - clientX), limit);
+      // React re-renders once at the end. Browsers tell of movements once in each frame.
+      element.style.setProperty(CHAT_WIDTH_VARIABLE, `${width}px`);
     };
 
     currentTarget.setPointerCapture(pointerId);

@@ -34,7 +34,7 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
     const step = { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP }[event.key];
     if (!step) return;
     event.preventDefault();
-    changeBy(getComputedStyle(event.currentTarget).direction === 'rtl' ? -step : step);
+    changeBy(readingShift(step));
   }
 
   return (
