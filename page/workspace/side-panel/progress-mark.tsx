@@ -1,24 +1,19 @@
 import { Check, Circle, X } from 'lucide-react';
 import type { SubtaskStatus } from '#page/run-engine/chat/index.ts';
 
-const FILLED_CLASS = 'flex size-3.5 items-center justify-center rounded-full';
+const ENDS = {
+  completed: [Check, 'bg-ds-bg-success-default-default text-ds-success-on-default'],
+  failed: [X, 'bg-ds-bg-error-default-default text-ds-error-on-default'],
+} as const;
 
 export function ProgressMark({ status }: { status: SubtaskStatus | undefined }) {
-  if (status === 'completed') {
-    return (
-      <span
-        className={`${FILLED_CLASS} bg-ds-bg-success-default-default text-ds-success-on-default`}
-      >
-        <Check aria-hidden size={9} strokeWidth={4} />
-      </span>
-    );
+  if (status !== 'completed' && status !== 'failed') {
+    return <Circle aria-hidden size={14} className="text-ds-hairline-strong-default" />;
   }
-  if (status === 'failed') {
-    return (
-      <span className={`${FILLED_CLASS} bg-ds-bg-error-default-default text-ds-error-on-default`}>
-        <X aria-hidden size={9} strokeWidth={4} />
-      </span>
-    );
-  }
-  return <Circle aria-hidden size={14} className="text-ds-hairline-strong-default" />;
+  const [Glyph, colors] = ENDS[status];
+  return (
+    <span className={`flex size-3.5 items-center justify-center rounded-full ${colors}`}>
+      <Glyph aria-hidden size={9} strokeWidth={4} />
+    </span>
+  );
 }
