@@ -21,21 +21,21 @@ export function WorkspaceSwitcher({ isOpen, onPanActions }: Props): ReactNode {
   const agent = agents.find(({ agent_id }) => agent_id === chosen);
   const workspace = chosen === 'documentWorkSpace' ? 'files' : agent && workspaceOf(agent);
 
-  if (task && agent && workspace === 'browser') {
+  if (!task || !workspace) {
+    return <WorkforceCanvas taskAssigning={agents} onPanActions={onPanActions} />;
+  }
+  if (agent && workspace === 'browser') {
     return <BrowserAgentWorkspace key={chosen} {...{ task, agent, isOpen }} />;
   }
-  if (task && agent && workspace === 'terminal') {
+  if (agent && workspace === 'terminal') {
     return <DeveloperAgentWorkspace key={chosen} {...{ task, agent }} />;
   }
-  if (task && workspace === 'files') {
-    return (
-      <div className="flex min-h-0 flex-1 flex-col gap-3">
-        <WorkspaceHeader task={task}>{agent && <AgentTitle agent={agent} />}</WorkspaceHeader>
-        <div className="flex min-h-0 flex-1 overflow-hidden rounded-card border border-ds-hairline-subtle-default">
-          <FolderBrowser />
-        </div>
+  return (
+    <div className="flex min-h-0 flex-1 flex-col gap-3">
+      <WorkspaceHeader task={task}>{agent && <AgentTitle agent={agent} />}</WorkspaceHeader>
+      <div className="flex min-h-0 flex-1 overflow-hidden rounded-card border border-ds-hairline-subtle-default">
+        <FolderBrowser />
       </div>
-    );
-  }
-  return <WorkforceCanvas taskAssigning={agents} onPanActions={onPanActions} />;
+    </div>
+  );
 }
