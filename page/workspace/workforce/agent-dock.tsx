@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { AnimatePresence, motion } from 'motion/react';
-import { memo, useMemo } from 'react';
+import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useWorkerList } from '#page/foundation/account/worker-list.ts';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
@@ -23,10 +23,6 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
   const workers = useWorkerList();
   const taskAgents = useTaskAgents();
   const workspace = useActiveTask((shown) => shown?.activeWorkspace ?? '');
-  const agents = useMemo(
-    () => [...listOthers(taskAgents, workers), ...taskAgents],
-    [taskAgents, workers],
-  );
 
   return (
     <footer className="flex shrink-0 items-center justify-center gap-3 pt-3">
@@ -38,7 +34,7 @@ export function AgentDock({ panActions }: { panActions: PanActions | null }) {
         onValueChange={(agentId) => task && showWorkspace(task, agentId || undefined)}
         className="min-w-0 gap-2 overflow-x-auto p-1 [scrollbar-width:none]"
       >
-        <DockedAgents agents={agents} />
+        <DockedAgents agents={[...listOthers(taskAgents, workers), ...taskAgents]} />
       </ToggleGroup>
       {panActions && (
         <div dir="ltr" className="flex gap-1">
@@ -97,17 +93,11 @@ const DockedAgents = memo(
       </AnimatePresence>
     );
   },
-  (last, next) =>
-    last.agents.length === next.agents.length &&
-    last.agents.every((agent, index) => looksLike(agent, next.agents[index])),
+  (last, next) => looksOf(last.agents) === looksOf(next.agents),
 );
 
-function looksLike(agent: TaskAgent, other: TaskAgent | undefined): boolean {
-  return (
-    other !== undefined &&
-    agent.agent_id === other.agent_id &&
-    agent.type === other.type &&
-    agent.name === other.name &&
-    hasWorkspace(agent) === hasWorkspace(other)
+function looksOf(agents: TaskAgent[]): string {
+  return JSON.stringify(
+    agents.map((agent) => [agent.agent_id, agent.type, agent.name, hasWorkspace(agent)]),
   );
 }
