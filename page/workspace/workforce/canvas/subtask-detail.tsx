@@ -69,14 +69,12 @@ export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
 }
 
 /** Shows the newest call, unless the user has scrolled up. */
-function useStayAtEnd(area: RefObject<HTMLElement | null>, { id, toolkits, report }: Subtask) {
+function useStayAtEnd(area: RefObject<HTMLElement | null>, { toolkits, report }: Subtask) {
   const isAtEnd = useRef(true);
   const behavior = useReducedMotionPreference() ? 'auto' : 'smooth';
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another subtask is shown from its end.
   useEffect(() => {
     const element = area.current;
     if (!element) return;
-    isAtEnd.current = true;
     element.scrollTop = element.scrollHeight;
     const note = () => {
       const { scrollTop, clientHeight, scrollHeight } = element;
@@ -84,7 +82,7 @@ function useStayAtEnd(area: RefObject<HTMLElement | null>, { id, toolkits, repor
     };
     element.addEventListener('scroll', note, { passive: true });
     return () => element.removeEventListener('scroll', note);
-  }, [area, id]);
+  }, [area]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the content has grown.
   useEffect(() => {
     if (isAtEnd.current) area.current?.scrollTo({ top: area.current.scrollHeight, behavior });
