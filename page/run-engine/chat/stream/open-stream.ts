@@ -25,14 +25,17 @@ export function openStream(run: RunStream, body: ChatRunRequest): Promise<void> 
 
 /** Waits until the backend has taken the task, and leaves the stream open. */
 export async function untilAdmitted(run: RunStream, ended: Promise<void>): Promise<void> {
-  const { taskId, entry, admission } = run;
+  const { taskId, entry } = run;
   const { controller } = entry;
+  const admitted = new Promise<void>((resolve) => {
+    run.onAdmitted = resolve;
+  });
   const endedFirst = ended.then(() => {
     // It may have been closed on purpose.
     if (!controller.signal.aborted) throw new Error(translate('chat.run-stream-closed'));
   });
   try {
-    await Promise.race([admission.promise, endedFirst]);
+    await Promise.race([admitted, endedFirst]);
   } catch (error) {
     controller.abort();
     releaseStream(run);
@@ -49,7 +52,6 @@ async function carry(run: RunStream, body: ChatRunRequest): Promise<void> {
     const isAnswered = await keepOpen(run, (onOpen) => connect(run, body, onOpen));
     if (!isAnswered) endUnanswered(run, translate('chat.run-no-final-response'));
   } catch (error) {
-    run.admission.reject(error);
     if (isForBusySession(error)) {
       // Whoever awaits the admission tries again.
       if (start.awaitAdmission || start.resumeRequestId) throw error;
@@ -79,7 +81,7 @@ async function connect(run: RunStream, body: ChatRunRequest, onOpen: () => void)
       entry.isOpen = true;
       startOver(run);
       onOpen();
-      run.admission.resolve();
+      run.onAdmitted?.();
       runEventIngressRegistry.ensureLocal(projectId, taskId);
     },
     onmessage(message) {

@@ -74,7 +74,7 @@ function isResuming({ taskId, resumedTaskId, entry }: RunStream): boolean {
 }
 
 function followJournal(run: RunStream): void {
-  run.admission.resolve();
+  run.onAdmitted?.();
   runEventIngressRegistry.ensureLocal(run.projectId, run.taskId, { reconnect: true });
 }
 

@@ -23,7 +23,8 @@ export interface RunStream {
   isConfirmDue: boolean;
   /** Its entry in `taskStreams` while a task is running. */
   entry: TaskStream;
-  admission: Signal;
+  /** Called once the backend has taken the task. */
+  onAdmitted?: () => void;
 }
 
 /** Nothing is sent until `openStream` is called. */
@@ -42,7 +43,6 @@ export function prepareStream(
     taskIds: new Set([taskId]),
     isConfirmDue: true,
     entry: { controller: new AbortController(), isIdle: () => isAnswered(taskOf(run)) },
-    admission: createSignal(),
   };
   return run;
 }
@@ -79,22 +79,4 @@ export function startOver(run: RunStream): void {
 
 export function releaseStream({ taskId, entry }: RunStream): void {
   if (taskStreams.get(taskId) === entry) taskStreams.delete(taskId);
-}
-
-interface Signal {
-  promise: Promise<void>;
-  resolve(): void;
-  reject(error: unknown): void;
-}
-
-function createSignal(): Signal {
-  let resolve: Signal['resolve'] = () => {};
-  let reject: Signal['reject'] = () => {};
-  const promise = new Promise<void>((onResolve, onReject) => {
-    resolve = onResolve;
-    reject = onReject;
-  });
-  // Avoids an unhandled rejection if nobody waits for it.
-  promise.catch(() => {});
-  return { promise, resolve, reject };
 }
