@@ -39,10 +39,6 @@ export function agentMessage(content: string, more: Partial<ChatMessage> = {}): 
   return { id: generateId(), role: 'agent', content, ...more };
 }
 
-export function failureMessage(content: string): ChatMessage {
-  return agentMessage(content, { isFailure: true });
-}
-
 export function userMessage(content: string, more: Partial<ChatMessage> = {}): ChatMessage {
   return { id: generateId(), role: 'user', content, ...more };
 }

@@ -1,6 +1,6 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { HistoryChange } from '#api/cloud.ts';
-import { newTask, userMessage } from '../task/task.ts';
+import { agentMessage, newTask, userMessage } from '../task/task.ts';
 import { hasUnconfirmedPlan } from '../task/task-phase.ts';
 import type { ChatAttachment, ChatTask, Subtask } from '../task/task-types.ts';
 import { closeTask } from './folds/results.ts';
@@ -94,13 +94,9 @@ export function presentTask(task: ChatTask, record: TaskRecord): ChatTask {
   const { stoppedAt, notice, taskId, resumeRequestId } = record;
   const shown = withPause(task, record.pause);
   if (notice) {
-    const { text: content, isFailure } = notice;
-    const message = {
-      id: `${taskId}/notice`,
-      role: 'agent' as const,
-      content,
-      ...(isFailure && { isFailure }),
-    };
+    const { text, isFailure } = notice;
+    const id = `${taskId}/notice`;
+    const message = agentMessage(text, { id, ...(isFailure && { isFailure }) });
     shown.messages = [...task.messages, message];
   }
   // Until the backend takes it up again, the next message must wait all the same.

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
-import { agentMessage, failureMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
@@ -70,7 +70,7 @@ test.each<[string, Partial<ChatTask>, string[]]>([
   ['a task that was stopped here', { status: 'finished', messages: [asked] }, ['/chat']],
   [
     'a failed task',
-    { status: 'finished', messages: [asked, failureMessage('No'), end] },
+    { status: 'finished', messages: [asked, agentMessage('No', { isFailure: true }), end] },
     ['/chat'],
   ],
   ['a playback', { type: 'share', messages: [asked] }, ['/chat']],

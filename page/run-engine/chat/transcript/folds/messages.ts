@@ -1,5 +1,5 @@
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
-import { agentMessage, failureMessage, userMessage } from '../../task/task.ts';
+import { agentMessage, userMessage } from '../../task/task.ts';
 import type { ChatMessage } from '../../task/task-types.ts';
 import type { RunStep } from '../run-step.ts';
 
@@ -11,10 +11,6 @@ export function saidBy(step: RunStep, content: string, more: Partial<ChatMessage
     ...more,
     id: firstText(asRecord(step.data).message_id, step.key),
   });
-}
-
-export function failedBy({ key }: RunStep, content: string): ChatMessage {
-  return { ...failureMessage(content), id: key };
 }
 
 export function answeredBy({ key }: RunStep, content: string, more: Partial<ChatMessage> = {}) {

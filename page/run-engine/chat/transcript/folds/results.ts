@@ -6,7 +6,7 @@ import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeAt, changeById, closeSubtasks, holdsSubtask } from '../../task/subtasks.ts';
 import type { ChatTask, SubtaskStatus, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
-import { answeredBy, failedBy, saidBy } from './messages.ts';
+import { answeredBy, saidBy } from './messages.ts';
 import { hasNotes } from './plan.ts';
 import { endStepText } from './step-text.ts';
 import { logEntry } from './tools.ts';
@@ -107,10 +107,10 @@ export const resultFolds: Folds<
       durableRunStatus: 'failed',
       messages: [
         ...task.messages,
-        {
-          ...failedBy(step, translate('chat.error-message', { message: reason })),
+        saidBy(step, translate('chat.error-message', { message: reason }), {
+          isFailure: true,
           ...(settings === 'models' && { settings }),
-        },
+        }),
       ],
     };
   },
