@@ -57,9 +57,8 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
       ...(!isWaiting && changeAsking(task, answered?.interaction, ['blocked', 'running'])),
       resolvedInteractionIds: [...task.resolvedInteractionIds, ...(id ? [id] : [])],
     };
-    const exchange = answered
-      ? exchangeOf(answered, text && answeredBy(step, text, { interactionResponseTo: id }))
-      : [];
+    const said = text ? [answeredBy(step, text, { interactionResponseTo: id })] : [];
+    const exchange = answered ? exchangeOf(answered, said) : said;
 
     // Answered before it was shown: the question that is open stays the last one.
     if (answered && task.askList.includes(answered)) {
@@ -73,10 +72,7 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
     }
     const messages = answered
       ? task.messages.flatMap((message) => (message === answered ? exchange : message))
-      : [
-          ...task.messages,
-          ...(text ? [answeredBy(step, text, { interactionResponseTo: id })] : []),
-        ];
+      : [...task.messages, ...exchange];
     if (answered !== open) return { ...resolved, messages };
     const [next, ...askList] = task.askList;
     if (next) return { ...resolved, askList, ...showQuestion({ ...task, messages }, next) };
@@ -131,9 +127,9 @@ function labelOf(ask: ChatMessage | undefined, optionId: string | undefined): st
 }
 
 /** An answer stays with its question. A decision has no words, and what comes of it is in the work log. */
-function exchangeOf(ask: ChatMessage, reply: ChatMessage | ''): ChatMessage[] {
+function exchangeOf(ask: ChatMessage, said: ChatMessage[]): ChatMessage[] {
   if (ask.interaction?.interaction_type === 'approval') return [];
-  return reply ? [ask, reply] : [{ ...ask, isExpired: true }];
+  return said.length > 0 ? [ask, ...said] : [{ ...ask, isExpired: true }];
 }
 
 /** The backend uses either of two fields for an option's id. */
