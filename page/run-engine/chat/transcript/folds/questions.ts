@@ -23,7 +23,7 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
   /** One question is shown at a time; the others wait behind it. */
   ask(task, data, step) {
     const { interaction_id: id, interaction_type: type, agent } = data;
-    if (id && isAnsweredOrAsked(task, id)) return {};
+    if (id && (task.resolvedInteractionIds.includes(id) || findAsk(task, id))) return {};
     const ask = saidBy(step, stepDisplayText(step.data), {
       agent_name: agent || NAMELESS_AGENT,
       step: 'ask',
@@ -38,12 +38,10 @@ export const questionFolds: Folds<'ask' | 'human_reply'> = {
   /** A question was answered, here or on another device. */
   human_reply(task, { interaction_id: id, reply, content, decision }, step) {
     if (id && task.resolvedInteractionIds.includes(id)) return {};
-    const isIt = ({ interaction }: ChatMessage) =>
-      id !== undefined && interaction?.interaction_id === id;
     const open = task.activeAsk
       ? task.messages.findLast((message) => message.step === 'ask')
       : undefined;
-    const answered = id ? [...task.messages, ...task.askList].find(isIt) : open;
+    const answered = id ? findAsk(task, id) : open;
     const isWaiting = [open, ...task.askList].some(
       (ask) => ask && ask !== answered && isSameAsker(ask, answered),
     );
@@ -105,11 +103,8 @@ function isSameAsker({ interaction: one }: ChatMessage, other: ChatMessage | und
   return one?.agent === agent && one?.process_task_id === process_task_id;
 }
 
-function isAnsweredOrAsked({ messages, askList, resolvedInteractionIds }: ChatTask, id: string) {
-  return (
-    resolvedInteractionIds.includes(id) ||
-    [...messages, ...askList].some(({ interaction }) => interaction?.interaction_id === id)
-  );
+function findAsk({ messages, askList }: ChatTask, id: string): ChatMessage | undefined {
+  return [...messages, ...askList].find(({ interaction }) => interaction?.interaction_id === id);
 }
 
 function showQuestion({ messages }: ChatTask, ask: ChatMessage): Partial<ChatTask> {
