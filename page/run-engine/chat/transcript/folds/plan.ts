@@ -1,3 +1,4 @@
+import { changeById } from '../../task/subtasks.ts';
 import type { ChatMessage, ChatTask, Subtask } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
 import { saidBy } from './messages.ts';
@@ -38,10 +39,7 @@ export const planFolds: Folds<
     const plan = given
       .filter(({ content }) => content?.trim())
       .map((subtask): Subtask => ({ ...subtask, id: subtask.id ?? '', status: '' }));
-    const planMessage = saidBy(step, '', {
-      step: 'to_sub_tasks',
-      isConfirm: false,
-    });
+    const planMessage = saidBy(step, '', { step: 'to_sub_tasks', isConfirm: false });
     const notes = saidBy({ ...step, key: `${step.key}/notes` }, '', { step: 'notice_card' });
     return {
       ...common,
@@ -68,7 +66,7 @@ export function startPlan(task: ChatTask, at: number, edited?: Subtask[]): Parti
   return {
     taskInfo: plan,
     taskRunning: plan,
-    messages: changePlan(task, { isConfirm: true }),
+    messages: changeById(task.messages, findPlan(task)?.id ?? '', () => ({ isConfirm: true })),
     status: 'running',
     taskTime: at,
   };
@@ -83,15 +81,9 @@ export function beginWork(task: ChatTask, at: number): Partial<ChatTask> {
 
 export function withoutPlan(task: ChatTask): ChatMessage[] {
   const plan = findPlan(task);
-  if (!plan) return task.messages;
-  return task.messages.filter(({ id }) => id !== plan.id);
+  return task.messages.filter((message) => message !== plan);
 }
 
 export function findPlan({ messages }: ChatTask): ChatMessage | undefined {
   return messages.findLast(({ step }) => step === 'to_sub_tasks');
-}
-
-function changePlan(task: ChatTask, change: Partial<ChatMessage>): ChatMessage[] {
-  const plan = findPlan(task);
-  return task.messages.map((message) => (message === plan ? { ...message, ...change } : message));
 }
