@@ -77,14 +77,15 @@ export const agentFolds: Folds<
 
   activate_agent(given, { tokens, agent_id, process_task_id }, step) {
     const counted = { tokens: given.tokens + (tokens ?? 0) };
-    if (!given.taskAssigning.some((one) => one.agent_id === agent_id)) return counted;
+    const index = given.taskAssigning.findIndex((one) => one.agent_id === agent_id);
+    if (index < 0) return counted;
     const begun = beginWork(given, step.at);
     const { taskAssigning, taskRunning } = { ...given, ...begun };
     const id = process_task_id ?? '';
     return {
       ...counted,
       ...begun,
-      taskAssigning: changeAgent(taskAssigning, agent_id, ({ log, tasks }) => ({
+      taskAssigning: changeAt(taskAssigning, index, ({ log, tasks }) => ({
         log: withMore(log, logEntry(normalizeToolkitStep(step))),
         tasks: changeById(tasks, id, () => ({ status: 'running' })),
       })),
@@ -125,15 +126,6 @@ export const agentFolds: Folds<
     };
   },
 };
-
-function changeAgent(
-  agents: TaskAgent[],
-  agentId: string | undefined,
-  change: (agent: TaskAgent) => Partial<TaskAgent>,
-): TaskAgent[] {
-  const index = agents.findIndex(({ agent_id }) => agent_id === agentId);
-  return changeAt(agents, index, change);
-}
 
 function takeSubtask(
   tasks: Subtask[],
