@@ -7,43 +7,33 @@ import { localGet } from '#page/foundation/requests/local-backend.ts';
 import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
 
-export interface ArtifactChanges {
+export interface FoundFiles {
   files: TaskFileEntry[];
-  /** Whether the list comes from the backend. If not, the files named in the answer have to do. */
-  canonical: boolean;
-  scanStatus: string | null;
-  truncated: boolean;
+  scanStatus?: string;
+  truncated?: boolean;
 }
 
-const UNKNOWN: ArtifactChanges = {
-  files: [],
-  canonical: false,
-  scanStatus: null,
-  truncated: false,
-};
-
-/** The files that a task wrote or changed, according to the backend. */
+/** The files that a task wrote or changed; undefined if the backend doesn't say. */
 export async function fetchTaskArtifactChanges(
   taskId: string,
-  projectId: string | undefined,
-): Promise<ArtifactChanges> {
+  projectId: string,
+): Promise<FoundFiles | undefined> {
   const user = currentUser();
-  if (!getHost().desktopIpc || !projectId || !user) return UNKNOWN;
+  if (!getHost().desktopIpc || !user) return undefined;
   try {
     const answer: unknown = await localGet('/files/changes', {
       task_id: taskId,
       project_id: projectId,
       ...user,
     });
-    const manifest = isRecord(answer) ? answer : { artifacts: answer };
-    return { ...readManifest(manifest), canonical: true };
+    return readManifest(isRecord(answer) ? answer : { artifacts: answer });
   } catch (error) {
     console.log(`[Artifacts] No local changes for task ${taskId}`, error);
-    return UNKNOWN;
+    return undefined;
   }
 }
 
-export function readManifest({ artifacts, scan_status, truncated }: JsonRecord) {
+export function readManifest({ artifacts, scan_status, truncated }: JsonRecord): FoundFiles {
   return {
     files: normalizeArtifactList(artifacts),
     scanStatus: typeof scan_status === 'string' ? scan_status : 'complete',

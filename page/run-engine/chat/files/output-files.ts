@@ -1,7 +1,6 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { type RecordedTask, showTask } from '../task/recorded-tasks.ts';
-import type { FoundFiles } from '../transcript/folds/run-turns.ts';
 import { extractAnswerFiles } from './answer-files.ts';
 import { fetchTaskArtifactChanges } from './changed-files.ts';
 
@@ -11,22 +10,14 @@ export async function findOutputFiles(recorded: RecordedTask): Promise<void> {
   const { artifactManifestFinalized, messages } = transcript.task;
   const answer = messages.findLast(({ step }) => step === 'end');
   if (artifactManifestFinalized || !answer) return;
-  const changes = await fetchTaskArtifactChanges(taskId, projectId);
-  const found: FoundFiles = changes.canonical
-    ? {
-        files: changes.files,
-        scanStatus: changes.scanStatus ?? 'complete',
-        truncated: changes.truncated,
-      }
-    : {
-        files: extractAnswerFiles(
-          answer.content,
-          projectId,
-          getAuthStore().email,
-          await resolveLocalBaseUrl().catch(() => ''),
-        ),
-      };
-  if (found.files.length === 0 && !changes.canonical) return;
+  let found = await fetchTaskArtifactChanges(taskId, projectId);
+  if (!found) {
+    const backendUrl = await resolveLocalBaseUrl().catch(() => '');
+    const { email } = getAuthStore();
+    const files = extractAnswerFiles(answer.content, projectId, email, backendUrl);
+    if (files.length === 0) return;
+    found = { files };
+  }
   transcript.takeLive('files:found', found);
   showTask(recorded);
 }

@@ -1,6 +1,6 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { mergeTaskFileLists } from '../../files/answer-files.ts';
-import { readAssetRef, readManifest } from '../../files/changed-files.ts';
+import { type FoundFiles, readAssetRef, readManifest } from '../../files/changed-files.ts';
 import { withMore } from '../../task/growing-lists.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeAt, changeById, closeSubtasks, holdsSubtask } from '../../task/subtasks.ts';
@@ -63,15 +63,10 @@ export const resultFolds: Folds<
     };
   },
 
-  artifact_manifest(task, data) {
-    const { files, scanStatus, truncated } = readManifest(data);
-    return withOutput(task, {
-      artifactManifestFiles: files,
-      artifactManifestScanStatus: scanStatus,
-      artifactManifestTruncated: truncated,
-      artifactManifestFinalized: true,
-    });
-  },
+  artifact_manifest: (task, data) => ({
+    ...withFoundFiles(task, readManifest(data)),
+    artifactManifestFinalized: true,
+  }),
 
   artifact_uploaded(task, { artifact_id, asset_ref }) {
     const assetRef = readAssetRef(asset_ref);
@@ -178,8 +173,19 @@ function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) 
   return mergeTaskFileLists([], [...written, ...artifactManifestFiles]);
 }
 
+export function withFoundFiles(
+  task: ChatTask,
+  { files, scanStatus, truncated }: FoundFiles,
+): Partial<ChatTask> {
+  return withOutput(task, {
+    artifactManifestFiles: files,
+    artifactManifestScanStatus: scanStatus,
+    artifactManifestTruncated: truncated,
+  });
+}
+
 /** Files may be looked up, and uploaded, after the answer that lists them. */
-export function withOutput(task: ChatTask, change: Partial<ChatTask>): Partial<ChatTask> {
+function withOutput(task: ChatTask, change: Partial<ChatTask>): Partial<ChatTask> {
   const fileList = outputFilesOf({ ...task, ...change });
   const messages = task.messages.map((message) =>
     message.step === 'end' ? { ...message, fileList } : message,

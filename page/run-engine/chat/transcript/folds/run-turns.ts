@@ -1,19 +1,9 @@
-import type {
-  ChatMessage,
-  ChatTask,
-  DurableRunStatus,
-  TaskFileEntry,
-} from '../../task/task-types.ts';
+import type { FoundFiles } from '../../files/changed-files.ts';
+import type { ChatMessage, ChatTask, DurableRunStatus } from '../../task/task-types.ts';
 import type { RunStep, RunTurn } from '../run-step.ts';
 import { findPlan, withoutPlan } from './plan.ts';
-import { closeTask, withOutput } from './results.ts';
+import { closeTask, withFoundFiles } from './results.ts';
 import { endOpenCalls } from './tools.ts';
-
-export interface FoundFiles {
-  files: TaskFileEntry[];
-  scanStatus?: string;
-  truncated?: boolean;
-}
 
 /** What happens to a run as a whole. */
 export const runFolds: {
@@ -44,14 +34,7 @@ export const runFolds: {
   },
 
   /** Looked up, because the agents didn't list them. */
-  'files:found'(task, data) {
-    const { files, scanStatus, truncated } = data as FoundFiles;
-    return withOutput(task, {
-      artifactManifestFiles: files,
-      artifactManifestScanStatus: scanStatus,
-      artifactManifestTruncated: truncated,
-    });
-  },
+  'files:found': (task, data) => withFoundFiles(task, data as FoundFiles),
 };
 
 function isOpenAsk(
