@@ -20,7 +20,7 @@ const PATH =
 /** Finds files that a final answer mentions by path. */
 export function extractAnswerFiles(
   text: string,
-  projectId: string | undefined,
+  projectId: string,
   email: string | null,
   backendUrl: string,
 ): TaskFileEntry[] {
@@ -38,7 +38,7 @@ export function extractAnswerFiles(
     if (!relativePath && plainText[index - 1] === '.') continue;
     const key = relativePath ?? path;
     if (files.has(key)) continue;
-    const isServed = backendUrl && email && projectId && relativePath;
+    const isServed = backendUrl && email && relativePath;
     const query =
       isServed && new URLSearchParams({ path: relativePath, project_id: projectId, email });
     files.set(key, {
@@ -52,9 +52,8 @@ export function extractAnswerFiles(
   return [...files.values()];
 }
 
-function pathInProject(path: string, projectId: string | undefined): string | undefined {
-  const own =
-    projectId && path.split(`/project_${projectId}/`).slice(1).join(`/project_${projectId}/`);
+function pathInProject(path: string, projectId: string): string | undefined {
+  const own = path.split(`/project_${projectId}/`).slice(1).join(`/project_${projectId}/`);
   return own || path.match(/\/project_[^/]+\/(.+)/)?.[1];
 }
 

@@ -27,15 +27,11 @@ interface UploadResult {
 /** Uploads the agents' logs and the user's attachments. A failed file doesn't stop the others. */
 export async function uploadFilesOfTask(
   taskId: string,
-  projectId: string | undefined,
+  projectId: string,
   task: ChatTask,
 ): Promise<void> {
   const { desktopIpc } = getHost();
   const { email, user_id } = getAuthStore();
-  if (!projectId) {
-    console.warn('Skip file upload because no active project ID was found');
-    return;
-  }
   if (!desktopIpc) {
     console.warn('Skip file upload because IPC renderer is unavailable');
     return;

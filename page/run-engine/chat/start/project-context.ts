@@ -6,11 +6,7 @@ const MAX_RUNS = 8;
 const MAX_LENGTH = 24_000;
 
 /** Summarises the session's earlier runs for the agents. */
-export function buildProjectContext(
-  projectId: string | undefined,
-  currentTaskId?: string,
-): string | undefined {
-  if (!projectId) return undefined;
+export function buildProjectContext(projectId: string, currentTaskId?: string): string | undefined {
   const runs = tasksOfProject(projectId)
     .filter(([taskId]) => taskId !== currentTaskId)
     .map(([, task]) => ({

@@ -3,10 +3,9 @@ import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getProjects } from '../neighbours.ts';
 
 /** Returns the run's Space, unless it predates accounts or belongs to another user. */
-export function resolveRunSpaceId(projectId: string | undefined): string | undefined {
+export function resolveRunSpaceId(projectId: string): string | undefined {
   const { activeSpaceId, getSpaceById } = spaceStore.getState();
-  const project = projectId ? getProjects().getProjectById(projectId) : null;
-  const spaceId = project?.spaceId || activeSpaceId;
+  const spaceId = getProjects().getProjectById(projectId)?.spaceId || activeSpaceId;
   if (!spaceId || spaceId.startsWith('legacy_')) return undefined;
   const space = getSpaceById(spaceId);
   if (!space) return undefined;
