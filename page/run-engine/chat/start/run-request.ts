@@ -23,7 +23,7 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
   const { model, ...otherSettings } = settings;
   run.entry.settings = settings;
 
-  assignSpace(run);
+  const space_id = assignSpace(projectId);
   const record = getTaskRecord(taskId);
   const question = record?.question ?? '';
   if (!start.skipHistoryCreate) {
@@ -35,12 +35,12 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
 
   const isResumed = start.resumeRequestId !== undefined;
   return {
-    space_id: run.spaceId,
+    space_id,
     project_id: projectId,
     task_id: taskId,
     run_id: taskId,
     // The Space may never have been opened here.
-    space_root_path: (await scratchSpaceWorkspace(run.spaceId)) || undefined,
+    space_root_path: (await scratchSpaceWorkspace(space_id)) || undefined,
     workdir_mode,
     question: question || (isResumed ? translate('chat.resume-interrupted-task') : ''),
     email: email ?? '',
@@ -58,13 +58,14 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
   };
 }
 
-function assignSpace(run: RunStream): void {
-  const { projectId } = run;
+/** The Space of the run, which the session then keeps. */
+function assignSpace(projectId: string): string | undefined {
   const { getProjectById, setProjectSpace } = getProjects();
-  run.spaceId = resolveRunSpaceId(projectId);
-  if (run.spaceId && run.spaceId !== getProjectById(projectId)?.spaceId) {
-    setProjectSpace(projectId, run.spaceId);
+  const spaceId = resolveRunSpaceId(projectId);
+  if (spaceId && spaceId !== getProjectById(projectId)?.spaceId) {
+    setProjectSpace(projectId, spaceId);
   }
+  return spaceId;
 }
 
 async function findBrowsers(isNeeded: boolean) {

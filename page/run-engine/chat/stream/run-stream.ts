@@ -15,8 +15,6 @@ export interface RunStream {
   /** A task that was cut off before, and goes on in this stream. */
   readonly resumedTaskId?: string;
 
-  spaceId?: string;
-
   /** The tasks that it has carried, oldest first. */
   readonly taskIds: Set<string>;
   /** Whether the next "confirmed" step belongs to the current task. */
