@@ -26,12 +26,12 @@ const BACKEND_WAIT_MS = 60_000;
 export async function startTask(taskId: string, start: TaskStart): Promise<void> {
   const { projectId, resumeRequestId } = start;
   if (!projectId) throw new Error(translate('chat.no-active-session'));
-  if (!getProjects().getProjectById(projectId)) {
-    throw new Error(translate('chat.selected-session-unavailable'));
-  }
+  // A new run gets a new task; an interrupted one continues in its own.
+  const ownTaskId = resumeRequestId || start.preserveTaskId ? taskId : undefined;
+  const placed = getProjects().appendInitChatStore(projectId, ownTaskId);
+  if (!placed) throw new Error(translate('chat.selected-session-unavailable'));
   const sessionMode = settleSessionMode(projectId, start.sessionMode);
   trackStart(start, sessionMode);
-  const placed = placeTask(projectId, resumeRequestId || start.preserveTaskId ? taskId : undefined);
   const run = prepareStream(placed.chatStore, placed.taskId, start, { projectId, sessionMode });
   await recordTask(run);
   // Another tab that finds the task on disk waits for this one.
@@ -126,13 +126,6 @@ function takeUpAgain({ taskId }: RunStream): void {
   const task = findRecorded(taskId);
   task?.transcript.takeLive('attempt:begun', {});
   if (task) showTask(task);
-}
-
-/** A new run gets a new task; an interrupted one continues in its own. */
-function placeTask(projectId: string, taskId?: string) {
-  const placed = getProjects().appendInitChatStore(projectId, taskId);
-  if (!placed) throw new Error(translate('chat.selected-session-unavailable'));
-  return placed;
 }
 
 /** A session without a mode adopts that of its first task. */
