@@ -19,12 +19,7 @@ import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts'
 import { buildSearchConfig, needsOwnSearchKeys } from '../../search-settings.ts';
 import { getProjects } from '../neighbours.ts';
 import { modelTypeOf, resolveRunModel, UnusableSettings } from './choose-model.ts';
-import {
-  buildConnectorGatewayMcpConfig,
-  cloudApiBaseUrl,
-  type McpServers,
-  mergeMcpServers,
-} from './run-connectors.ts';
+import { cloudApiBaseUrl, loadConnectors, type McpServers } from './run-connectors.ts';
 import type { RunSettings } from './run-settings.ts';
 import { ownWorkers } from './run-workers.ts';
 
@@ -111,14 +106,6 @@ async function resolveRunLanguage(): Promise<string> {
   return (await asked?.catch(() => undefined)) || 'en';
 }
 
-async function loadConnectors(): Promise<McpServers> {
-  const gateway = await buildConnectorGatewayMcpConfig(getAuthStore().token);
-  const { status, error } = getServerCapabilitiesStore();
-  // The store then counts all features as unavailable.
-  if (status === 'error') throw new Error(error ?? undefined);
-  return gateway ?? { mcpServers: {} };
-}
-
 async function loadSearchConfig(projectId: string): Promise<Record<string, string>> {
   const entries = listOf<ConfigEntry>(await cloudGet('/api/v1/configs'));
   const search = entries.filter(({ config_group }) => config_group?.toLowerCase() === 'search');
@@ -135,7 +122,7 @@ async function loadRemoteSubAgent(): Promise<RemoteSubAgentConfig | null> {
   return buildRemoteSubAgentConfig(toRemoteSubAgentSettings(record));
 }
 
-async function describeWorkers(connectors: McpServers): Promise<NewAgent[]> {
+async function describeWorkers({ mcpServers }: McpServers): Promise<NewAgent[]> {
   const described = ownWorkers().flatMap(({ workerInfo }) => workerInfo ?? []);
   const hasOwnModel = described.some(({ model_provider_id: id }) => Number.isInteger(id));
   const providers = hasOwnModel
@@ -155,7 +142,7 @@ async function describeWorkers(connectors: McpServers): Promise<NewAgent[]> {
       name,
       description,
       tools,
-      mcp_tools: mergeMcpServers(mcp_tools as McpServers, connectors),
+      mcp_tools: { mcpServers: { ...(mcp_tools as McpServers).mcpServers, ...mcpServers } },
       ...(provider && { custom_model_config: providerToModelConfig(provider) }),
     };
   });

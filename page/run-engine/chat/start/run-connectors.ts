@@ -1,4 +1,5 @@
 import type { McpServer } from '#api/backend.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
 
@@ -12,20 +13,15 @@ export function cloudApiBaseUrl(): string {
   return base.endsWith('/api/v1') ? base : `${base}/api/v1`;
 }
 
-/**
- * The user's connectors, which the cloud offers to agents as one MCP server, or null if there are none.
- */
-export async function buildConnectorGatewayMcpConfig(
-  token: string | null,
-): Promise<McpServers | null> {
-  if (!token) return null;
-  try {
-    const { features } = await getServerCapabilitiesStore().fetchCapabilities();
-    if (!features.connector_gateway.enabled) return null;
-  } catch (error) {
-    console.warn('Failed to resolve Rirozaruz Idazidu capability for MCP:', error);
-    return null;
-  }
+/** The user's connectors, which the cloud offers to agents as one MCP server. */
+export async function loadConnectors(): Promise<McpServers> {
+  const { token } = getAuthStore();
+  if (!token) return { mcpServers: {} };
+  const { features } = await getServerCapabilitiesStore().fetchCapabilities();
+  const { status, error } = getServerCapabilitiesStore();
+  // The store then counts all features as unavailable.
+  if (status === 'error') throw new Error(error ?? undefined);
+  if (!features.connector_gateway.enabled) return { mcpServers: {} };
   return {
     mcpServers: {
       connector_gateway: {
@@ -36,9 +32,4 @@ export async function buildConnectorGatewayMcpConfig(
       },
     },
   };
-}
-
-/** If two servers have the same name, the last one wins. */
-export function mergeMcpServers(...parts: (Partial<McpServers> | null | undefined)[]): McpServers {
-  return { mcpServers: Object.assign({}, ...parts.map((part) => part?.mcpServers)) };
 }
