@@ -1,3 +1,4 @@
+import { shallow } from 'zustand/shallow';
 import { createStore } from 'zustand/vanilla';
 import { generateId } from '#page/foundation/ids.ts';
 import type { ChatData, ChatState, ChatStore, TaskChange } from './chat-state.ts';
@@ -8,16 +9,16 @@ import { handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
 import { forgetCountdown } from './task/plan-countdown.ts';
 import { forgetRecorded } from './task/recorded-tasks.ts';
 import { newTask } from './task/task.ts';
-import type { ChatTask } from './task/task-types.ts';
 
 export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
   return createStore<ChatState>()((set, get, store) => {
     function updateTask(taskId: string, change: TaskChange): void {
       const task = get().tasks[taskId];
       if (!task) return;
-      const fields = typeof change === 'function' ? change(task) : change;
-      if (!changesTask(task, fields)) return;
-      set({ tasks: { ...get().tasks, [taskId]: { ...task, ...fields } } });
+      const changed = { ...task, ...(typeof change === 'function' ? change(task) : change) };
+      // Spares listeners a call for a task that stays the same.
+      if (shallow(task, changed)) return;
+      set({ tasks: { ...get().tasks, [taskId]: changed } });
     }
 
     return {
@@ -47,11 +48,4 @@ export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
       savePlan: (taskId) => savePlan(store, taskId),
     };
   });
-}
-
-/** Spares listeners a call for a task that stays the same. */
-function changesTask(task: ChatTask, fields: Partial<ChatTask>): boolean {
-  return Object.entries(fields).some(
-    ([name, value]) => !Object.is(task[name as keyof ChatTask], value),
-  );
 }

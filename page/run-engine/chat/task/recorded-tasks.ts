@@ -1,3 +1,4 @@
+import { shallow } from 'zustand/shallow';
 import type { ChatStore } from '../chat-state.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import type { TaskRecord } from '../transcript/task-record.ts';
@@ -67,7 +68,7 @@ export function showTask(recorded: RecordedTask): void {
   const task = shown
     ? withScreenState(transcript.task, shown)
     : withPlanDraft(transcript.task, getTaskRecord(taskId));
-  if (shown && isSame(task, shown)) return;
+  if (shown && shallow(task, shown)) return;
   const changed = { ...tasks, [taskId]: task };
   chat.setState({ tasks: shown ? changed : inOrder(changed) });
   for (const listener of listeners) listener(recorded);
@@ -93,11 +94,6 @@ function withPlanDraft(task: ChatTask, record: TaskRecord | undefined): ChatTask
   const draft = record?.planDraft;
   if (!draft || draft.id !== plan?.id || plan.isConfirm !== false) return task;
   return { ...task, taskInfo: draft.subtasks, planDirty: true };
-}
-
-function isSame(task: ChatTask, shown: ChatTask): boolean {
-  const fields = Object.keys({ ...shown, ...task }) as (keyof ChatTask)[];
-  return fields.every((field) => Object.is(task[field], shown[field]));
 }
 
 /** Earlier tasks may arrive after later ones. */
