@@ -205,7 +205,8 @@ const TURNS: Record<string, Partial<ChatTask>> = {
   },
 };
 
-const chat = createChatStore({
+const chat = createChatStore();
+chat.setState({
   tasks: Object.fromEntries(
     Object.entries(TURNS).map(([name, task]) => [name, { ...newTask(), ...task }]),
   ),

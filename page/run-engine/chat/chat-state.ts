@@ -6,7 +6,12 @@ import type { ChatAttachment, ChatTask } from './task/task-types.ts';
 /** The tasks of one chat. Every run of a session adds one. */
 export type ChatStore = StoreApi<ChatState>;
 
-export interface ChatState extends ChatData {
+export interface ChatState {
+  /** The task that the chat shows; it may have been removed. */
+  activeTaskId: string | null;
+  nextTaskId: string | null;
+  tasks: Record<string, ChatTask>;
+
   /** Creates an empty task, with a new id if none is given, shows it and returns its id. */
   create(taskId?: string): string;
   /**
@@ -29,13 +34,6 @@ export interface ChatState extends ChatData {
   /** Starts the plan as it is shown. */
   handleConfirmTask(projectId: string, taskId: string): Promise<void>;
   savePlan(taskId: string): Promise<void>;
-}
-
-export interface ChatData {
-  /** The task that the chat shows; it may have been removed. */
-  activeTaskId: string | null;
-  nextTaskId: string | null;
-  tasks: Record<string, ChatTask>;
 }
 
 export type TaskChange = Partial<ChatTask> | ((task: ChatTask) => Partial<ChatTask>);

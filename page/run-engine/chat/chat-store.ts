@@ -1,7 +1,7 @@
 import { shallow } from 'zustand/shallow';
 import { createStore } from 'zustand/vanilla';
 import { generateId } from '#page/foundation/ids.ts';
-import type { ChatData, ChatState, ChatStore, TaskChange } from './chat-state.ts';
+import type { ChatState, ChatStore, TaskChange } from './chat-state.ts';
 import { startTask } from './start/start-task.ts';
 import { closeTaskStream } from './stream/task-streams.ts';
 import { endTask } from './task/end-task.ts';
@@ -10,7 +10,7 @@ import { forgetCountdown } from './task/plan-countdown.ts';
 import { forgetRecorded } from './task/recorded-tasks.ts';
 import { newTask } from './task/task.ts';
 
-export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
+export function createChatStore(): ChatStore {
   return createStore<ChatState>()((set, get, store) => {
     function updateTask(taskId: string, change: TaskChange): void {
       const task = get().tasks[taskId];
@@ -24,7 +24,7 @@ export function createChatStore(initial?: Pick<ChatData, 'tasks'>): ChatStore {
     return {
       activeTaskId: null,
       nextTaskId: null,
-      tasks: { ...initial?.tasks },
+      tasks: {},
       updateTask,
 
       create(taskId = generateId()) {
