@@ -1,7 +1,4 @@
-export type RunErrorType =
-  'backend_unavailable' | 'single_agent_busy' | 'model' | 'tool_or_mcp' | 'network' | 'unknown';
-
-const RUN_ERRORS: [RegExp, RunErrorType][] = [
+const RUN_ERRORS: [RegExp, string][] = [
   [/backend.*(ready|not)|(ready|not).*backend/s, 'backend_unavailable'],
   [/already processing/, 'single_agent_busy'],
   [/model/, 'model'],
@@ -9,23 +6,11 @@ const RUN_ERRORS: [RegExp, RunErrorType][] = [
   [/network|timeout|fetch/, 'network'],
 ];
 
-export function classifyRunError(message: string): RunErrorType {
+export function classifyRunError(message: string): string {
   return firstMatch(RUN_ERRORS, message) ?? 'unknown';
 }
 
-export type TaskCategory =
-  | 'coding'
-  | 'data_analysis'
-  | 'web_automation'
-  | 'document'
-  | 'communication'
-  | 'design'
-  | 'writing'
-  | 'research'
-  | 'other'
-  | 'unknown';
-
-const TASK_CATEGORIES: [RegExp, TaskCategory][] = [
+const TASK_CATEGORIES: [RegExp, string][] = [
   [
     /\b(code|coding|bug|debug|refactor|api|repo|git|deploy|compile|script|function|python|javascript|typescript)\b/,
     'coding',
@@ -45,7 +30,7 @@ const TASK_CATEGORIES: [RegExp, TaskCategory][] = [
   [/\b(research|find|search|investigate|gather|compare|look up|report on)/, 'research'],
 ];
 
-export function classifyTaskCategory(text: string): TaskCategory {
+export function classifyTaskCategory(text: string): string {
   if (!text.trim()) return 'unknown';
   return firstMatch(TASK_CATEGORIES, text) ?? 'other';
 }
@@ -53,7 +38,7 @@ export function classifyTaskCategory(text: string): TaskCategory {
 /** In characters. What a text is about shows at its beginning, and a pasted file would take long. */
 const READ_LENGTH = 20_000;
 
-function firstMatch<Kind>(rules: [RegExp, Kind][], text: string): Kind | undefined {
+function firstMatch(rules: [RegExp, string][], text: string): string | undefined {
   const words = text.slice(0, READ_LENGTH).toLowerCase();
   return rules.find(([pattern]) => pattern.test(words))?.[1];
 }
