@@ -24,6 +24,7 @@ export interface PreviewFile {
   assetRef?: Partial<AssetRef>;
   localPathAvailable?: boolean;
   size?: number;
+  /** Epoch milliseconds. */
   modifiedAt?: number;
   mimeType?: string;
   supportsRanges?: boolean;

@@ -1,7 +1,8 @@
 import type { SessionMode } from '#api/backend.ts';
 import type { Ask, StepName } from '#api/run-stream.ts';
 import type { OwnWorker } from '#page/foundation/account/workers.ts';
-import type { AssetRef } from '#page/foundation/tabs/preview-tabs.ts';
+import type { AssetRef, PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
+import type { RunStatus } from '../../events/event-types.ts';
 
 /** The records of a task, in the chat store and in the project cache. */
 
@@ -10,16 +11,7 @@ export type SubtaskStatus =
   'completed' | 'failed' | 'skipped' | 'waiting' | 'running' | 'blocked' | '';
 
 /** The run's status in its journal, or "stopped" if the user ended it. */
-export type DurableRunStatus =
-  | 'pending'
-  | 'running'
-  | 'waiting_for_user'
-  | 'cancelling'
-  | 'completed'
-  | 'failed'
-  | 'cancelled'
-  | 'interrupted'
-  | 'stopped';
+export type DurableRunStatus = RunStatus | 'stopped';
 
 /** An agent's question or request for approval, with any further fields that came with it. */
 export type InteractionRequest = Partial<Ask> &
@@ -71,21 +63,12 @@ export interface ToolkitEntry {
   toolkitStatus: 'running' | 'completed';
 }
 
-export interface TaskFileEntry {
-  name: string;
-  /** The file name extension. */
+/** A file that a task wrote. */
+export interface TaskFileEntry extends PreviewFile {
   type: string;
-  path: string;
-  relativePath?: string;
-  isRemote?: boolean;
-  artifactId?: string;
-  uploadPolicy?: 'agent_generated' | 'metadata_only';
-  localPathAvailable?: boolean;
   assetRef?: AssetRef;
+  uploadPolicy?: 'agent_generated' | 'metadata_only';
   artifactChange?: 'generated' | 'changed';
-  size?: number;
-  /** Epoch milliseconds. */
-  modifiedAt?: number;
   agent_id?: string;
   /** The subtask that wrote it. */
   task_id?: string;
