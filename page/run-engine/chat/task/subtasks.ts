@@ -1,7 +1,5 @@
 import type { ChatTask, Subtask, SubtaskStatus, TaskAgent } from './task-types.ts';
 
-type SubtaskChange = (subtask: Subtask, agent: TaskAgent) => Partial<Subtask>;
-
 /** Finds the subtask that a tool's step belongs to: the one that it names, or the most likely one. */
 export function resolveEventSubtaskId(
   { taskRunning, taskInfo, taskAssigning }: ChatTask,
@@ -31,7 +29,7 @@ export function resolveEventSubtaskId(
 export function changeSubtask(
   agents: TaskAgent[],
   subtaskId: string,
-  change: SubtaskChange,
+  change: (subtask: Subtask, agent: TaskAgent) => Partial<Subtask>,
 ): TaskAgent[] {
   const index = subtaskId ? agents.findIndex((agent) => holdsSubtask(agent, subtaskId)) : -1;
   return changeAt(agents, index, (agent) => ({
@@ -72,20 +70,7 @@ export function changeAt<Item extends object>(
 }
 
 /** Gives the subtasks that a run left open their final status. */
-export function closeSubtasks(
-  { taskRunning, taskAssigning }: Pick<ChatTask, 'taskRunning' | 'taskAssigning'>,
-  status: SubtaskStatus,
-) {
-  return {
-    taskRunning: closeEach(taskRunning, status),
-    taskAssigning: taskAssigning.map((agent) => ({
-      ...agent,
-      tasks: closeEach(agent.tasks, status),
-    })),
-  };
-}
-
-function closeEach(subtasks: Subtask[], status: SubtaskStatus): Subtask[] {
+export function closeSubtasks(subtasks: Subtask[], status: SubtaskStatus): Subtask[] {
   return subtasks.map((subtask) =>
     ['completed', 'failed', 'skipped'].includes(subtask.status ?? '')
       ? subtask

@@ -128,7 +128,11 @@ export function closeTask(
   openSubtasks: SubtaskStatus = 'skipped',
 ): Partial<ChatTask> {
   return {
-    ...closeSubtasks(task, openSubtasks),
+    taskRunning: closeSubtasks(task.taskRunning, openSubtasks),
+    taskAssigning: task.taskAssigning.map((agent) => ({
+      ...agent,
+      tasks: closeSubtasks(agent.tasks, openSubtasks),
+    })),
     status: 'finished',
     isPending: false,
     activeAsk: '',
