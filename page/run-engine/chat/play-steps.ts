@@ -2,7 +2,7 @@ import type { StoredSnapshot } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { asRecord, firstText } from '#page/foundation/json-value.ts';
+import { asRecord, firstText, stringOf } from '#page/foundation/json-value.ts';
 import { cloudBaseUrl, cloudGet } from '#page/foundation/requests/cloud.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
@@ -47,9 +47,8 @@ interface Recording {
 export async function play(recording: Recording, take: TakeStep): Promise<void> {
   const { path, extraHeaders, taskId, signal } = recording;
   const cloud = cloudBaseUrl();
-  const snapshots = listOf<StoredSnapshot>(
-    await cloudGet('/api/v1/chat/snapshots', { api_task_id: taskId }),
-  );
+  const snapshots = await cloudGet('/api/v1/chat/snapshots', { api_task_id: taskId });
+  const views = recordedViews(listOf(snapshots), cloud);
   let refusal: unknown;
   await localEventStream({
     url: cloud + path,
@@ -64,7 +63,7 @@ export async function play(recording: Recording, take: TakeStep): Promise<void> 
       const { step, data, error, timestamp, created_at } = message;
       if (typeof step === 'string') {
         const time = stepTimestampMs(timestamp) ?? stepTimestampMs(created_at) ?? Date.now();
-        take(step as StepName, withRecordedViews(step, data, snapshots, cloud), time);
+        take(step as StepName, withRecordedViews(step, data, views), time);
       } else if (error !== undefined) refusal = error;
     },
     onerror(error) {
@@ -72,8 +71,7 @@ export async function play(recording: Recording, take: TakeStep): Promise<void> 
     },
   });
   if (refusal === undefined) return;
-  const isText = typeof refusal === 'string';
-  throw new Error(isText ? (refusal as string) : translate('chat.replay-data-unavailable'));
+  throw new Error(stringOf(refusal) ?? translate('chat.replay-data-unavailable'));
 }
 
 /** One recording may hold several tasks, each begun by a confirmed message. */
@@ -127,16 +125,10 @@ export function createPlayer(chat: ChatStore, first: TaskRecord) {
 }
 
 /** Gives the browser agent of a recorded task the pictures that were taken of its pages. */
-function withRecordedViews(
-  step: string,
-  data: unknown,
-  snapshots: StoredSnapshot[],
-  cloud: string,
-): unknown {
+function withRecordedViews(step: string, data: unknown, recorded_views: AgentWebview[]): unknown {
   const agent = asRecord(data);
   const isBrowser = step === 'create_agent' && agent.agent_name === 'browser_agent';
-  if (!isBrowser || snapshots.length === 0) return data;
-  return { ...agent, recorded_views: recordedViews(snapshots, cloud) };
+  return isBrowser ? { ...agent, recorded_views } : data;
 }
 
 /** Uses the last picture of each subtask. */
