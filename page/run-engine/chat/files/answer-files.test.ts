@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { userMessage } from '../task/task.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
-import { extractAnswerFiles, mergeTaskFileLists } from './answer-files.ts';
+import { extractAnswerFiles, mergeTaskFiles } from './answer-files.ts';
 import { normalizeArtifactList } from './changed-files.ts';
 import { collectTaskUploadFiles } from './task-uploads.ts';
 
@@ -36,7 +36,7 @@ const file = (more: Partial<TaskFileEntry>): TaskFileEntry => ({
 
 test('what two sources know of a file becomes one entry', () => {
   const written = file({ path: 'C:\\out\\notes\\a.md' });
-  const [listed, other] = normalizeArtifactList([
+  const listed = normalizeArtifactList([
     {
       artifact_id: '1',
       filename: 'a.md',
@@ -48,12 +48,7 @@ test('what two sources know of a file becomes one entry', () => {
     { artifact_id: '2', path: '/out/c.md' },
     { size: 1 },
   ]);
-  expect(
-    mergeTaskFileLists(
-      [written],
-      [listed, other].filter((one) => one !== undefined),
-    ),
-  ).toEqual([
+  expect(mergeTaskFiles([written, ...listed])).toEqual([
     { ...written, relativePath: 'notes/a.md', size: 5, artifactChange: 'generated' },
     expect.objectContaining({ name: 'b.md', artifactChange: 'changed' }),
   ]);
@@ -63,7 +58,7 @@ test('what two sources know of a file becomes one entry', () => {
     path: `${BACKEND}files/stream?path=notes%2Fa.md`,
     isRemote: true,
   });
-  expect(mergeTaskFileLists([file({ path: '/out/notes/a.md' })], [served])).toEqual([served]);
+  expect(mergeTaskFiles([file({ path: '/out/notes/a.md' }), served])).toEqual([served]);
 });
 
 test('the cloud gets the logs and what the user attached from this computer', () => {

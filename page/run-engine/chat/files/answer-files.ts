@@ -57,13 +57,10 @@ function pathInProject(path: string, projectId: string): string | undefined {
   return own || path.match(/\/project_[^/]+\/(.+)/)?.[1];
 }
 
-/** Adds new files, and missing details to known ones. */
-export function mergeTaskFileLists(
-  base: TaskFileEntry[],
-  additions: TaskFileEntry[],
-): TaskFileEntry[] {
-  const files = [...base];
-  for (const added of additions) {
+/** Makes one entry of all that is said about a file. */
+export function mergeTaskFiles(given: TaskFileEntry[]): TaskFileEntry[] {
+  const files: TaskFileEntry[] = [];
+  for (const added of given) {
     const index = files.findIndex((file) => sameTaskFile(file, added));
     const known = files[index];
     if (known) files[index] = mergeFile(known, added);

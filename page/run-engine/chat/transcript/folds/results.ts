@@ -1,5 +1,5 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import { mergeTaskFileLists } from '../../files/answer-files.ts';
+import { mergeTaskFiles } from '../../files/answer-files.ts';
 import { type FoundFiles, readAssetRef, readManifest } from '../../files/changed-files.ts';
 import { withMore } from '../../task/growing-lists.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
@@ -174,7 +174,7 @@ function formatSubtaskReports(agents: TaskAgent[]): string {
 function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) {
   const subtasks = taskAssigning.flatMap(({ tasks }) => tasks);
   const written = subtasks.flatMap(({ fileList = [] }): TaskFileEntry[] => fileList);
-  return mergeTaskFileLists([], [...written, ...artifactManifestFiles]);
+  return mergeTaskFiles([...written, ...artifactManifestFiles]);
 }
 
 export function withFoundFiles(
