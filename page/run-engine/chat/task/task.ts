@@ -51,8 +51,8 @@ export function splitSummary(summaryTask: string): { name: string; summary: stri
 
 /** How long a task has been running in total. */
 export function taskElapsedMs(
-  { elapsed, taskTime }: { elapsed: number; taskTime: number },
-  now = Date.now(),
+  { elapsed, taskTime }: Pick<ChatTask, 'elapsed' | 'taskTime'>,
+  now: number,
 ): number {
   const before = Number.isFinite(elapsed) ? Math.max(0, elapsed) : 0;
   return taskTime > 0 && Number.isFinite(taskTime) ? before + Math.max(0, now - taskTime) : before;
