@@ -16,14 +16,6 @@ interface TaskUploadFile {
   logicalPath: string;
 }
 
-interface UploadResult {
-  success: boolean;
-  fileName: string;
-  source: TaskUploadFile['source'];
-  response?: unknown;
-  error?: unknown;
-}
-
 /** Uploads the agents' logs and the user's attachments. A failed file doesn't stop the others. */
 export async function uploadFilesOfTask(
   taskId: string,
@@ -42,8 +34,15 @@ export async function uploadFilesOfTask(
       : [];
     const files = collectTaskUploadFiles(logs, task);
     console.log('Task upload files collected:', { logs: logs.length, files: files.length });
-    const results = await uploadTaskFiles(files, projectId);
-    const failed = results.filter(({ success }) => !success);
+    const failed: TaskUploadFile[] = [];
+    for (const file of files) {
+      try {
+        await uploadTaskFile(file, projectId);
+      } catch (error) {
+        console.error('File upload failed:', file.uploadName, file.source, error);
+        failed.push(file);
+      }
+    }
     if (failed.length > 0) console.error('Failed to upload files:', failed);
   } catch (error) {
     console.error('Failed to prepare task files for upload:', error);
@@ -72,38 +71,22 @@ export function collectTaskUploadFiles(
   return [...files.values()];
 }
 
-async function uploadTaskFiles(
-  files: TaskUploadFile[],
-  projectId: string,
-): Promise<UploadResult[]> {
-  const results: UploadResult[] = [];
-  for (const file of files) results.push(await uploadTaskFile(file, projectId));
-  return results;
-}
-
-async function uploadTaskFile(file: TaskUploadFile, projectId: string): Promise<UploadResult> {
+async function uploadTaskFile(file: TaskUploadFile, projectId: string): Promise<void> {
   const { path, source, uploadName, logicalPath } = file;
-  try {
-    const read = await getHost().desktopIpc?.invoke('read-file', path);
-    if (!read?.success || !read.data) {
-      const error = (read && 'error' in read && read.error) || 'Failed to read file';
-      return { success: false, fileName: file.name, source, error };
-    }
-    const form = new FormData();
-    const bytes = new Uint8Array(read.data);
-    form.append('file', new Blob([bytes], { type: 'application/octet-stream' }), uploadName);
-    // The cloud groups uploads by project.
-    form.append('task_id', projectId);
-    form.append('source', source);
-    form.append('logical_path', logicalPath);
-    form.append('client_request_id', await uploadClientRequestId(projectId, file));
-    const response = await cloudMultipartPost('/api/v1/chat/files/upload', form);
-    console.log('File uploaded successfully:', uploadName, source, projectId, response);
-    return { success: true, fileName: uploadName, source, response };
-  } catch (error) {
-    console.error('File upload failed:', uploadName, source, error);
-    return { success: false, fileName: uploadName, source, error };
+  const read = await getHost().desktopIpc?.invoke('read-file', path);
+  if (!read?.success || !read.data) {
+    throw new Error((read && 'error' in read && read.error) || 'Failed to read file');
   }
+  const form = new FormData();
+  const bytes = new Uint8Array(read.data);
+  form.append('file', new Blob([bytes], { type: 'application/octet-stream' }), uploadName);
+  // The cloud groups uploads by project.
+  form.append('task_id', projectId);
+  form.append('source', source);
+  form.append('logical_path', logicalPath);
+  form.append('client_request_id', await uploadClientRequestId(projectId, file));
+  const response = await cloudMultipartPost('/api/v1/chat/files/upload', form);
+  console.log('File uploaded successfully:', uploadName, source, projectId, response);
 }
 
 /** Always the same for a file, so that the cloud recognises repeated uploads. */
