@@ -9,22 +9,17 @@ export function getTaskPhase(task: PhaseFields): 'confirm' | 'running' | 'finish
   return task.status === 'finished' && task.type ? 'finished' : 'input';
 }
 
-/** Whether a workforce is still planning. */
-export function isTaskSplitting(
-  task: PhaseFields & Pick<ChatTask, 'sessionMode' | 'hasWaitConfirm'>,
-): boolean {
-  if (task.sessionMode === 'single-agent') return false;
-  if (task.messages.some(({ step }) => step === 'to_sub_tasks')) return hasUnconfirmedPlan(task);
-  return task.status !== 'finished' && !task.hasWaitConfirm && task.messages.length > 0;
-}
-
+/** A workforce splits its task until the user has confirmed the plan. */
 export function getTaskActivityPhase(
-  task: Parameters<typeof isTaskSplitting>[0],
+  task: PhaseFields & Pick<ChatTask, 'sessionMode' | 'hasWaitConfirm'>,
 ): 'splitting' | 'running' | 'default' {
-  if (isTaskSplitting(task)) return 'splitting';
+  const { messages, sessionMode, status, hasWaitConfirm } = task;
   const phase = getTaskPhase(task);
-  if (phase === 'running') return 'running';
-  return phase === 'confirm' ? 'splitting' : 'default';
+  const hasPlan = messages.some(({ step }) => step === 'to_sub_tasks');
+  const isAtWork = messages.length > 0 && status !== 'finished' && !hasWaitConfirm;
+  const isPlanning = sessionMode !== 'single-agent' && isAtWork && !hasPlan;
+  if (phase === 'confirm' || isPlanning) return 'splitting';
+  return phase === 'running' ? 'running' : 'default';
 }
 
 export function hasTaskFailed({ messages }: Pick<ChatTask, 'messages'>): boolean {
