@@ -33,6 +33,11 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
     });
   } else if (start.historyId) getProjects().setHistoryId(projectId, start.historyId);
 
+  const isBrowserNeeded = needsBrowser(ownWorkers(), sessionMode, question);
+  const browsers = await resolveRunBrowserTargets(isBrowserNeeded).catch((error) => {
+    console.error('Failed to find the browsers of the run:', error);
+    return { cdp_browsers: [] };
+  });
   const isResumed = start.resumeRequestId !== undefined;
   return {
     space_id,
@@ -50,7 +55,7 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
     allow_local_system: true,
     attaches: (record?.attaches ?? []).map(({ filePath }) => filePath),
     summary_prompt: '',
-    ...(await findBrowsers(needsBrowser(ownWorkers(), sessionMode, question))),
+    ...browsers,
     session_mode: sessionMode,
     project_context: buildProjectContext(projectId, isResumed ? undefined : taskId),
     resume_request_id: start.resumeRequestId,
@@ -66,13 +71,4 @@ function assignSpace(projectId: string): string | undefined {
     setProjectSpace(projectId, spaceId);
   }
   return spaceId;
-}
-
-async function findBrowsers(isNeeded: boolean) {
-  try {
-    return await resolveRunBrowserTargets(isNeeded);
-  } catch (error) {
-    console.error('Failed to find the browsers of the run:', error);
-    return { cdp_browsers: [] };
-  }
 }
