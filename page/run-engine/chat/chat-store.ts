@@ -5,8 +5,7 @@ import type { ChatState, ChatStore, TaskChange } from './chat-state.ts';
 import { startTask } from './start/start-task.ts';
 import { closeTaskStream } from './stream/task-streams.ts';
 import { endTask } from './task/end-task.ts';
-import { handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
-import { forgetCountdown } from './task/plan-countdown.ts';
+import { forgetCountdown, handleConfirmTask, savePlan } from './task/plan-confirmation.ts';
 import { forgetRecorded } from './task/recorded-tasks.ts';
 import { newTask } from './task/task.ts';
 

@@ -1,5 +1,5 @@
 import { closeSessionStream, closeTaskStream } from '../chat/stream/task-streams.ts';
-import { forgetCountdown } from '../chat/task/plan-countdown.ts';
+import { forgetCountdown } from '../chat/task/plan-confirmation.ts';
 import { forgetRecorded } from '../chat/task/recorded-tasks.ts';
 import { runEventIngressRegistry } from '../events/index.ts';
 import type { ProjectRuntime } from './project-types.ts';

@@ -6,15 +6,11 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat-state.ts';
 import { getNotices } from '../neighbours.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
-import { changeTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
-import {
-  armAutoConfirm,
-  cancelAutoConfirm,
-  hasHadCountdown,
-  isPlanWaiting,
-} from './plan-countdown.ts';
+import { changeTaskRecord, getTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
-import type { Subtask } from './task-types.ts';
+import type { ChatTask, Subtask } from './task-types.ts';
+
+const AUTO_CONFIRM_DELAY_MS = 30_000;
 
 /** Starts the plan as it stands, once for all tabs. */
 export async function handleConfirmTask(
@@ -25,7 +21,7 @@ export async function handleConfirmTask(
   const task = store.getState().tasks[taskId];
   const plan = task && findPlan(task);
   if (plan?.isConfirm !== false || task?.status === 'finished') return;
-  cancelAutoConfirm(taskId);
+  stopCountdown(taskId);
   const { id } = plan;
   const subtasks = task?.taskInfo ?? [];
   store.getState().updateTask(taskId, { planDirty: false, autoConfirmDeadline: null });
@@ -80,7 +76,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   if (now?.taskInfo !== subtasks) return;
   void changeTaskRecord(taskId, { plan: { id: plan.id, subtasks }, planDraft: undefined });
   store.getState().updateTask(taskId, { planDirty: false });
-  if (isPlanWaiting(now)) countDown(store, taskId, recorded.projectId, plan.id);
+  if (isPlanWaiting(now)) countDown(store, recorded.projectId, taskId, plan.id);
 }
 
 async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
@@ -89,19 +85,60 @@ async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
   await localPut(at('/task/{projectId}', { projectId }), { task });
 }
 
+/**
+ * By task. An entry stays after its countdown has ended, so that the same plan doesn't get a second
+ * one.
+ */
+const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof setTimeout> }>();
+
 /** Each plan that appears gets a countdown. One that couldn't be started waits for the user. */
 onTaskShown(({ chat, taskId, projectId }) => {
   const task = chat.getState().tasks[taskId];
   if (!task) return;
   const plan = findPlan(task);
   if (!isPlanWaiting(task)) {
-    cancelAutoConfirm(taskId);
+    stopCountdown(taskId);
     chat.getState().updateTask(taskId, { autoConfirmDeadline: null });
-  } else if (plan && !hasHadCountdown(taskId, plan.id)) {
-    countDown(chat, taskId, projectId, plan.id);
+  } else if (plan && countdowns.get(taskId)?.planId !== plan.id) {
+    countDown(chat, projectId, taskId, plan.id);
   }
 });
 
-function countDown(store: ChatStore, taskId: string, projectId: string, planId: string): void {
-  armAutoConfirm(store, taskId, planId, () => void handleConfirmTask(store, projectId, taskId));
+/**
+ * Starts a plan by itself when nobody touches it, in the tab whose countdown ends first. Leaves a plan alone
+ * that the user is editing by then.
+ */
+function countDown(store: ChatStore, projectId: string, taskId: string, planId: string): void {
+  stopCountdown(taskId);
+  const savedPlan = getTaskRecord(taskId)?.plan;
+  const timer = setTimeout(() => {
+    const { tasks, updateTask } = store.getState();
+    const task = tasks[taskId];
+    if (!task) return;
+    updateTask(taskId, { autoConfirmDeadline: null });
+    // Another tab's edits are only in the record.
+    const { plan, planDraft } = getTaskRecord(taskId) ?? {};
+    const isEdited = task.planDirty || planDraft?.id === planId;
+    // Saved there since, and counted down anew.
+    if (plan !== savedPlan) countDown(store, projectId, taskId, planId);
+    else if (isPlanWaiting(task) && !isEdited) void handleConfirmTask(store, projectId, taskId);
+  }, AUTO_CONFIRM_DELAY_MS);
+  countdowns.set(taskId, { planId, timer });
+  const autoConfirmDeadline = Date.now() + AUTO_CONFIRM_DELAY_MS;
+  store.getState().updateTask(taskId, { autoConfirmDeadline });
+}
+
+function stopCountdown(taskId: string): void {
+  clearTimeout(countdowns.get(taskId)?.timer);
+}
+
+/** Call this when the task leaves the page. */
+export function forgetCountdown(taskId: string): void {
+  stopCountdown(taskId);
+  countdowns.delete(taskId);
+}
+
+/** Whether it has a plan that nobody has started. */
+function isPlanWaiting(task: ChatTask): boolean {
+  return task.status !== 'finished' && findPlan(task)?.isConfirm === false;
 }
