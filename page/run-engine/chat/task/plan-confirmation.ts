@@ -8,7 +8,7 @@ import { getNotices } from '../neighbours.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { changeTaskRecord, getTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
-import type { ChatTask, Subtask } from './task-types.ts';
+import type { ChatMessage, ChatTask, Subtask } from './task-types.ts';
 
 const AUTO_CONFIRM_DELAY_MS = 30_000;
 
@@ -19,14 +19,12 @@ export async function handleConfirmTask(
   taskId: string,
 ): Promise<void> {
   const task = store.getState().tasks[taskId];
-  const plan = task && findPlan(task);
-  if (plan?.isConfirm !== false || task?.status === 'finished') return;
+  const plan = task && findWaitingPlan(task);
+  if (!plan) return;
   stopCountdown(taskId);
-  const { id } = plan;
-  const subtasks = task?.taskInfo ?? [];
   store.getState().updateTask(taskId, { planDirty: false, autoConfirmDeadline: null });
   await changeTaskRecord(taskId, {
-    plan: { id, subtasks, startedAt: Date.now() },
+    plan: { id: plan.id, subtasks: task.taskInfo, startedAt: Date.now() },
     planDraft: undefined,
   });
   await sendStart(projectId, taskId);
@@ -76,7 +74,7 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   if (now?.taskInfo !== subtasks) return;
   void changeTaskRecord(taskId, { plan: { id: plan.id, subtasks }, planDraft: undefined });
   store.getState().updateTask(taskId, { planDirty: false });
-  if (isPlanWaiting(now)) countDown(store, recorded.projectId, taskId, plan.id);
+  if (findWaitingPlan(now)) countDown(store, recorded.projectId, taskId, plan.id);
 }
 
 async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
@@ -95,11 +93,11 @@ const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof se
 onTaskShown(({ chat, taskId, projectId }) => {
   const task = chat.getState().tasks[taskId];
   if (!task) return;
-  const plan = findPlan(task);
-  if (!isPlanWaiting(task)) {
+  const plan = findWaitingPlan(task);
+  if (!plan) {
     stopCountdown(taskId);
     chat.getState().updateTask(taskId, { autoConfirmDeadline: null });
-  } else if (plan && countdowns.get(taskId)?.planId !== plan.id) {
+  } else if (countdowns.get(taskId)?.planId !== plan.id) {
     countDown(chat, projectId, taskId, plan.id);
   }
 });
@@ -121,7 +119,7 @@ function countDown(store: ChatStore, projectId: string, taskId: string, planId: 
     const isEdited = task.planDirty || planDraft?.id === planId;
     // Saved there since, and counted down anew.
     if (plan !== savedPlan) countDown(store, projectId, taskId, planId);
-    else if (isPlanWaiting(task) && !isEdited) void handleConfirmTask(store, projectId, taskId);
+    else if (findWaitingPlan(task) && !isEdited) void handleConfirmTask(store, projectId, taskId);
   }, AUTO_CONFIRM_DELAY_MS);
   countdowns.set(taskId, { planId, timer });
   const autoConfirmDeadline = Date.now() + AUTO_CONFIRM_DELAY_MS;
@@ -138,7 +136,8 @@ export function forgetCountdown(taskId: string): void {
   countdowns.delete(taskId);
 }
 
-/** Whether it has a plan that nobody has started. */
-function isPlanWaiting(task: ChatTask): boolean {
-  return task.status !== 'finished' && findPlan(task)?.isConfirm === false;
+/** Undefined once somebody has started the task's plan. */
+function findWaitingPlan(task: ChatTask): ChatMessage | undefined {
+  const plan = findPlan(task);
+  return task.status !== 'finished' && plan?.isConfirm === false ? plan : undefined;
 }
