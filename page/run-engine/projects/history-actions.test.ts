@@ -219,6 +219,16 @@ test('a run at work is shown even if the cloud does not list its task', async ()
   expect(chat()?.tasks.unlisted?.messages[0]?.attaches).toMatchObject([{ fileName: 'way.txt' }]);
 });
 
+test('the plan of a run that the cloud does not list can be started', async () => {
+  const sub_tasks = [{ id: 's1', content: 'Look' }];
+  const happenings = [mirrored('to_sub_tasks', { summary_task: '', sub_tasks })];
+  keepJournals({ unlisted: { status: 'running', happenings } });
+  await hydrate();
+  await chat()?.handleConfirmTask(PROJECT, 'unlisted');
+  expect(services.requestsTo('POST /task/{projectId}/start')).toHaveLength(1);
+  expect(chat()?.tasks.unlisted?.status).toBe('running');
+});
+
 test('without the cloud the computer shows what it knows, and the rest when the cloud is back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const happenings: Happening[] = [
