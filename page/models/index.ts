@@ -16,6 +16,7 @@ export {
   modelTypeOf,
   useModelProviders,
 } from './provider-records.ts';
+export { setUpProvider } from './set-up-provider.ts';
 
 export const loadModelSettings = () => import('./settings/model-settings-page.tsx');
 export const loadSubAgentSettings = () => import('./sub-agents/remote-sub-agent-settings.tsx');

@@ -5,6 +5,7 @@ import { queryClient } from '#page/foundation/query-client.ts';
 import { heldAnswer, refusal, type Services, startServices } from '#page/testing/services.ts';
 import { makeCloudDefault, makeDefault } from '../default-model.ts';
 import { reloadModelProviders } from '../provider-records.ts';
+import { setUpProvider } from '../set-up-provider.ts';
 import { createModelSettings, openModelSettings } from './model-settings.ts';
 
 const VALID = { is_valid: true, is_tool_calls: true, message: '' };
@@ -201,4 +202,11 @@ test('Ollama’s address is completed only once, so that the user can change it 
   await resetLocalProvider('ollama', undefined);
   await saveLocalProvider('ollama', bare);
   expect(stored).toMatchObject([{ endpoint_url: 'http://localhost:11434/v1' }]);
+});
+
+test('whoever chooses a provider that isn’t set up finds the settings open at it, but only then', () => {
+  const shownPanel = () => openModelSettings().getState().activePanel;
+  setUpProvider('openrouter');
+  expect(shownPanel()).toBe('openrouter');
+  expect(shownPanel()).toBe('cloud');
 });

@@ -11,6 +11,7 @@ import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
 import { LLAMA_CPP_ID, OLLAMA_ID } from '../catalogue/local-platforms.ts';
 import type { CloudProviderEntry, SettingText } from '../catalogue/providers.ts';
 import { makeDefault, noticeChoice } from '../default-model.ts';
+import { takeRequestedProvider } from '../set-up-provider.ts';
 import { checkLlamaCppHealth } from './model-lists.ts';
 import {
   checkLocalForm,
@@ -71,7 +72,11 @@ let unfinished: { settings: StoreApi<ModelSettingsState>; hasLeft(): boolean } |
 
 /** Shows a user who returns how their trial goes, or how it went. */
 export function openModelSettings(): StoreApi<ModelSettingsState> {
-  return unfinished && !unfinished.hasLeft() ? unfinished.settings : createModelSettings();
+  const settings =
+    unfinished && !unfinished.hasLeft() ? unfinished.settings : createModelSettings();
+  const provider = takeRequestedProvider();
+  if (provider) settings.getState().openPanel(provider);
+  return settings;
 }
 
 export function createModelSettings(): StoreApi<ModelSettingsState> {

@@ -1,7 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import {
   CODEX_SUBSCRIPTION_ID,
@@ -10,6 +9,7 @@ import {
   makeCloudDefault,
   makeDefault,
   modelTypeOf,
+  setUpProvider,
   useCodexStatus,
   useLatestCloudModels,
   useModelProviders,
@@ -53,7 +53,7 @@ export function useModelMenu(projectId: string | undefined) {
   function choose(category: ModelCategory, id: string): void {
     const provider = findProvider(providers, id);
     if (category !== 'cloud' && !isConfigured(category, id)) {
-      openSettingsSection('models');
+      setUpProvider(id);
     } else if (projectId) {
       getProjectStore().setProjectModel(projectId, toModelSelection(category, id, provider));
     } else if (category === 'cloud') {
