@@ -155,6 +155,8 @@ export interface PoolBrowser {
   isExternal: boolean;
   name: string;
   addedAt: number;
+  /** The user works in it, so removing it only disconnects it. */
+  staysOpen?: boolean;
   /** The cloud's id of the account that it belongs to. */
   account?: string;
 }

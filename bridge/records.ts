@@ -158,6 +158,7 @@ export interface CdpBrowserEntry {
   isExternal: boolean;
   name: string;
   addedAt: number;
+  staysOpen?: boolean;
 }
 
 export interface CodexSubscriptionStatus {

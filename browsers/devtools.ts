@@ -44,6 +44,14 @@ export async function closeBrowser(port: number): Promise<void> {
   }
 }
 
+/** Whether it is the browser in which the user works. Quelix can't close that one. */
+export async function isUsersOwn(port: number): Promise<boolean> {
+  return askVersion(port).then(
+    () => false,
+    async (error) => error instanceof NoAnswer && (await findSocket(port)) !== null,
+  );
+}
+
 /** The answer to `/json/version`, of which only the socket's address is used here. */
 export interface BrowserVersion {
   webSocketDebuggerUrl: string;

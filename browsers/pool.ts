@@ -5,7 +5,7 @@ import type { AccountId } from '#api/user.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { findFreePort } from '#loopback/free-port.mjs';
 import { claimCookies, claimProfiles, cookiesOf, profilesOf } from './account-places.ts';
-import { answersOn, type BrowserVersion, closeBrowser } from './devtools.ts';
+import { answersOn, type BrowserVersion, closeBrowser, isUsersOwn } from './devtools.ts';
 import { createEntry, isPort, ownedBy, takeUpEntries } from './entries.ts';
 import { type BrowserPrograms, launchBrowser } from './launch.ts';
 
@@ -78,10 +78,15 @@ export function openPool({
   ): Promise<Result<{ browser: PoolBrowser }>> {
     await startFor(account);
     if (!isPort(browser.port)) return { success: false, error: 'Invalid port' };
+    const staysOpen = await isUsersOwn(browser.port);
     if (ownedBy(account, browsers).some(({ port }) => port === browser.port)) {
       return { success: false, error: 'Browser with this port already exists' };
     }
-    const entry = createEntry({ ...browser, ...(account !== null && { account }) });
+    const entry = createEntry({
+      ...browser,
+      ...(staysOpen && { staysOpen }),
+      ...(account !== null && { account }),
+    });
     await change([...browsers, entry]);
     return { success: true, browser: entry };
   }

@@ -16,7 +16,7 @@ export interface PoolAccess {
   /** Resolves with the port of the new browser. */
   launch(): Promise<number>;
   connect(port: number, name: string): Promise<void>;
-  /** Closes the browser, too. */
+  /** Also closes the browser, unless the user works in it. */
   remove(browser: PoolBrowser): Promise<void>;
   /** Reports every change. Where it is missing, the list must be polled. */
   watch?(onChange: (browsers: PoolBrowser[]) => void): () => void;

@@ -87,7 +87,10 @@ export default function BrowserPoolSettingsPage() {
         title={t('layout.remove-browser')}
         message={
           removed &&
-          t('layout.remove-browser-confirm', { name: nameOf(removed), port: removed.port })
+          t(`layout.${removed.staysOpen ? 'disconnect' : 'remove'}-browser-confirm`, {
+            name: nameOf(removed),
+            port: removed.port,
+          })
         }
         confirmText={t('layout.remove')}
         confirmVariant="primary"

@@ -91,8 +91,9 @@ export function useBrowserPool() {
       const results = await Promise.allSettled(browsers.map(pool.remove));
       const failed = results.find((result) => result.status === 'rejected');
       await refresh();
+      const isOneOpen = browsers.some(({ staysOpen }) => staysOpen);
       if (failed) toast.error(reasonOf(failed.reason, t('layout.failed-to-close-all-browsers')));
-      else toast.success(t('layout.closed-all-browsers'));
+      else toast.success(t(`layout.${isOneOpen ? 'removed' : 'closed'}-all-browsers`));
       setIsClosingAll(false);
     },
   };
