@@ -1,5 +1,5 @@
 import { type EventSourceMessage, fetchEventSource } from '@microsoft/fetch-event-source';
-import { scheduleNextTask } from '../next-task.ts';
+import { MAX_SLICE_MS, scheduleNextTask } from '../next-task.ts';
 import { buildLocalHeaders, resolveLocalBaseUrl, trackSessionId } from './connection.ts';
 import { isRelativeRequestPath } from './paths.ts';
 
@@ -95,10 +95,15 @@ async function fetchInPieces(input: RequestInfo | URL, init?: RequestInit): Prom
   headers.delete('last-event-id');
   const response = await fetch(input, { ...init, headers });
   if (!response.body) return response;
+  let lastTurn = performance.now();
   const pieces = new TransformStream<Uint8Array, Uint8Array>({
     async transform(bytes, controller) {
       for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
-        if (start > 0) await new Promise<void>(scheduleNextTask);
+        // If the page has fallen behind, many small parts are waiting.
+        if (start > 0 || performance.now() - lastTurn > MAX_SLICE_MS) {
+          await new Promise<void>(scheduleNextTask);
+          lastTurn = performance.now();
+        }
         controller.enqueue(bytes.subarray(start, start + PIECE_BYTES));
       }
     },
