@@ -12,6 +12,7 @@ import { getProjectStore } from '../projects/project-store.ts';
 import { onRunReport } from '../reports.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
 import { findRecorded } from './task/recorded-tasks.ts';
+import { Transcript } from './transcript/transcript.ts';
 
 const QUESTION = 'Compare three note apps';
 
@@ -96,6 +97,9 @@ test('a workforce plans, waits for the user, works and hands over its files', as
   await stream.send('write_file', { ...writing, file_path: 'C:\\notes\\report.final.pdf' });
   await stream.send('terminal', { ...writing, output: 'written' });
 
+  await vi.waitFor(() =>
+    expect(services.task().taskAssigning[1]?.tasks[0]?.terminal).toBeDefined(),
+  );
   const [browser, writer] = services.task().taskAssigning;
   expect(browser?.tasks[0]).toMatchObject({
     status: 'completed',
@@ -147,6 +151,18 @@ test('a workforce plans, waits for the user, works and hands over its files', as
   await stream.send('artifact_uploaded', { artifact_id: 'a1', asset_ref: { key: 'files/1' } });
   expect(services.task().taskRunning[1]?.status).toBe('skipped');
   expect(services.task().artifactManifestFiles?.[0]?.assetRef?.key).toBe('files/1');
+});
+
+test('a flood of steps is shown whole, but not once for each step', async () => {
+  const stream = await services.begin();
+  const shown = vi.spyOn(Transcript.prototype, 'task', 'get');
+  const calls = Array.from({ length: 2000 }, (_, index) => ({
+    step: 'activate_toolkit',
+    data: { agent_name: 'single_agent', tool_call_id: String(index), toolkit_name: 'Terminal' },
+  }));
+  await stream.write(calls.map((call) => `data: ${JSON.stringify(call)}\n\n`).join(''));
+  await vi.waitFor(() => expect(services.task().taskAssigning[0]?.log).toHaveLength(2000));
+  expect(shown.mock.calls.length).toBeLessThan(200);
 });
 
 test('a single agent works along its to-do list', async () => {

@@ -11,7 +11,7 @@ import { createHistory } from '../reporting/run-history.ts';
 import { beginTask, findRecorded } from '../task/recorded-tasks.ts';
 import { agentMessage } from '../task/task.ts';
 import { getTaskRecord } from '../transcript/task-records.ts';
-import { feedTask, type RunStream, releaseStream, taskOf } from './run-stream.ts';
+import { feedTask, type RunStream, releaseStream } from './run-stream.ts';
 import { takeLiveStep } from './take-steps.ts';
 
 /** Takes a message of the stream that carries a session's tasks. */
@@ -36,7 +36,8 @@ export function takeMessage(run: RunStream, { data: text }: StreamMessage): void
   // Steps of a resumed task come from the journal, which has them all. This stream has only the new ones.
   if (!task || task.taskId === run.resumedTaskId) return;
   takeLiveStep(task, step as StepName, data);
-  if (taskOf(run)?.status === 'finished') releaseStream(run);
+  // Asking the transcript after each step would make it copy its lists each time.
+  if (run.chat.getState().tasks[run.taskId]?.status === 'finished') releaseStream(run);
 }
 
 function reportUnreadable({ chat }: RunStream, text: string, error: unknown): void {

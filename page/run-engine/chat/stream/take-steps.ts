@@ -4,25 +4,26 @@ import { findRecorded, type RecordedTask, showTask } from '../task/recorded-task
 import type { RunStep } from '../transcript/run-step.ts';
 import { answerPieceOf, stepOfEvent } from './journal-steps.ts';
 
-/** The plan is shown about sixty times a second while it is being written, however fast it comes. */
-const PLAN_TEXT_MS = 16;
-
-const writtenPlans = new Set<string>();
+/** Steps that agents may take by the thousand. */
+const FREQUENT: readonly RunStep['step'][] = [
+  'decompose_text',
+  'activate_agent',
+  'deactivate_agent',
+  'activate_toolkit',
+  'deactivate_toolkit',
+  'terminal',
+  'write_file',
+  'notice',
+  'request_usage',
+];
+const SHOW_MS = 16;
+const waiting = new Set<RecordedTask>();
 
 /** Applies a step of the live stream to its task, and carries out its effects on this page. */
 export function takeLiveStep(task: RecordedTask, step: RunStep['step'], data: unknown): void {
-  const { taskId, transcript } = task;
-  if (!transcript.takeLive(step, data)) return;
-  if (step === 'decompose_text') {
-    if (writtenPlans.has(taskId)) return;
-    writtenPlans.add(taskId);
-    setTimeout(() => {
-      writtenPlans.delete(taskId);
-      if (findRecorded(taskId) === task) showTask(task);
-    }, PLAN_TEXT_MS);
-    return;
-  }
-  showTask(task);
+  if (!task.transcript.takeLive(step, data)) return;
+  if (FREQUENT.includes(step)) showSoon(task);
+  else showTask(task);
   void actOnStep(task, { step, data });
 }
 
@@ -30,6 +31,7 @@ export function takeLiveStep(task: RecordedTask, step: RunStep['step'], data: un
 export function takeJournal(task: RecordedTask, isLive = false): void {
   const { transcript } = task;
   const news = [];
+  let canWait = isLive;
   for (const event of journalAfter(task.taskId, task.lastSequence)) {
     task.lastSequence = event.sequence;
     const piece = answerPieceOf(event);
@@ -37,10 +39,22 @@ export function takeJournal(task: RecordedTask, isLive = false): void {
     const told = stepOfEvent(event);
     if (!told) continue;
     const { step, data, at } = told;
+    canWait &&= FREQUENT.includes(step);
     if (transcript.takeJournaled(step, data, at) && isLive) news.push({ step, data });
   }
-  showTask(task);
+  if (canWait) showSoon(task);
+  else showTask(task);
   for (const step of news) void actOnStep(task, step);
+}
+
+/** About sixty times a second, however fast the steps come: showing a long task takes a while. */
+function showSoon(task: RecordedTask): void {
+  if (waiting.has(task)) return;
+  waiting.add(task);
+  setTimeout(() => {
+    waiting.delete(task);
+    if (findRecorded(task.taskId) === task) showTask(task);
+  }, SHOW_MS);
 }
 
 onRunJournal((runId, isLive) => {
