@@ -12,6 +12,7 @@ import { isRemoteSubAgentReady } from '#page/run-engine/models/index.ts';
 import { FormButtons } from '../form-buttons.tsx';
 import { ProviderLogo } from '../provider-logo.tsx';
 import { StatusDot } from '../status-dot.tsx';
+import { isDuration } from './remote-sub-agent.ts';
 import { useRemoteSubAgent } from './use-remote-sub-agent.ts';
 
 /** Agents of an outside service, to which the user's own may hand tasks. */
@@ -19,10 +20,15 @@ export default function RemoteSubAgentSettings() {
   const { t } = useTranslation();
   const agent = useRemoteSubAgent();
   const panel = useRef<HTMLDivElement>(null);
-  const { form, isLoading, hasLoadFailed, isSaving, error, change } = agent;
+  const { form, isLoading, hasLoadFailed, isSaving, error, areSecondsWrong, change } = agent;
   const isUnknown = isLoading || hasLoadFailed;
   const isReady = isRemoteSubAgentReady(form);
-  const field = { disabled: isUnknown, state: error ? ('error' as const) : undefined };
+  const mark = (isWrong: boolean) => ({
+    disabled: isUnknown,
+    state: isWrong ? ('error' as const) : undefined,
+  });
+  const field = mark(Boolean(error) && !areSecondsWrong);
+  const markSeconds = (seconds: string) => mark(areSecondsWrong && !isDuration(seconds));
   return (
     <SettingsSectionPage>
       {hasLoadFailed && <LoadFailure text={t('setting.load-failed')} onRetry={agent.reload} />}
@@ -101,14 +107,14 @@ export default function RemoteSubAgentSettings() {
               inputMode="numeric"
               value={form.maxWallTimeSeconds}
               onChange={(event) => change({ maxWallTimeSeconds: event.target.value })}
-              disabled={isUnknown}
+              {...markSeconds(form.maxWallTimeSeconds)}
             />
             <Input
               title={t('setting.poll-interval-seconds')}
               inputMode="numeric"
               value={form.pollIntervalSeconds}
               onChange={(event) => change({ pollIntervalSeconds: event.target.value })}
-              disabled={isUnknown}
+              {...markSeconds(form.pollIntervalSeconds)}
             />
           </div>
           {error && (

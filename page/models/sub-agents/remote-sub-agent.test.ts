@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { startServices } from '#page/testing/services.ts';
-import { hasMissingFields, loadRemoteSubAgent, storeRemoteSubAgent } from './remote-sub-agent.ts';
+import { findFault, loadRemoteSubAgent, storeRemoteSubAgent } from './remote-sub-agent.ts';
 
 afterEach(() => vi.unstubAllGlobals());
 
@@ -24,13 +24,13 @@ test('a stored agent is updated rather than created again, even after a lost ans
 });
 
 test.each([
-  [{}, false],
-  [{ agentName: ' ' }, true],
-  [{ maxWallTimeSeconds: '-5' }, true],
-  [{ pollIntervalSeconds: 'abc' }, true],
-  [{ pollIntervalSeconds: '' }, true],
-])('%o lacks something: %s', async (change, expected) => {
+  [{}, null],
+  [{ agentName: ' ' }, 'setting.remote-sub-agent-required-fields'],
+  [{ maxWallTimeSeconds: '-5' }, 'setting.remote-sub-agent-wrong-seconds'],
+  [{ pollIntervalSeconds: 'abc' }, 'setting.remote-sub-agent-wrong-seconds'],
+  [{ pollIntervalSeconds: '' }, 'setting.remote-sub-agent-wrong-seconds'],
+])('what is wrong with %o: %s', async (change, expected) => {
   startServices({ [`GET ${PATH}` as const]: { items: [] } });
   const form = { ...(await loadRemoteSubAgent()), apiKey: 'sk', agentName: 'scout' };
-  expect(hasMissingFields({ ...form, ...change })).toBe(expected);
+  expect(findFault({ ...form, ...change })).toBe(expected);
 });

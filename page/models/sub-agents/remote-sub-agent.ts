@@ -23,14 +23,18 @@ export async function loadRemoteSubAgent(): Promise<RemoteSubAgentForm> {
   return toRemoteSubAgentSettings(listOf<RemoteSubAgentProvider>(answer)[0]);
 }
 
-/** Whether the form lacks something that reaching the remote agent takes. */
-export function hasMissingFields(form: RemoteSubAgentForm): boolean {
-  const texts = [form.apiKey, form.baseUrl, form.agentName];
-  const seconds = [form.maxWallTimeSeconds, form.pollIntervalSeconds].map(Number);
-  return (
-    texts.some((text) => !text.trim()) ||
-    seconds.some((number) => !Number.isFinite(number) || number <= 0)
-  );
+/** What keeps the form from reaching the remote agent, as the text that says so. */
+export function findFault(form: RemoteSubAgentForm) {
+  const { apiKey, baseUrl, agentName, maxWallTimeSeconds, pollIntervalSeconds } = form;
+  if (![apiKey, baseUrl, agentName].every((text) => text.trim())) {
+    return 'setting.remote-sub-agent-required-fields';
+  }
+  const areDurations = [maxWallTimeSeconds, pollIntervalSeconds].every(isDuration);
+  return areDurations ? null : 'setting.remote-sub-agent-wrong-seconds';
+}
+
+export function isDuration(seconds: string): boolean {
+  return Number.isFinite(Number(seconds)) && Number(seconds) > 0;
 }
 
 /** Throws with the reason unless the remote agent accepts tasks. Returns its description. */

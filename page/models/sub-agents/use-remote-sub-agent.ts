@@ -8,12 +8,14 @@ import {
   type RemoteSubAgentForm,
 } from '#page/run-engine/models/index.ts';
 import {
-  hasMissingFields,
+  findFault,
   loadRemoteSubAgent,
   removeRemoteSubAgent,
   storeRemoteSubAgent,
   validateRemoteSubAgent,
 } from './remote-sub-agent.ts';
+
+type Fault = NonNullable<ReturnType<typeof findFault>>;
 
 /** The form of the remote agent, and what can be done with it. */
 export function useRemoteSubAgent() {
@@ -21,7 +23,8 @@ export function useRemoteSubAgent() {
   const [form, setForm] = useState(defaultRemoteSubAgentSettings);
   const [loading, setLoading] = useState<'busy' | 'done' | 'failed'>('busy');
   const [isSaving, setIsSaving] = useState(false);
-  const [error, setError] = useState<{ reason?: string }>();
+  /** Our own texts by their keys, so that they follow the language; others as a reason. */
+  const [error, setError] = useState<Fault | { reason: string }>();
 
   useEffect(() => {
     if (loading !== 'busy') return;
@@ -42,18 +45,19 @@ export function useRemoteSubAgent() {
     };
   }, [loading]);
 
-  const textOf = ({ reason = t('setting.remote-sub-agent-required-fields') }) => reason;
+  const textOf = (shown: NonNullable<typeof error>) =>
+    typeof shown === 'string' ? t(shown) : shown.reason;
 
-  /** Without a reason, fields are missing. */
-  function showError(reason?: string): void {
-    setError({ reason });
-    toast.error(textOf({ reason }));
+  function showError(shown: NonNullable<typeof error>): void {
+    setError(shown);
+    toast.error(textOf(shown));
   }
 
   /** Returns whether it was saved. An agent that is being turned off isn't validated. */
   async function save(sent: RemoteSubAgentForm, { isChecked }: { isChecked: boolean }) {
-    if (isChecked && hasMissingFields(sent)) {
-      showError();
+    const fault = isChecked && findFault(sent);
+    if (fault) {
+      showError(fault);
       return false;
     }
     const hasLeft = noticeLeaving();
@@ -73,13 +77,14 @@ export function useRemoteSubAgent() {
       return true;
     } catch (failure) {
       console.error('Error saving remote sub agent:', failure);
-      showError(reasonOf(failure, t('setting.failed-to-save-configuration')));
+      showError({ reason: reasonOf(failure, t('setting.failed-to-save-configuration')) });
       return false;
     } finally {
       setIsSaving(false);
     }
   }
 
+  const areSecondsWrong = error === 'setting.remote-sub-agent-wrong-seconds';
   return {
     form,
     isLoading: loading === 'busy',
@@ -87,17 +92,17 @@ export function useRemoteSubAgent() {
     reload: () => setLoading('busy'),
     isSaving,
     error: error && textOf(error),
+    areSecondsWrong,
     change(change: Partial<RemoteSubAgentForm>) {
       const isTiming = 'maxWallTimeSeconds' in change || 'pollIntervalSeconds' in change;
-      if (!isTiming) setError(undefined);
+      if (!isTiming || areSecondsWrong) setError(undefined);
       setForm((now) => ({ ...now, ...change }));
     },
     save: () => save(form, { isChecked: true }),
     async toggle(enabled: boolean) {
       const changed = { ...form, enabled };
-      if (enabled && hasMissingFields(changed)) {
-        return showError();
-      }
+      const fault = enabled && findFault(changed);
+      if (fault) return showError(fault);
       setForm(changed);
       setError(undefined);
       if (!enabled && form.provider_id === undefined) return;
