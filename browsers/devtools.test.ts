@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
-import { answersOn, closeBrowser, isUsersOwn, socketOf } from './devtools.ts';
+import { answersOn, closeBrowser, socketOf } from './devtools.ts';
+import { openPool } from './pool.ts';
 
 test('the browser in which the user works is found by its file, and never closed', async () => {
   const home = await mkdtemp(join(tmpdir(), 'quelix-devtools-'));
@@ -19,8 +20,13 @@ test('the browser in which the user works is found by its file, and never closed
     await writeFile(join(data, 'DevToolsActivePort'), `${port}\n/devtools/browser/1`);
     expect(await answersOn(port)).toBe(true);
     expect(await socketOf(port)).toBe(`ws://127.0.0.1:${port}/devtools/browser/1`);
-    expect(await isUsersOwn(port)).toBe(true);
     await expect(closeBrowser(port)).rejects.toThrow('404');
+
+    const programs = { browser: null, launcher: '', cookies: '' };
+    const pool = openPool({ file: join(home, 'pool'), profiles: home, programs });
+    const added = await pool.add(null, { port, isExternal: true, name: 'Mine' });
+    await pool.stop();
+    expect(added).toMatchObject({ browser: { staysOpen: true } });
   } finally {
     vi.unstubAllEnvs();
     server.close();

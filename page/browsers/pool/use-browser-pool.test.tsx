@@ -13,20 +13,26 @@ function Pool() {
   return pool.browsers.length;
 }
 
-test('"Close all" says when a browser has stayed open', async () => {
-  startServices({
-    'GET /browser/cdp/list': [{ port: 9222 }, { port: 9223 }],
-    'DELETE /browser/cdp/9222': { success: true },
-    'DELETE /browser/cdp/9223': { success: false, error: 'It is asking the user' },
-  });
-  const told = vi.spyOn(toast, 'error').mockReturnValue('');
-  const { render, run } = showComponents();
-  await render(
-    <QueryClientProvider client={queryClient}>
-      <Pool />
-    </QueryClientProvider>,
-  );
-  await vi.waitFor(() => expect(document.body.textContent).toBe('2'));
-  await run(() => pool.closeAll());
-  expect(told).toHaveBeenCalledWith('It is asking the user');
-});
+test.each([
+  ['error', { success: false, error: 'It is asking the user' }, 'It is asking the user'],
+  ['success', { success: true }, 'Removed all browsers from the pool'],
+] as const)(
+  '"Close all" doesn’t claim to have closed a browser that is open: %s',
+  async (kind, answer, text) => {
+    startServices({
+      'GET /browser/cdp/list': [{ port: 9222 }, { port: 9223, staysOpen: true }],
+      'DELETE /browser/cdp/9222': { success: true },
+      'DELETE /browser/cdp/9223': answer,
+    });
+    const told = vi.spyOn(toast, kind).mockReturnValue('');
+    const { render, run } = showComponents();
+    await render(
+      <QueryClientProvider client={queryClient}>
+        <Pool />
+      </QueryClientProvider>,
+    );
+    await vi.waitFor(() => expect(document.body.textContent).toBe('2'));
+    await run(() => pool.closeAll());
+    expect(told).toHaveBeenCalledWith(text);
+  },
+);
