@@ -200,7 +200,7 @@ async function loadFromJournal(chat: ChatStore, record: TaskRecord, run: RunReco
   if (isUnfinishedRun(run.status)) {
     // Without a record, the user could neither start its plan nor answer or stop it.
     if (!getTaskRecord(taskId)) void saveTaskRecord({ ...known, question, attaches });
-    void sendUnsent(known);
+    void sendUnsent(chat, known);
     runEventIngressRegistry.ensureLocal(projectId, taskId, { reconnect: true });
   }
 }

@@ -31,13 +31,13 @@ test('an answer that still does not reach the backend is sent again the next tim
   services.answer(REPLY, () => {
     throw new TypeError('Failed to fetch');
   });
-  const sending = sendUnsent(RECORD);
+  const sending = sendUnsent(services.chat, RECORD);
   await vi.advanceTimersByTimeAsync(10_000);
   await sending;
   expect(getTaskRecord('task')?.answers).toEqual(RECORD.answers);
 
   services.answer(REPLY, { code: 0 });
-  await sendUnsent(RECORD);
+  await sendUnsent(services.chat, RECORD);
   expect(services.requestsTo(REPLY).at(-1)?.body).toMatchObject({
     reply: 'In English',
     interaction_id: '1',
@@ -49,7 +49,7 @@ test('an answer that still does not reach the backend is sent again the next tim
 test('what the user answers in the meantime is kept', async () => {
   const { promise, give } = heldAnswer<{ code: 0 }>();
   services.answer(REPLY, () => promise);
-  const sending = sendUnsent(RECORD);
+  const sending = sendUnsent(services.chat, RECORD);
   await settle();
   await keepAnswer('task', 'ask:2', 'As a table');
   give({ code: 0 });

@@ -1,7 +1,7 @@
 import { inTurn } from '#page/foundation/in-turn.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { beginningOf } from '../chat/start/start-task.ts';
-import { sendStart } from '../chat/task/plan-confirmation.ts';
+import { savePlan, sendStart } from '../chat/task/plan-confirmation.ts';
 import { keepAnswer, postReply } from '../chat/task/replies.ts';
 import { interactionIdOfAsk } from '../chat/transcript/run-step.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
@@ -12,8 +12,10 @@ import { fetchProjectRuns, runEventIngressRegistry, runProjectionStore } from '.
 const STILL_WANTED_MS = 10 * 60_000;
 const LISTED_AFTER_MS = 1000;
 
-/** Sends the backend what a reload kept from reaching it: the start of the plan, and answers. */
-export async function sendUnsent({ projectId, taskId, plan, answers }: TaskRecord): Promise<void> {
+/** Sends the backend what a reload kept from reaching it: the plan as edited, its start, and answers. */
+export async function sendUnsent(chat: ChatStore, record: TaskRecord): Promise<void> {
+  const { projectId, taskId, plan, planDraft, answers } = record;
+  if (planDraft?.isBeingSaved) void savePlan(chat, taskId);
   if (plan?.startedAt && !plan.isSent) void sendStart(projectId, taskId);
   for (const { askId, text, isUnsent } of answers) {
     if (!isUnsent) continue;

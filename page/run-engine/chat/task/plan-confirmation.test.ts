@@ -2,8 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import { planEdits } from '#page/workspace/chat/messages/planner/plan-edits.ts';
+import { sendUnsent } from '../../projects/unsent-work.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
-import { changeTaskRecord } from '../transcript/task-records.ts';
+import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
 
 let services: RunServices;
 
@@ -74,6 +75,22 @@ test('what is written while a plan is being saved stays', async () => {
   await services.lastStream().send('request_usage', { tokens: 5 });
   expect(services.task().taskInfo).toMatchObject([{ content: 'First and second' }]);
   expect(services.task().planDirty).toBe(true);
+});
+
+test('a plan that a reload keeps from being saved is saved afterwards', async () => {
+  planEdits(services.chat, taskId()).update(0, 'Another');
+  services.answer(`PUT /task/${PROJECT}`, () => heldAnswer().promise);
+  void services.chat.getState().savePlan(taskId());
+  await settle();
+  const record = getTaskRecord(taskId());
+
+  services.answer(`PUT /task/${PROJECT}`, {});
+  if (record) await sendUnsent(services.chat, record);
+  await settle();
+  const saved = services.requestsTo(`PUT /task/${PROJECT}`);
+  const plan = [{ id: 's1', content: 'Another' }];
+  expect(saved.map(({ body }) => body?.task)).toMatchObject([plan, plan]);
+  expect(services.task().planDirty).toBe(false);
 });
 
 test('a plan that is being edited in another tab waits, also if it can not be saved there', async () => {

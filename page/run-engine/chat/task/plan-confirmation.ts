@@ -62,11 +62,14 @@ export async function savePlan(store: ChatStore, taskId: string): Promise<void> 
   const plan = task && findPlan(task);
   if (!recorded || !plan) return;
   const { taskInfo: subtasks } = task;
+  // For after a reload, which may keep them from reaching the backend.
+  void changeTaskRecord(taskId, { planDraft: { id: plan.id, subtasks, isBeingSaved: true } });
   try {
     await sendPlan(recorded.projectId, subtasks);
   } catch (error) {
     console.error('Failed to persist subtask edits:', error);
     getNotices().error(reasonOf(error, translate('setting.save-failed')));
+    keepPlanDraft(store, taskId);
     return;
   }
   // The user may have gone on editing meanwhile.

@@ -27,8 +27,8 @@ export interface TaskRecord {
   /** The user wants it to go on after it was cut off, and the backend hasn't begun. */
   resumeRequestId?: string;
   plan?: SavedPlan;
-  /** Edits of the plan that the user hasn't saved yet. */
-  planDraft?: Pick<SavedPlan, 'id' | 'subtasks'>;
+  /** Edits of the plan that the backend doesn't have yet. */
+  planDraft?: Pick<SavedPlan, 'id' | 'subtasks'> & { isBeingSaved?: boolean };
   /** What the user has filled into an agent's form. */
   formDraft?: { interactionId: string; values: Record<string, string> };
   pause?: Pause;
