@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
+import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
@@ -33,7 +34,7 @@ async function send(task: Partial<ChatTask>, draft: Partial<ComposerDraft> = {})
   const { activeTaskId, updateTask } = services.chat.getState();
   updateTask(activeTaskId ?? '', task);
   changeDraft(PROJECT, { text: 'Go on', ...draft });
-  await sendDraft(PROJECT);
+  await sendDraft(PROJECT, findOpenAsk(services.task())?.id);
   await settle();
 }
 
@@ -267,6 +268,13 @@ test('an answer goes to one question without a model, and its files wait for the
   await send({}, { text: '' });
   expect(services.errors).toEqual(['Message cannot be empty']);
   expect(services.requestsTo(`POST ${REPLY}`)).toHaveLength(1);
+});
+
+test('a message that was sent before a question came is no answer to it', async () => {
+  await askUser('i1');
+  changeDraft(PROJECT, { text: 'Yes, then read this', files: [FILE] });
+  await sendDraft(PROJECT);
+  expect(sent()).toEqual(['/chat', FOLLOW_UPS]);
 });
 
 test.each([

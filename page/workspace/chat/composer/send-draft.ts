@@ -29,16 +29,18 @@ import {
 import { showError } from '../../show-error.ts';
 
 /**
- * Sends the text in the session's composer: as the answer to an open question, into the queue
- * behind a running task, or as the next task. Reports every failure to the user itself.
+ * Sends the text in the session's composer: as the answer to the given question if it is still open, into
+ * the queue behind a running task, or as the next task. Reports every failure to the user itself.
  */
-export async function sendDraft(projectId: string): Promise<void> {
+export async function sendDraft(projectId: string, askId?: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   const taskId = chat?.activeTaskId ?? '';
   const task = chat?.tasks[taskId];
   const draft = getDraft(projectId);
   if (!chat || !task || !isWritten(draft)) return;
-  const ask = findOpenAsk(task);
+  const open = findOpenAsk(task);
+  // A message that waited for its files answers no question that has come since.
+  const ask = open?.id === askId ? open : undefined;
   // The agents that ask have a model already.
   if (!ask && !requireModel(projectId)) return;
 

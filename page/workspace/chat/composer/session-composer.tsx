@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
+import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { changeDraft, getDraft, useDraft } from '../../drafts/session-drafts.ts';
 import { useIsCardInView } from '../messages/interactions/cards-in-view.ts';
@@ -46,6 +47,7 @@ export function SessionComposer(props: Props) {
   const hasModel = useHasModel(projectId);
   const { text, files } = useDraft(projectId);
   const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel));
+  const askId = useActiveTask((task) => task && findOpenAsk(task)?.id);
   const taskControlState = useActiveTask(resolveTaskControlState);
   const sessionMode = useSessionMode(projectId);
   const queuedMessages = useQueuedItems(projectId, isInterrupted);
@@ -68,9 +70,9 @@ export function SessionComposer(props: Props) {
         value: text,
         onChange: (changed) => changeDraft(projectId, { text: changed }),
         onSend() {
-          if (isOvertaken()) return;
+          if (askId && isOvertaken()) return;
           sentAt.current = performance.now();
-          void sendDraft(projectId);
+          void sendDraft(projectId, askId);
         },
         taskControlState,
         onPauseTask: () => control('pause'),
