@@ -17,7 +17,8 @@ vi.mock('../chat/composer/rich-input/rich-chat-input.tsx', () => ({ RichChatInpu
 const spaceOf = (id: string) =>
   ({ id, name: '', sourceType: 'blank', status: 'active', rootPath: null }) as never;
 
-test('a message that waits for its files begins in its own Space, wherever the user is by then', async () => {
+/** The start of a user's session in the Space "a". */
+async function show() {
   vi.spyOn(console, 'error').mockReturnValue();
   authStore.setState({ user_id: 7, email: 'jo@example.com', modelType: 'custom' });
   const { names } = startServices({
@@ -33,14 +34,34 @@ test('a message that waits for its files begins in its own Space, wherever the u
       </MemoryRouter>
     </QueryClientProvider>,
   );
+  const send = () =>
+    run(() => document.querySelector<HTMLElement>('[data-composer-primary-action=send]')?.click());
+  return { names, run, send };
+}
+
+test('a message that waits for its files begins in its own Space, wherever the user is by then', async () => {
+  const { names, run, send } = await show();
   await run(() => changeStartDraft({ text: 'Water the plants' }));
   const upload = addPendingFile(`start-of-${startPlace()}`, 'plants.txt');
-  await run(() =>
-    document.querySelector<HTMLElement>('[data-composer-primary-action=send]')?.click(),
-  );
+  await send();
   await run(() => getSpaceStore().upsertSpaces([spaceOf('b')], 'b'));
   await run(() => changeStartDraft({ text: 'Not finished' }));
   await run(() => upload.end());
   await vi.waitFor(() => expect(names).toContain('POST /api/v1/spaces/a/projects'));
   expect(names).not.toContain('POST /api/v1/spaces/b/projects');
+});
+
+test('a file without words can be sent while it is still being attached', async () => {
+  const { names, run, send } = await show();
+  await run(() => changeStartDraft({ text: '' }));
+  let upload = { end() {} };
+  await run(() => {
+    upload = addPendingFile(`start-of-${startPlace()}`, 'plants.txt');
+  });
+  await send();
+  await run(() =>
+    changeStartDraft({ files: [{ fileName: 'plants.txt', filePath: '/plants.txt' }] }),
+  );
+  await run(() => upload.end());
+  await vi.waitFor(() => expect(names).toContain('POST /api/v1/spaces/a/projects'));
 });

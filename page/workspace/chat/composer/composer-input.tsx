@@ -68,9 +68,10 @@ export function ComposerInput({
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
   const { attachChosen, attachDropped, attachPasted, onceAttached, remove, ...pending } =
     useAttaching(onFilesChange, draftId);
+  const hasFiles = files.length > 0 || pending.pendingFiles.length > 0;
   const { isDragging, dropHandlers } = useFileDrop(attachDropped);
   const { mentions, search } = useMentions(value);
-  const hasContent = value.trim() !== '' || files.length > 0;
+  const hasContent = value.trim() !== '' || hasFiles;
 
   function submit() {
     if (hasContent && !disabled) {
