@@ -161,7 +161,11 @@ test('connectors can be added to the text and removed by keyboard alone', async 
   await page.waitForSelector(`${row}[aria-pressed=true]`);
   await page.waitForSelector(`${FIELD}:focus`);
   await page.keyboard.type('now');
-  await (await page.$(`${row}[aria-pressed=true]`))?.click();
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+
+  await press('Add connectors');
+  await (await page.waitForSelector(`${row}[aria-pressed=true]`))?.click();
   await vi.waitFor(async () => expect(await text()).toBe('Ask now'));
   await page.mouse.click(5, 5);
   await page.waitForSelector('[role=dialog]', { hidden: true });

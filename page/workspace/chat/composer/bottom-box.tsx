@@ -54,8 +54,10 @@ export function BottomBox({
     'aria-live': 'assertive' as const,
   };
 
-  /** Whoever has clicked a button beside the field, and types on, means the field. */
-  function typeIntoField({ key, ctrlKey, metaKey, altKey, target, currentTarget }: KeyboardEvent) {
+  function handleKey({ key, ctrlKey, metaKey, altKey, target, currentTarget }: KeyboardEvent) {
+    // Whoever has chosen something in the picker is back in the field.
+    if (key === 'Escape') picker.close();
+    // Whoever has clicked a button beside the field, and types on, means the field.
     const isText = key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey;
     if (!isText || inputProps.disabled) return;
     // What is typed in a menu of the footer bubbles up to here, too.
@@ -72,7 +74,7 @@ export function BottomBox({
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what is used. */}
       <div
-        onKeyDown={typeIntoField}
+        onKeyDown={handleKey}
         className={joinClassNames(
           'relative flex flex-col justify-end overflow-clip rounded-[16px] border border-ds-hairline-subtle-default bg-ds-neutral-default-default shadow-card transition-colors',
           plan && 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
