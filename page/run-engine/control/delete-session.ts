@@ -15,7 +15,7 @@ import { projectStore } from '../projects/project-store.ts';
 import { forgetSession } from '../projects/shown-changes.ts';
 import { reportRun } from '../reports.ts';
 import { deleteTaskFiles } from './delete-task.ts';
-import { removeQueuedMessage } from './message-queue.ts';
+import { withdrawQueue } from './message-queue.ts';
 import { stopSession } from './stop-task.ts';
 
 /**
@@ -37,10 +37,7 @@ export async function deleteSession(
   }
   await reportRun('sessionsDeleted', { projectIds: [projectId] });
   // Once the work is stopped, the next waiting message would begin.
-  const { queuedMessages = [] } = projectStore.getState().projects[projectId] ?? {};
-  await Promise.allSettled(
-    queuedMessages.map(({ task_id }) => removeQueuedMessage(projectId, task_id)),
-  );
+  await withdrawQueue(projectId);
   await stopSession(projectId).catch((error) =>
     console.warn(`[SpaceSidebar] Failed to stop the work of ${projectId}:`, error),
   );

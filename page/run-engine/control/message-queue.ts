@@ -153,16 +153,33 @@ export async function removeQueuedMessage(projectId: string, requestId: string):
   // Claims the message, so that no sender takes it meanwhile.
   if (!markQueuedMessageAsProcessing(projectId, requestId)) return;
   try {
-    if (queued.executionId) await cancelExecution(projectId, queued, queued.executionId);
-    else await cancelFollowUpRequest(projectId, requestId);
+    await withdraw(projectId, queued);
     getProjectStore().removeQueuedMessage(projectId, requestId);
-    deleteUnstartedTask(requestId);
-    discardAttachments(queued.attaches);
   } catch (error) {
     setQueuedMessageProcessing(projectId, requestId, false);
     console.error(`[ChatBox] Failed to cancel task ${requestId}:`, error);
     throw new Refusal(error, translate('chat.unknown-error'));
   }
+}
+
+/**
+ * For a session that is being deleted. Its queue goes with it: removing hundreds of messages one by one
+ * would draw the others each time.
+ */
+export async function withdrawQueue(projectId: string): Promise<void> {
+  const { projects, markQueuedMessageAsProcessing } = getProjectStore();
+  const claimed = (projects[projectId]?.queuedMessages ?? []).filter(({ task_id }) =>
+    markQueuedMessageAsProcessing(projectId, task_id),
+  );
+  await Promise.allSettled(claimed.map((queued) => withdraw(projectId, queued)));
+}
+
+async function withdraw(projectId: string, queued: QueuedMessage): Promise<void> {
+  const { task_id: requestId, executionId, attaches } = queued;
+  if (executionId) await cancelExecution(projectId, queued, executionId);
+  else await cancelFollowUpRequest(projectId, requestId);
+  deleteUnstartedTask(requestId);
+  discardAttachments(attaches);
 }
 
 /** In the session's turn, because another tab may be about to begin it. */
