@@ -1,9 +1,7 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { settings } from '#page/foundation/settings.ts';
-import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { focusIfFree, MENU_CLOSED_MS } from '#page/kit/focus-at-end.ts';
 import { markScrolling, QUIET_SCROLLBAR_CLASS } from '#page/kit/quiet-scrollbar.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import {
@@ -11,7 +9,7 @@ import {
   useActiveChat,
   useProjectStore,
 } from '#page/run-engine/projects/index.ts';
-import { addToDraft, changeDraft } from '../drafts/session-drafts.ts';
+import { changeDraft } from '../drafts/session-drafts.ts';
 import { TimelineLoadingSkeleton } from '../timeline/timeline-state.tsx';
 import { canStopTask } from './composer/bottom-box-state.ts';
 import { useModelReadiness } from './composer/models/model-readiness.ts';
@@ -28,6 +26,7 @@ import { useActiveTask } from './use-active-task.ts';
 import { useInterruptedRun } from './use-interrupted-run.ts';
 import { useKeptFocus } from './use-kept-focus.ts';
 import { useTaskAction } from './use-task-action.ts';
+import { useWritingRequests } from './use-writing-requests.ts';
 
 const MIN_BOTTOM_INSET_PX = 128;
 const BOTTOM_INSET_GAP_PX = 8;
@@ -69,7 +68,7 @@ function SessionChat({ projectId }: { projectId: string }) {
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);
 
-  useWritingRequests(projectId, field);
+  useWritingRequests(projectId, field, hasTask);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
 
   return (
@@ -179,29 +178,4 @@ function useBottomInset(layer: RefObject<HTMLElement | null>): number {
     return () => observer.disconnect();
   }, [layer]);
   return inset;
-}
-
-/** Module state, because the request may be what opened this chat, and it counts only once. */
-let handledFocusRequestId = 0;
-
-/** Handles requests from other screens to insert text or focus the composer. */
-function useWritingRequests(projectId: string, field: RefObject<HTMLElement | null>): void {
-  const draft = usePageTabStore((state) => state.workspaceChatDraftRequest);
-  useEffect(() => {
-    const { workspaceChatDraftRequest: open, consumeWorkspaceChatDraft } = getPageTabStore();
-    if (!draft || draft !== open || draft.projectId !== projectId) return;
-    consumeWorkspaceChatDraft(draft.requestId);
-    addToDraft(draft);
-  }, [draft, projectId]);
-
-  const focusRequestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
-  useEffect(() => {
-    if (focusRequestId === handledFocusRequestId) return;
-    focusIfFree(field.current);
-    const timer = setTimeout(() => {
-      handledFocusRequestId = focusRequestId;
-      focusIfFree(field.current);
-    }, MENU_CLOSED_MS);
-    return () => clearTimeout(timer);
-  }, [focusRequestId, field]);
 }

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 
-const WRITABLE = 'input:read-write, textarea:read-write';
+export const WRITABLE = 'input:read-write, textarea:read-write';
 
 /**
  * Buttons disappear as soon as they have been pressed, and an approval takes the composer's place.
