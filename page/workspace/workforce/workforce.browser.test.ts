@@ -71,6 +71,13 @@ test('an agent’s card shows what it did for the subtask that is clicked', asyn
   await page.waitForSelector('::-p-text(AI Workforce)', { hidden: true });
 });
 
+/** How far the agent's card is from where the team begins on the screen. */
+const placeOf = (agent: string) =>
+  page.$eval(`article[aria-label="${agent}"]`, (card) => {
+    const start = card.closest('ul')?.getBoundingClientRect().left ?? 0;
+    return Math.round(card.getBoundingClientRect().left - start);
+  });
+
 test('the team moves as far as its last agent, and to the one whose subtask is clicked', async () => {
   await beginWithBrowser();
   const roomAfterLast = () =>
@@ -85,12 +92,21 @@ test('the team moves as far as its last agent, and to the one whose subtask is c
   await expect.poll(roomAfterLast).toBe(8 - 200);
 
   await click('article ::-p-text(Look up prices)');
-  const placeOfFirst = () =>
-    page.$eval('li > article', (card) => {
-      const start = card.closest('ul')?.getBoundingClientRect().left ?? 0;
-      return Math.round(card.getBoundingClientRect().left - start);
-    });
-  await expect.poll(placeOfFirst).toBe(0);
+  await expect.poll(() => placeOf('Browser Agent')).toBe(0);
+});
+
+test('the team is opened at the agent that was clicked, also while others are at work', async () => {
+  await beginWithBrowser();
+  await page.evaluate(() => {
+    team.tell('create_agent', { agent_id: 'dev', agent_name: 'developer_agent', tools: [] });
+    const sum = { assignee_id: 'dev', task_id: '2', content: 'Add up' };
+    team.tell('assign_task', { ...sum, state: 'waiting' });
+  });
+  await click('article ::-p-text(Add up)');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('::-p-text(AI Workforce)', { hidden: true });
+  await click('button');
+  await expect.poll(() => placeOf('Developer Agent')).toBe(0);
 });
 
 test('the keyboard gets out of an agent’s terminal', async () => {

@@ -31,7 +31,7 @@ export function WorkforceCanvas({ taskAssigning, onPanActions }: Props) {
   const activePlace = agents.findIndex(({ agent_id }) => agent_id === activeAgentId);
   const canvas = useRef<HTMLUListElement>(null);
   const pan = usePanning(canvas, onPanActions);
-  const panTo = (card: Element) => pan(distanceToStart(card), FOCUS_SECONDS);
+  const panTo = (card: Element) => pan(() => placeOf(card), FOCUS_SECONDS);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it moves for the agent, not whenever others come.
   useEffect(() => {
@@ -62,11 +62,13 @@ export function WorkforceCanvas({ taskAssigning, onPanActions }: Props) {
   );
 }
 
-/** How far the card is from where reading begins. */
-function distanceToStart(card: Element): number {
+/** Returns how far the canvas has to be scrolled for reading to begin with this card. */
+function placeOf(card: Element): number {
   const edge = readingShift(1) > 0 ? 'left' : 'right';
-  const start = card.parentElement?.getBoundingClientRect()[edge] ?? 0;
-  return card.getBoundingClientRect()[edge] - start;
+  const canvas = card.parentElement;
+  if (!canvas) return 0;
+  const distance = card.getBoundingClientRect()[edge] - canvas.getBoundingClientRect()[edge];
+  return canvas.scrollLeft + distance;
 }
 
 /** Moves the canvas sideways: by the wheel, by the dock's buttons, and by the returned function. */
@@ -74,17 +76,19 @@ function usePanning(canvas: RefObject<HTMLElement | null>, onPanActions: Props['
   const isMotionReduced = useReducedMotionPreference();
   const stop = useRef(() => {});
   const pan = useCallback(
-    (distance: number, duration: number) => {
+    (findPlace: () => number, duration: number) => {
       const element = canvas.current;
       if (!element) return;
       stop.current();
       const start = element.scrollLeft;
       let isOver = false;
-      const panning = animate(start, start + distance, {
+      const panning = animate(0, 1, {
         duration: isMotionReduced ? 0 : duration,
-        onUpdate(place) {
+        onUpdate(progress) {
           // Stopping draws the last frame once more.
-          if (!isOver) element.scrollLeft = place;
+          if (isOver) return;
+          // Cards that are being expanded push the others aside meanwhile.
+          element.scrollLeft = start + progress * (findPlace() - start);
         },
       });
       stop.current = () => {
@@ -114,10 +118,11 @@ function usePanning(canvas: RefObject<HTMLElement | null>, onPanActions: Props['
     const step = (distance: number) => {
       if (performance.now() < movesUntil) return;
       movesUntil = performance.now() + PAN_SECONDS * 1000;
-      pan(distance, PAN_SECONDS);
+      const place = (canvas.current?.scrollLeft ?? 0) + distance;
+      pan(() => place, PAN_SECONDS);
     };
     onPanActions({ moveLeft: () => step(-PAN_STEP), moveRight: () => step(PAN_STEP) });
     return () => onPanActions(null);
-  }, [pan, onPanActions]);
+  }, [canvas, pan, onPanActions]);
   return pan;
 }
