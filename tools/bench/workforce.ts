@@ -72,7 +72,7 @@ async function openTeam(count: number, agents: string[]): Promise<number> {
 async function moveAround(): Promise<number> {
   const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
   await new Promise((resolve) => setTimeout(resolve, 1000));
-  const canvas = document.querySelector('.react-flow__pane');
+  const canvas = document.querySelector('article')?.closest('ul');
   const list = document.querySelector('article .overflow-y-auto');
   if (!canvas || !list) throw new Error('There is nothing to move');
   let late = 0;
