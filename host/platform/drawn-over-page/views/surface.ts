@@ -18,7 +18,7 @@ const css = `
 :host { all: initial !important; position: fixed !important; left: var(--x) !important;
   top: var(--y) !important; width: var(--width) !important; height: var(--height) !important;
   z-index: var(--level) !important; border-radius: var(--radius) !important;
-  opacity: var(--opacity) !important; transition: opacity .16s ease !important; overflow: hidden !important; contain: strict !important; }
+  opacity: var(--opacity) !important; overflow: hidden !important; contain: strict !important; }
 canvas { position: absolute; inset: 0 auto auto 0; }
 textarea { position: absolute; width: 1px; height: 1em; padding: 0; border: 0; opacity: 0;
   resize: none; pointer-events: none; }
@@ -86,6 +86,7 @@ export class Surface {
     for (const [name, value] of Object.entries(pixels))
       style.setProperty(`--${name}`, `${value}px`);
     style.setProperty('--level', String(level));
+    // While it fades, the page tells of every frame: a transition of its own would begin anew with each.
     style.setProperty('--opacity', String(opacity));
   }
 
