@@ -2,6 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query';
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { StepName } from '#api/run-stream.ts';
+import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
@@ -10,6 +11,7 @@ import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
 import { takeLiveStep } from '#page/run-engine/chat/stream/take-steps.ts';
 import { beginTask, findRecorded } from '#page/run-engine/chat/task/recorded-tasks.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
+import { newWorker } from '../agents/workforce.ts';
 import { useAgentBrowsers } from '../browser-views/agent-browsers.ts';
 import '#page/styles.css';
 import WorkforceOverlay from './workforce-overlay.tsx';
@@ -20,6 +22,13 @@ const PROJECT_ID = 'session';
 const TASK_ID = 'task';
 
 const team = {
+  /** Gives the user these workers, and a task that hasn't begun. */
+  prepare(names: string[]) {
+    authStore.setState({ email: 'ann@example.test' });
+    getAuthStore().setWorkerList(names.map(newWorker));
+    getProjectStore().createProject({ id: PROJECT_ID, name: 'Tea' });
+    getProjectStore().appendInitChatStore(PROJECT_ID, TASK_ID);
+  },
   /** Begins a task with these steps of its agents. */
   begin(steps: [step: StepName, data: object][]) {
     getProjectStore().createProject({ id: PROJECT_ID, name: 'Tea' });

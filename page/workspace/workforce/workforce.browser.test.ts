@@ -109,6 +109,19 @@ test('the team is opened at the agent that was clicked, also while others are at
   await expect.poll(() => placeOf('Developer Agent')).toBe(0);
 });
 
+test('an agent stays in its place while it is edited', async () => {
+  await page.evaluate(() => team.prepare(['Historian', 'Taster', 'Buyer', 'Cook']));
+  await click('button');
+  await page.locator('article h3').hover();
+  await page.mouse.wheel({ deltaY: 5 * 362 });
+  await expect.poll(() => placeOf('Taster')).toBe(8);
+  await click('::-p-aria(More actions for Taster)');
+  await click('[role=menu] ::-p-text(Edit)');
+  await page.waitForSelector('input:focus');
+  await planned(400);
+  expect(await placeOf('Taster')).toBe(8);
+});
+
 test('the keyboard gets out of an agent’s terminal', async () => {
   await beginWithBrowser();
   await page.evaluate(() => {

@@ -50,6 +50,8 @@ export function WorkforceCanvas({ taskAssigning, onPanActions }: Props) {
         <li
           key={agent.agent_id}
           onFocus={({ currentTarget, target }) => {
+            // Its menu and its editor lie above the canvas.
+            if (!currentTarget.contains(target)) return;
             // The browser would show no more than the button.
             if (target.matches(':focus-visible')) panTo(currentTarget);
           }}
