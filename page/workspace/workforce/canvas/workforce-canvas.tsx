@@ -44,7 +44,7 @@ export function WorkforceCanvas({ taskAssigning, onPanActions }: Props) {
   return (
     <ul
       ref={canvas}
-      className="-mx-2 flex min-h-0 flex-1 items-start gap-5 overflow-hidden px-2 [container-type:size]"
+      className="-mx-2 flex min-h-0 flex-1 select-none items-start gap-5 overflow-hidden px-2 [container-type:size]"
     >
       {agents.map((agent) => (
         <li
