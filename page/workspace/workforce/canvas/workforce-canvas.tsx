@@ -55,7 +55,8 @@ export function WorkforceCanvas({ taskAssigning, onPanActions }: Props) {
             // The browser would show no more than the button.
             if (target.matches(':focus-visible')) panTo(currentTarget);
           }}
-          className="mt-4 shrink-0"
+          // Moved without being painted anew.
+          className="mt-4 shrink-0 will-change-transform"
         >
           <WorkerCard agent={agent} />
         </li>
