@@ -1,3 +1,4 @@
+import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -41,6 +42,7 @@ async function setProjectAchieved(
   try {
     const { status } = await proxyUpdateSpaceProject(session.spaceId, projectId, { metadata });
     if (status) getSpaceStore().updateProjectMeta(projectId, { metadata, status });
+    shareChange({ kind: 'session-set', projectId, metadata });
   } catch (error) {
     show({ status: session.metadata?.status, achievedAt: session.metadata?.achievedAt });
     throw error;

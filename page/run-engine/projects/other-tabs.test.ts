@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
+import { endSession, isSessionEnded } from '../control/end-session.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
 import { forgetRecentChoices } from './save-setting.ts';
 
@@ -51,6 +52,21 @@ test('an effort that was chosen for the session in another tab holds here too', 
   updateProject(PROJECT, { metadata: { thinkingEffort: 'low' } });
   spaces?.dispatchEvent(new MessageEvent('message', { data: spaces.posted[0] }));
   expect(getProjectThinkingEffortOverride(PROJECT)).toBe('max');
+});
+
+test('a session that was ended in another tab is ended here too', async () => {
+  services = startRunServices();
+  startProjects();
+  const { updateProject } = getProjectStore();
+  updateProject(PROJECT, { spaceId: 's' });
+  services.answer(`PATCH /api/v1/spaces/s/projects/${PROJECT}`, {});
+  await endSession(PROJECT);
+
+  // As in a tab that has only heard of it.
+  updateProject(PROJECT, { metadata: { status: 'active' } });
+  const spaces = channels.get('quelix:spaces');
+  spaces?.dispatchEvent(new MessageEvent('message', { data: spaces.posted.at(-1) }));
+  expect(isSessionEnded(PROJECT)).toBe(true);
 });
 
 test('a message that another tab could not send waits here too, in its place', () => {
