@@ -182,6 +182,15 @@ describe('loading from the cloud', () => {
     expect(store().getActiveSpace()).toMatchObject({ id: 'new', name: 'Untitled Space' });
   });
 
+  test('gives a new user one Space, however many tabs are open', async () => {
+    const lists = [[], [cloudSpace('of another tab')]];
+    const { names: asked } = startServices({ 'GET /api/v1/spaces': () => lists.shift() });
+    const { store } = await startPage();
+    await store().hydrateFromServer();
+    expect(store().activeSpaceId).toBe('of another tab');
+    expect(asked).not.toContain('POST /api/v1/spaces');
+  });
+
   test('leaves out a Space only when it is known to be empty, and never loses one', async () => {
     const untitled = { name: 'Untitled Space', metadata: PLACEHOLDER };
     startServices({

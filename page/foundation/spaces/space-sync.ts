@@ -2,6 +2,7 @@ import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 import { inParallel } from '#api/in-parallel.ts';
 import { getAuthStore } from '../account/auth-store.ts';
 import { currentUser } from '../account/current-user.ts';
+import { inTurn } from '../in-turn.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { isLocalBackendAvailable } from '../requests/connection.ts';
@@ -88,19 +89,13 @@ export function createSpaceSync(
     const session = currentSession();
     const isStillCurrentUser = () => currentUserKey() === userKey && currentSession() === session;
     const before = get().spaces;
-    const listed = (await proxyFetchSpaces()).filter(
-      ({ userId }) => userId == null || String(userId) === userKey,
-    );
+    const listed = await listSpacesOf(userKey);
     if (!isStillCurrentUser()) return;
     const isUsed = await Promise.all(listed.map(isWorthListing));
     const spaces = listed.filter((_, index) => isUsed[index]);
     if (!isStillCurrentUser()) return;
     if (!withNewer(spaces, before, get().spaces).some(({ status }) => status === 'active')) {
-      const space = await proxyCreateSpace({
-        name: DEFAULT_SPACE_NAME,
-        source_type: 'blank',
-        metadata: { createdFrom: 'initial_hydrate', autoCreatedPlaceholder: true },
-      });
+      const space = await inTurn('quelix:first-space', () => ensureFirstSpace(userKey));
       if (!isStillCurrentUser()) return;
       spaces.push(space);
     }
@@ -286,6 +281,25 @@ export function createSpaceSync(
     cleanupInactiveEmptySpacesOnServer,
   };
   return sync;
+}
+
+async function listSpacesOf(userKey: string): Promise<Space[]> {
+  const spaces = await proxyFetchSpaces();
+  return spaces.filter(({ userId }) => userId == null || String(userId) === userKey);
+}
+
+/** All open tabs find out at once that a new user has no Space. */
+async function ensureFirstSpace(userKey: string): Promise<Space> {
+  const listed = await listSpacesOf(userKey);
+  const first = listed.find((space) => space.status === 'active' && !isLegacySpace(space));
+  return (
+    first ??
+    proxyCreateSpace({
+      name: DEFAULT_SPACE_NAME,
+      source_type: 'blank',
+      metadata: { createdFrom: 'initial_hydrate', autoCreatedPlaceholder: true },
+    })
+  );
 }
 
 /** A legacy Space is listed only while it has a session. */
