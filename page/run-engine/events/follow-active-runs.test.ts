@@ -155,6 +155,29 @@ test('what was read elsewhere while the stream was lost is missing nowhere', asy
   expect(runProjectionStore.getRun(PROJECT, runId)?.lastSequence).toBe(3);
 });
 
+test('a run that was cut off goes on here as soon as another tab resumes it', async () => {
+  vi.useFakeTimers();
+  const events = journalOf(runId, [
+    { event_type: 'run.interrupted' },
+    { event_type: 'run.attempt_created' },
+  ]);
+  server.journals.set(runId, events.slice(0, 1));
+  server.answer('GET /runs/{runId}/stream', () => eventStream(CAUGHT_UP, { ends: true }));
+  for (const event of events.slice(0, 1)) keepEvent(PROJECT, event);
+  await registry.ensureLocal(PROJECT, runId).promise;
+  await vi.waitFor(() =>
+    expect(getProjectEventStore(PROJECT).getSnapshot().view.runs.has(runId)).toBe(true),
+  );
+  // As when the chat's own stream was lost, too.
+  registry.ensureLocal(PROJECT, runId, { reconnect: true });
+  await vi.advanceTimersByTimeAsync(10_000);
+
+  server.journals.set(runId, events);
+  await registry.reconcileProject(PROJECT);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(lastReadSequence(runId)).toBe(2);
+});
+
 test('a finished run is requested only once more', async () => {
   vi.useFakeTimers();
   const events = journalOf(runId, [{ event_type: 'tool.done' }, { event_type: 'run.completed' }]);

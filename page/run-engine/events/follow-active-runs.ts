@@ -1,7 +1,7 @@
 import type { RunRecord } from '#api/backend.ts';
 import { once } from '#page/foundation/requests/once.ts';
 import { isUnfinishedRun } from './event-types.ts';
-import { followRun } from './follow-run.ts';
+import { followRun, isCutOff } from './follow-run.ts';
 import { lastReadSequence } from './run-journals.ts';
 import { fetchProjectRuns } from './run-list.ts';
 import { runProjectionStore } from './run-projection-store.ts';
@@ -84,10 +84,10 @@ export class RunEventIngressRegistry {
       const { run_id, status, version } = run;
       const isUnfinished = isUnfinishedRun(status);
       const isFollowed = this.has(run_id) || lastReadSequence(run_id) > 0;
-      const hasUnreadEnd = !isUnfinished && isFollowed && lastReadSequence(run_id) < version;
-      // A lost stream would wait before it asks again.
-      if (hasUnreadEnd) this.disconnect(run_id);
-      if (isUnfinished || hasUnreadEnd) {
+      const hasNews = isFollowed && lastReadSequence(run_id) < version;
+      // The stream of a run that was cut off, or a lost one, would wait before it asks again.
+      if (hasNews && (!isUnfinished || isCutOff(run_id))) this.disconnect(run_id);
+      if (isUnfinished || hasNews) {
         this.ensureLocal(projectId, run_id, { reconnect: true, listed: run });
       }
     }

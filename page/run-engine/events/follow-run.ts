@@ -61,7 +61,8 @@ export async function followRun(
   const ingress = new RunEventIngress(projectId, runId);
   const view = getProjectEventStore(projectId);
   let isCatchingUp = isReconnection || lastReadSequence(runId) > 0;
-  let isOver = hasEnded(runId);
+  // An interruption isn't an end, because the run may be resumed at any moment.
+  let isOver = ENDS.has(lastTurnOf(runId) ?? '');
   const retryPause = new GrowingPause(500, 15_000);
   /** Sequence of the last event that was passed on. */
   let passed = Math.min(
@@ -133,15 +134,16 @@ export async function followRun(
   }
 }
 
-/**
- * Whether the run has ended according to the events read so far. An interruption isn't an end,
- * because the run may be resumed at any moment.
- */
-function hasEnded(runId: string): boolean {
-  const last = journalAfter(runId, 0).findLast(
+/** The last event read so far that began, cut off or ended the run. */
+function lastTurnOf(runId: string): string | undefined {
+  return journalAfter(runId, 0).findLast(
     ({ event_type: type }) => type === ATTEMPT_CREATED || ENDS.has(type) || INTERRUPTIONS.has(type),
-  );
-  return last !== undefined && ENDS.has(last.event_type);
+  )?.event_type;
+}
+
+/** Whether the run was cut off according to the events read so far. */
+export function isCutOff(runId: string): boolean {
+  return INTERRUPTIONS.has(lastTurnOf(runId) ?? '');
 }
 
 /** Reads what follows the events read so far, until the stream ends or breaks. */
