@@ -19,6 +19,11 @@ test.each<[string, object | null]>([
     '---\nName: a\nDescription: Use when: always\n---',
     { name: 'a', description: 'Use when: always' },
   ],
+  [
+    '---\nname: a\ndescription: >-\r\n  Use when:\r\n\r\n  always\r\nmetadata:\n  name: x\nargument-hint: [file] [page]\n---',
+    { name: 'a', description: 'Use when: always' },
+  ],
+  ['---\nname: a\ndescription: {{purpose}}\n---', { description: '{{purpose}}' }],
   ['---\nname: a\ndescription: "C:\\x and \\"y\\""\n---', { description: 'C:\\x and "y"' }],
   ['---\nname: a\n---', null],
   ['---\nname: a\ndescription: b', null],

@@ -72,22 +72,30 @@ export function splitFrontMatter(text: string): { frontmatter: string | null; bo
 
 function readHeader(frontmatter: string): Pick<SkillText, 'name' | 'description'> | null {
   try {
-    const { name, description } = parse(frontmatter) ?? {};
-    const fields = {
-      name: String(name ?? '').trim(),
-      description: String(description ?? '').trim(),
-    };
-    return fields.name && fields.description ? fields : null;
+    const fields = parse(frontmatter, { logLevel: 'error' }) ?? {};
+    const [name, description] = [fields.name, fields.description].map((value) =>
+      // Lists and placeholders such as "{{name}}" are better read as they are written.
+      value instanceof Object ? '' : String(value ?? '').trim(),
+    );
+    return name && description ? { name, description } : null;
   } catch {
     return null;
   }
 }
 
+/** A field with the lines that belong to it: those further to the right, and empty ones. */
+const FIELD = /^([^\S\n]*)([a-z_]\w*)[^\S\n]*:(.*(?:\n(?:\1[^\S\n].*|[^\S\n]*$))*)/gim;
+/** Says that the text begins on the next line. */
+const BLOCK_MARK = /^\s*[|>][-+\d]*\s*\n/;
+
 /** Reads headers that are almost YAML, for example with a colon in an unquoted description. */
 function parseFrontMatterFields(frontmatter: string): Record<string, string | undefined> {
-  const lines = frontmatter.matchAll(/^[^\S\n]*([a-z_]\w*)[^\S\n]*:(.*)$/gim);
+  const fields = frontmatter.replaceAll('\r\n', '\n').matchAll(FIELD);
   return Object.fromEntries(
-    [...lines].map(([, key = '', value = '']) => [key.toLowerCase(), unquote(value.trim())]),
+    [...fields].map(([, , key = '', value = '']) => [
+      key.toLowerCase(),
+      unquote(value.replace(BLOCK_MARK, '').trim().replace(/\s*\n\s*/g, ' ')),
+    ]),
   );
 }
 
