@@ -94,7 +94,7 @@ function parseFrontMatterFields(frontmatter: string): Record<string, string | un
   return Object.fromEntries(
     [...fields].map(([, , key = '', value = '']) => [
       key.toLowerCase(),
-      unquote(value.replace(BLOCK_MARK, '').trim().replace(/\s*\n\s*/g, ' ')),
+      unquote(value.replace(BLOCK_MARK, '').replace(/\s+/g, ' ').trim()),
     ]),
   );
 }

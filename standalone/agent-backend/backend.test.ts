@@ -475,6 +475,12 @@ async function importSkills(files: Record<string, string>, replacements?: string
   return response.json();
 }
 
+test.each(['config', 'import'])('a skill called "%s" can be written and read', async (name) => {
+  const content = `---\nname: ${name}\ndescription: Some\n---\nDo it`;
+  expect((await send('POST', `/skills/${name}`, { content })).status).toBe(200);
+  expect((await send('GET', `/skills/${name}`)).body.content).toBe(content);
+});
+
 test('importing an archive adds its skills, and replaces only those that the user chose', async () => {
   const skill = (name: string, text = '') =>
     `---\nname: ${name}\ndescription: "Does: it"\n---\n${text}`;

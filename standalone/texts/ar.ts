@@ -345,6 +345,8 @@ export const texts: Translation = {
   'More of the output is in {path}': 'تتمة المخرجات في {path}',
   '… The rest of the output is not shown.': '… لا يظهر باقي المخرجات.',
   'It needs task {id}, which failed.': 'تحتاج إلى المهمة {id} التي فشلت.',
+  'This name is too long for this computer: {name}':
+    'هذا الاسم أطول مما يسمح به هذا الكمبيوتر: {name}',
   'The disk is full. Free some space and try again.':
     'القرص ممتلئ. أفرغ بعض المساحة ثم حاول مرة أخرى.',
   '{name} is open in another program. Close it there, and try again.':

@@ -371,6 +371,8 @@ export const texts = {
   'More of the output is in {path}': 'Mehr von der Ausgabe steht in {path}',
   '… The rest of the output is not shown.': '… Der Rest der Ausgabe wird nicht angezeigt.',
   'It needs task {id}, which failed.': 'Dafür wird Aufgabe {id} gebraucht, die gescheitert ist.',
+  'This name is too long for this computer: {name}':
+    'Dieser Name ist für diesen Computer zu lang: {name}',
   'The disk is full. Free some space and try again.':
     'Die Festplatte ist voll. Schaffen Sie Platz, und versuchen Sie es noch einmal.',
   '{name} is open in another program. Close it there, and try again.':

@@ -363,6 +363,8 @@ export const texts: Translation = {
   'More of the output is in {path}': 'El resto de la salida está en {path}',
   '… The rest of the output is not shown.': '… El resto de la salida no se muestra.',
   'It needs task {id}, which failed.': 'Necesita la tarea {id}, que ha fallado.',
+  'This name is too long for this computer: {name}':
+    'Este nombre es demasiado largo para este equipo: {name}',
   'The disk is full. Free some space and try again.':
     'El disco está lleno. Libera espacio e inténtalo de nuevo.',
   '{name} is open in another program. Close it there, and try again.':

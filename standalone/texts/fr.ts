@@ -367,6 +367,8 @@ export const texts: Translation = {
   'More of the output is in {path}': 'La suite de la sortie se trouve dans {path}',
   '… The rest of the output is not shown.': '… La suite de la sortie n’est pas affichée.',
   'It needs task {id}, which failed.': 'Elle a besoin de la tâche {id}, qui a échoué.',
+  'This name is too long for this computer: {name}':
+    'Ce nom est trop long pour cet ordinateur : {name}',
   'The disk is full. Free some space and try again.':
     'Le disque est plein. Libérez de l’espace, puis réessayez.',
   '{name} is open in another program. Close it there, and try again.':

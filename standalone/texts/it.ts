@@ -368,6 +368,8 @@ export const texts: Translation = {
   'More of the output is in {path}': 'Il resto dell’output è in {path}',
   '… The rest of the output is not shown.': '… Il resto dell’output non viene mostrato.',
   'It needs task {id}, which failed.': 'Ha bisogno dell’attività {id}, che non è riuscita.',
+  'This name is too long for this computer: {name}':
+    'Questo nome è troppo lungo per questo computer: {name}',
   'The disk is full. Free some space and try again.': 'Il disco è pieno. Libera spazio e riprova.',
   '{name} is open in another program. Close it there, and try again.':
     '{name} è aperto in un altro programma. Chiudilo lì e riprova.',

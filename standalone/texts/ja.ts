@@ -364,6 +364,8 @@ export const texts: Translation = {
   'More of the output is in {path}': '出力の続きは {path} にあります',
   '… The rest of the output is not shown.': '… 以降の出力は表示されません。',
   'It needs task {id}, which failed.': 'このタスクに必要なタスク {id} が失敗しました。',
+  'This name is too long for this computer: {name}':
+    'この名前は長すぎて、このコンピューターでは使えません：{name}',
   'The disk is full. Free some space and try again.':
     'ディスクの空き容量がありません。空き容量を増やしてから、もう一度お試しください。',
   '{name} is open in another program. Close it there, and try again.':

@@ -351,6 +351,8 @@ export const texts: Translation = {
   'More of the output is in {path}': '나머지 출력은 {path}에 있습니다',
   '… The rest of the output is not shown.': '… 나머지 출력은 표시되지 않습니다.',
   'It needs task {id}, which failed.': '이 작업에 필요한 작업 {id}이(가) 실패했습니다.',
+  'This name is too long for this computer: {name}':
+    '이 이름은 너무 길어서 이 컴퓨터에서 사용할 수 없습니다: {name}',
   'The disk is full. Free some space and try again.':
     '디스크가 가득 찼습니다. 공간을 확보한 후 다시 시도하세요.',
   '{name} is open in another program. Close it there, and try again.':

@@ -358,6 +358,8 @@ export const texts: Translation = {
   'More of the output is in {path}': 'Остальной вывод сохранён в {path}',
   '… The rest of the output is not shown.': '… Остальной вывод не показан.',
   'It needs task {id}, which failed.': 'Для этого нужна задача {id}, которая не удалась.',
+  'This name is too long for this computer: {name}':
+    'Это имя слишком длинное для этого компьютера: {name}',
   'The disk is full. Free some space and try again.':
     'Диск заполнен. Освободите место и попробуйте ещё раз.',
   '{name} is open in another program. Close it there, and try again.':

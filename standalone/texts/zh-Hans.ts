@@ -326,6 +326,7 @@ export const texts: Translation = {
   'More of the output is in {path}': '更多输出见 {path}',
   '… The rest of the output is not shown.': '… 其余输出不再显示。',
   'It needs task {id}, which failed.': '它需要任务 {id} 的结果，但该任务失败了。',
+  'This name is too long for this computer: {name}': '此名称过长，这台电脑无法使用：{name}',
   'The disk is full. Free some space and try again.': '磁盘已满。请腾出一些空间，然后重试。',
   '{name} is open in another program. Close it there, and try again.':
     '{name} 已在其他程序中打开。请在那里将其关闭，然后重试。',

@@ -329,6 +329,7 @@ export const texts: Translation = {
   'More of the output is in {path}': '更多輸出請見 {path}',
   '… The rest of the output is not shown.': '… 其餘輸出不再顯示。',
   'It needs task {id}, which failed.': '它需要任務 {id} 的結果，但該任務失敗了。',
+  'This name is too long for this computer: {name}': '此名稱過長，這台電腦無法使用：{name}',
   'The disk is full. Free some space and try again.': '磁碟已滿。請騰出一些空間，然後再試一次。',
   '{name} is open in another program. Close it there, and try again.':
     '{name} 已在其他程式中開啟。請在該程式中關閉，然後再試一次。',

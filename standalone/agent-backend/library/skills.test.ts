@@ -151,6 +151,14 @@ test('an archive asks for the skill whose name it has, wherever that is', async 
   expect(await seenBy('1')).toEqual({ green: 'Boil water for ten minutes' });
 });
 
+test('a skill with a comma in its name can be replaced', async () => {
+  await skills.write('Tea,-cake', TEA);
+  const archive = await pack({ 'Tea, cake/SKILL.md': `${TEA} twice` });
+  // As the page sends it.
+  expect(await skills.import(archive, 'Tea,-cake'.split(','))).toEqual({ success: true });
+  expect(await seenBy('1')).toEqual({ 'Tea,-cake': 'Boil water twice' });
+});
+
 test('skills that were put beside each other can be told apart by their names', async () => {
   for (const name of ['a', 'b', 'c']) await putByHand(name, TEA);
   expect((await skills.all()).map(({ name }) => name)).toEqual(['Tea', 'Tea 2', 'Tea 3']);

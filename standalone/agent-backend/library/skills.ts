@@ -88,13 +88,15 @@ export class Skills {
     }
     const conflicts: NonNullable<SkillImport['conflicts']> = [];
     const added: SkillPackage[] = [];
+    // The page joins the names with commas, which can also be part of one.
+    const mayReplace = (folder: string) => `,${replacements?.join()},`.includes(`,${folder},`);
     const known = new Map((await this.all()).map((skill) => [skill.name, skill.skillDirName]));
     for (const one of packages) {
       const { name } = one;
       // It takes the place of the skill with its name, wherever that is.
       const folderName = known.get(name) ?? one.folderName;
       known.delete(name);
-      if ((await this.folders.find(folderName)) && !replacements?.includes(folderName)) {
+      if ((await this.folders.find(folderName)) && !mayReplace(folderName)) {
         conflicts.push({ folderName, skillName: name });
       } else added.push({ ...one, folderName });
     }
