@@ -93,6 +93,7 @@ const skillsStore = createStore<SkillsStore>()(
             skills: skills.map((one) => (one.id === id ? { ...one, ...change } : one)),
           }));
         apply(patch);
+        const shown = get().skills;
         if (!isLocalBackendAvailable() || !(patch.scope || patch.enabled !== undefined)) return;
         try {
           const user = skillUser();
@@ -100,7 +101,7 @@ const skillsStore = createStore<SkillsStore>()(
           // The backend finds the settings by the name in the file, which a patch doesn't change.
           await saveSettings(user, { ...before, ...patch, name: before.name });
           // The list may have been read again before this was saved.
-          apply(patch);
+          if (get().skills !== shown) apply(patch);
           console.log(`[Skills] Updated config for skill: ${before.name}`, patch);
         } catch (error) {
           console.error('[Skills] Failed to update skill config:', error);

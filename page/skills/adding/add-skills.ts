@@ -1,3 +1,4 @@
+import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { trackFeatureUsed } from '#page/foundation/usage-events.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -18,9 +19,9 @@ export async function addWrittenSkill(
 ): Promise<boolean> {
   try {
     await getSkillsStore().addSkill(skill);
-  } catch {
-    toast.error(translate('agents.skill-add-error'));
-    return false;
+  } catch (error) {
+    // The service's reason may be that the disk is full.
+    return showError(error instanceof RequestError ? reasonOf(error, '') : '');
   }
   toast.success(translate('agents.skill-added-success'));
   trackFeatureUsed('skills', usage);
@@ -65,8 +66,8 @@ export async function addSkillArchive(
   return true;
 }
 
-function showError(reason = translate('agents.skill-add-error')): false {
-  toast.error(reason);
+function showError(reason = ''): false {
+  toast.error(reason || translate('agents.skill-add-error'));
   return false;
 }
 

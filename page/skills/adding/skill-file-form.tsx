@@ -62,7 +62,10 @@ export function SkillFileForm({
       return addSkillArchive(content.archive, { ...adding, onConflict: close });
     }
     const { markdown } = content;
-    if (!markdown) return false;
+    if (!markdown.trim()) {
+      toast.error(t('agents.upload-error-invalid-yaml'));
+      return false;
+    }
     const { name, description } = describeMarkdown(chosen.name, markdown);
     const described = { name, description: description || t('agents.custom-skill') };
     const usage = { action: 'upload', format: 'md' } as const;

@@ -3,6 +3,7 @@ import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import type { SkillRecord } from '../skills-store.ts';
+import type { SkillChange } from './skills-library.ts';
 
 const USER = { email: 'ann@example.test', user_id: 7 };
 const SKILLS = ['a', 'b'].map((name) => ({
@@ -105,7 +106,9 @@ test('the user can go on when the backend never answers', async () => {
 
 test('a skill that is being saved can’t be changed, and nothing else can start', async () => {
   const library = await openLibrary();
-  const { load, now, save, saveAll } = library;
+  const { load, now, saveAll } = library;
+  const save = async (skill: SkillRecord, change: SkillChange) =>
+    (await saveAll([skill], change))[0];
   const services = startServices({ 'GET /skills': { code: 1, text: 'No' } });
   load([], USER);
   expect(library.openSkillDialog('create')).toBe(false);

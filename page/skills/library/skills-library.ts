@@ -101,19 +101,30 @@ export function createSkillsLibrary() {
     setState({ spaceFailures, profilesLoading: false });
   }
 
-  async function save({ id }: SkillRecord, change: SkillChange): Promise<SaveOutcome> {
-    if (getState().loading || getState().pendingIds.has(id)) return 'skipped';
-    setState(({ pendingIds }) => ({ pendingIds: new Set(pendingIds).add(id) }));
-    try {
-      await answerInTime(getSkillsStore().updateSkill(id, change));
-      return 'saved';
-    } catch (error) {
-      return { error };
-    } finally {
-      setState(({ pendingIds }) => ({
-        pendingIds: new Set([...pendingIds].filter((other) => other !== id)),
-      }));
+  const isFree = ({ id }: SkillRecord) => !getState().loading && !getState().pendingIds.has(id);
+
+  /** One after the other. The skills are marked together, as each mark draws the whole list again. */
+  async function saveAll(
+    skills: readonly SkillRecord[],
+    change: SkillChange,
+  ): Promise<SaveOutcome[]> {
+    const ids = new Set(skills.filter(isFree).map(({ id }) => id));
+    setState(({ pendingIds }) => ({ pendingIds: new Set([...pendingIds, ...ids]) }));
+    const outcomes: SaveOutcome[] = [];
+    for (const { id } of skills) {
+      outcomes.push(ids.has(id) ? await saveOne(id, change) : 'skipped');
     }
+    setState(({ pendingIds }) => ({
+      pendingIds: new Set([...pendingIds].filter((other) => !ids.has(other))),
+    }));
+    return outcomes;
+  }
+
+  function saveOne(id: string, change: SkillChange): Promise<SaveOutcome> {
+    return answerInTime(getSkillsStore().updateSkill(id, change)).then(
+      () => 'saved',
+      (error) => ({ error }),
+    );
   }
 
   return {
@@ -153,12 +164,6 @@ export function createSkillsLibrary() {
       if (deleteTarget === null || !isBusy()) setState({ deleteTarget });
     },
 
-    save,
-    /** One after the other. */
-    async saveAll(skills: readonly SkillRecord[], change: SkillChange): Promise<SaveOutcome[]> {
-      const outcomes: SaveOutcome[] = [];
-      for (const skill of skills) outcomes.push(await save(skill, change));
-      return outcomes;
-    },
+    saveAll,
   };
 }

@@ -83,7 +83,7 @@ export function useSkillsLibraryState(isWanted: boolean): SkillsLibraryState {
       entries,
       spaces,
       errors,
-      updateGlobal: async (skill, change) => showFailure([await library.save(skill, change)]),
+      updateGlobal: async (skill, change) => showFailure(await library.saveAll([skill], change)),
       updateGlobalMany: async (changed, change) =>
         showFailure(await library.saveAll(changed, change)),
       openUpload: () => void library.openSkillDialog('upload'),
