@@ -6,7 +6,7 @@ import { say } from '../../texts/index.ts';
 import { checkFiles, type PackedFile, readArchive } from '../library/archive.ts';
 
 /** Where a plugin's folder can have its manifest: many keep it in a hidden folder of its own. */
-const MANIFEST = /^(.*\/)??(?:\.[\w-]*plugin\/)?plugin\.json$/;
+const MANIFEST = /^(.*?\/)??(?:\.[\w-]*plugin\/)?plugin\.json$/;
 
 export interface PluginFile {
   /** Relative to the plugin's folder. */
@@ -23,9 +23,7 @@ export interface PluginFiles {
 
 /** Reads a plugin's folder or archive without running any of it. */
 export async function readPlugin(source: string): Promise<PluginFiles> {
-  const packed = await readSource(source).catch((error: Error) => {
-    throw error instanceof Refused ? error : new Refused(422, error.message);
-  });
+  const packed = await readSource(source);
   // An archive may contain the plugin in a folder.
   const manifests = packed
     .flatMap(({ path }) => {

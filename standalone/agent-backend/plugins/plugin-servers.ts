@@ -5,7 +5,7 @@ import type {
   SkippedItem,
 } from '#api/agent-plugins.ts';
 import { isRecord } from '#api/json.ts';
-import { toSkillDirName } from '#api/skill-names.ts';
+import { freeSkillName, toSkillDirName } from '#api/skill-names.ts';
 import { say } from '../../texts/index.ts';
 import { digestOf } from './plugin-files.ts';
 
@@ -43,8 +43,13 @@ export interface FoundServers {
 export function readServers(given: unknown): FoundServers {
   const servers: ServerDefinition[] = [];
   const skipped: SkippedItem[] = [];
+  const taken = new Set<string>();
+  // Also names a file, and not every computer tells files apart by case.
+  const idOf = (name: string) => toSkillDirName(name).toLowerCase();
   for (const [name, server] of Object.entries(isRecord(given) ? given : {})) {
-    const found = readServer(name, isRecord(server) ? server : {});
+    const freeName = freeSkillName(name, (one) => taken.has(idOf(one)));
+    taken.add(idOf(freeName));
+    const found = readServer(toSkillDirName(freeName), name, isRecord(server) ? server : {});
     if ('reason' in found) skipped.push(found);
     else servers.push(found);
   }
@@ -60,8 +65,11 @@ export function readServers(given: unknown): FoundServers {
   return { servers, skipped, requirements };
 }
 
-function readServer(name: string, server: Record<string, unknown>): ServerDefinition | SkippedItem {
-  const id = toSkillDirName(name);
+function readServer(
+  id: string,
+  name: string,
+  server: Record<string, unknown>,
+): ServerDefinition | SkippedItem {
   const text = (key: string) => (typeof server[key] === 'string' ? server[key] : undefined);
   const { command, cwd, url } = { command: text('command'), cwd: text('cwd'), url: text('url') };
   const args = Array.isArray(server.args) ? server.args.map(String) : [];

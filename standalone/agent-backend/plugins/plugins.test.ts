@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { AgentPluginReview } from '#api/agent-plugins.ts';
 import { Records } from '#disk/records.ts';
+import { pack } from '#documents/testing.ts';
 import { Configurations } from '../profiles/configurations.ts';
 import { ProfileAssets } from '../profiles/profile-assets.ts';
 import { pluginRoutes } from './routes.ts';
@@ -134,6 +135,30 @@ test('a plugin may keep its manifest in a hidden folder, and have what a Space h
     ['left_out', 'commands'],
     ['left_out', 'skills/README.md'],
   ]);
+});
+
+test('a plugin can be read from the archive that a code host makes of its repository', async () => {
+  const files = {
+    'kitchen-main/README.md': 'Welcome',
+    'kitchen-main/.kitchen-plugin/plugin.json': PLUGIN['plugin.json'],
+    'kitchen-main/skills/tea/SKILL.md': PLUGIN['skills/tea/SKILL.md'],
+  };
+  await rm(source_path(), { recursive: true });
+  await writeFile(source_path(), await pack(files));
+  expect(await inspect()).toMatchObject({ convertible: true, skills: [{ id: 'tea' }] });
+});
+
+test('two MCP servers whose names are almost the same keep their definitions', async () => {
+  const mcpServers = { 'my oven': { command: 'a' }, 'My-oven': { command: 'b' } };
+  await write({ '.mcp.json': JSON.stringify({ mcpServers }) });
+  await convert(await inspect(), 0, 'a');
+  const paths = (await assets.list('s1')).map(({ logical_path }) => logical_path);
+  expect(paths).toEqual(['mcp/My-oven-2.json', 'mcp/my-oven.json', 'skills/tea/SKILL.md']);
+});
+
+test('a plugin with two skills of one name is refused with the reason', async () => {
+  await write({ 'more/Tea/SKILL.md': PLUGIN['skills/tea/SKILL.md'] });
+  await expect(inspect()).rejects.toMatchObject({ status: 422 });
 });
 
 test("a skill's scripts remain executable", async () => {

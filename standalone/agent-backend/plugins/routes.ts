@@ -22,8 +22,12 @@ interface PluginPlaces {
 export function pluginRoutes({ configurations, records, assets }: PluginPlaces): BackendRoutes {
   const conversions = records.table<AgentPluginConversion>('plugin_conversions');
   const inTurn = createTurns();
-  const read = async (body: { source_path?: string }) =>
-    reviewPlugin(await readPlugin(requiredText(body, 'source_path')));
+  const read = (body: { source_path?: string }) =>
+    readPlugin(requiredText(body, 'source_path'))
+      .then(reviewPlugin)
+      .catch((error: Error) => {
+        throw error instanceof Refused ? error : new Refused(422, error.message);
+      });
 
   return {
     'POST /workspace-bundles/agent-plugins:inspect': async ({ body }) => (await read(body)).review,
