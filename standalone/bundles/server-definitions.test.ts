@@ -22,6 +22,8 @@ test.each<[string, string[], string]>([
   ['{"args": ["--header", "Authorization: Bearer abc"]}', ['args[1]'], 'AUTHORIZATION'],
   [`{"args": ["run", "sk-${RANDOM}"]}`, ['args[1]'], 'API_KEY'],
   ['{"url": "https://shop.test/mcp?token=abc"}', ['url'], 'TOKEN'],
+  // As some editors save it.
+  ['\uFEFF{"env": {"OVEN_KEY": "open sesame"}}', ['env.OVEN_KEY'], 'OVEN_KEY'],
   // The whole file is published, though only the first server is used.
   [
     '{"mcpServers": {"a": {"command": "a"}, "b": {"env": {"B_TOKEN": "abc"}}}}',

@@ -1,3 +1,4 @@
+import { decodeText } from '#api/decode-text.ts';
 import { isRecord } from '#api/json.ts';
 import { isBundleReference } from '#api/workspace-bundles.ts';
 
@@ -87,7 +88,7 @@ function toVariable(name: string): string {
 
 function readValues(definition: Uint8Array): Value[] | null {
   try {
-    const json: unknown = JSON.parse(Buffer.from(definition).toString());
+    const json: unknown = JSON.parse(decodeText(definition));
     return isRecord(json) ? valuesIn(json) : null;
   } catch {
     return null;

@@ -1,5 +1,6 @@
 import type { McpServer } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
+import { decodeText } from '#api/decode-text.ts';
 import { isRecord } from '#api/json.ts';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { isBundleReference } from '#api/workspace-bundles.ts';
@@ -92,7 +93,7 @@ export async function readDestination(
 function parseDefinition(id: string, content: Uint8Array): ServerDefinition | null {
   let json: unknown;
   try {
-    json = JSON.parse(Buffer.from(content).toString());
+    json = JSON.parse(decodeText(content));
   } catch {
     return null;
   }
