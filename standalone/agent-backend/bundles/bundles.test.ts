@@ -475,6 +475,16 @@ test("an author's secrets stay on the author's computer", async () => {
   expect(next.prepared_assets).toEqual(prepared_assets);
 });
 
+test('a skill that no agent would see is refused when it is chosen', async () => {
+  const ann = await signUp('ann@example.test');
+  await saveProfile(ann, 's1', withKitchen);
+  const form = new FormData();
+  form.set('logical_path', 'bundle://skills/bread/SKILL.md');
+  form.set('file', new File(['Knead the dough.'], 'chosen'));
+  const chosen = ann('POST', `${profileOf('s1')}/asset-preflight?${identity}`, form);
+  await expect(chosen).rejects.toThrow('skills/bread/SKILL.md: It has no name');
+});
+
 test("a bundle that was changed after its publication isn't installed", async () => {
   const ann = await signUp('ann@example.test');
   await publish(ann, 'public');

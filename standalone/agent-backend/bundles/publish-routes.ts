@@ -1,3 +1,5 @@
+import { decodeText } from '#api/decode-text.ts';
+import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { stripBundleScheme } from '#api/workspace-bundles.ts';
 import { LARGEST_ASSET, sha256 } from '../../bundles/manifest.ts';
 import { secretsIn } from '../../bundles/server-definitions.ts';
@@ -58,6 +60,12 @@ export function publishRoutes({
     if (secrets.length > 0) throw new Refused(422, secretsMessage(path, secrets));
   }
 
+  /** Refuses a skill that no agent would ever see. */
+  function checkSkill(path: string, content: Uint8Array): void {
+    if (parseSkillMarkdown(decodeText(content))) return;
+    throw new Refused(422, `${path}: ${say('It has no name or no description.')}`);
+  }
+
   /** Refuses unless the user has reviewed the profile as it is now. */
   async function reviewedBefore(
     spaceId: string,
@@ -92,10 +100,11 @@ export function publishRoutes({
         throw new Refused(413, say('This file is too large for a bundle'));
       const content = new Uint8Array(await file.arrayBuffer());
       const path = stripBundleScheme(reference);
-      const { mcpServers } = configurations.draft(spaceId).document.spec;
+      const { mcpServers, skills } = configurations.draft(spaceId).document.spec;
       if (mcpServers.some(({ definition }) => stripBundleScheme(definition) === path)) {
         checkDefinition(path, content);
       }
+      if (skills.some(({ ref }) => stripBundleScheme(ref) === path)) checkSkill(path, content);
       // The Space's own agents use the file, too.
       await assets.choose(spaceId, reference, content);
       return {
