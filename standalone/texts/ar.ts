@@ -2,7 +2,7 @@ import type { Translation } from './translation.ts';
 
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing': 'الملف ليس أرشيف ZIP أو أنه غير مكتمل',
-  'The archive contains a link: {path}': 'يحتوي الأرشيف على رابط: {path}',
+  'A skill contains a link: {path}': 'تحتوي مهارة على رابط: {path}',
   'The archive is protected with a password': 'الأرشيف محمي بكلمة مرور',
   'The files take more than {size} MB when unpacked':
     'يتجاوز حجم الملفات بعد فك الضغط {size} ميغابايت',
@@ -29,7 +29,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'هذه الذاكرة ممتلئة. أرشف الملاحظات التي لم تعد تحتاج إليها.',
   'The Agent Plugin is no longer there': 'لم يعد Agent Plugin موجودًا في مكانه',
-  'The plugin contains a link: {path}': 'تحتوي الإضافة على رابط: {path}',
   'For the MCP server {name}': 'لخادم MCP {name}',
   'It is switched off.': 'معطَّل.',
   'It names neither a command nor an address.': 'لا يحدد أمرًا ولا عنوانًا.',

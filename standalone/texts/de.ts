@@ -1,7 +1,7 @@
 export const texts = {
   'The file is no ZIP archive, or a part of it is missing':
     'Die Datei ist kein ZIP-Archiv oder unvollständig',
-  'The archive contains a link: {path}': 'Das Archiv enthält eine Verknüpfung: {path}',
+  'A skill contains a link: {path}': 'Ein Skill enthält eine Verknüpfung: {path}',
   'The archive is protected with a password': 'Das Archiv ist mit einem Passwort geschützt',
   'The files take more than {size} MB when unpacked':
     'Die Dateien belegen entpackt mehr als {size} MB',
@@ -29,7 +29,6 @@ export const texts = {
   'This memory is full. Archive notes that are no longer needed.':
     'Der Speicher ist voll. Archivieren Sie Notizen, die Sie nicht mehr brauchen.',
   'The Agent Plugin is no longer there': 'Das Agent-Plugin ist nicht mehr vorhanden',
-  'The plugin contains a link: {path}': 'Das Plugin enthält eine Verknüpfung: {path}',
   'For the MCP server {name}': 'Für den MCP-Server {name}',
   'It is switched off.': 'Es ist ausgeschaltet.',
   'It names neither a command nor an address.':

@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'El archivo no es un ZIP o está incompleto',
-  'The archive contains a link: {path}': 'El archivo comprimido contiene un enlace: {path}',
+  'A skill contains a link: {path}': 'Una habilidad contiene un enlace: {path}',
   'The archive is protected with a password': 'El archivo comprimido está protegido con contraseña',
   'The files take more than {size} MB when unpacked':
     'Descomprimidos, los archivos ocupan más de {size} MB',
@@ -31,7 +31,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'Esta memoria está llena. Archiva las notas que ya no necesites.',
   'The Agent Plugin is no longer there': 'El plugin de agente ya no está ahí',
-  'The plugin contains a link: {path}': 'El plugin contiene un enlace: {path}',
   'For the MCP server {name}': 'Para el servidor MCP {name}',
   'It is switched off.': 'Está desactivado.',
   'It names neither a command nor an address.': 'No indica ni un comando ni una dirección.',

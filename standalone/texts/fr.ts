@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'Le fichier n’est pas une archive ZIP, ou il est incomplet',
-  'The archive contains a link: {path}': 'L’archive contient un lien : {path}',
+  'A skill contains a link: {path}': 'Une compétence contient un lien : {path}',
   'The archive is protected with a password': 'L’archive est protégée par un mot de passe',
   'The files take more than {size} MB when unpacked':
     'Une fois extraits, les fichiers occupent plus de {size} Mo',
@@ -31,7 +31,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'Cette mémoire est pleine. Archivez les notes dont vous n’avez plus besoin.',
   'The Agent Plugin is no longer there': 'L’Agent Plugin n’est plus là',
-  'The plugin contains a link: {path}': 'Le plugin contient un lien : {path}',
   'For the MCP server {name}': 'Pour le serveur MCP {name}',
   'It is switched off.': 'Il est désactivé.',
   'It names neither a command nor an address.': 'Il n’indique ni commande ni adresse.',

@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'Il file non è un archivio ZIP o è incompleto',
-  'The archive contains a link: {path}': 'L’archivio contiene un collegamento: {path}',
+  'A skill contains a link: {path}': 'Una competenza contiene un collegamento: {path}',
   'The archive is protected with a password': 'L’archivio è protetto da password',
   'The files take more than {size} MB when unpacked':
     'Una volta estratti, i file occupano più di {size} MB',
@@ -31,7 +31,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'Questa memoria è piena. Archivia le note che non ti servono più.',
   'The Agent Plugin is no longer there': 'L’Agent Plugin non c’è più',
-  'The plugin contains a link: {path}': 'Il plugin contiene un collegamento: {path}',
   'For the MCP server {name}': 'Per il server MCP {name}',
   'It is switched off.': 'È disattivato.',
   'It names neither a command nor an address.': 'Non indica né un comando né un indirizzo.',

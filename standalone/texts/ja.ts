@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'ZIP アーカイブではないか、ファイルの一部が欠けています',
-  'The archive contains a link: {path}': 'アーカイブにリンクが含まれています：{path}',
+  'A skill contains a link: {path}': 'スキルにリンクが含まれています：{path}',
   'The archive is protected with a password': 'アーカイブはパスワードで保護されています',
   'The files take more than {size} MB when unpacked':
     '展開後のファイルの合計が {size} MB を超えます',
@@ -30,7 +30,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'メモリがいっぱいです。不要になったメモをアーカイブしてください。',
   'The Agent Plugin is no longer there': 'Agent Plugin が元の場所にありません',
-  'The plugin contains a link: {path}': 'プラグインにリンクが含まれています：{path}',
   'For the MCP server {name}': 'MCP サーバー {name} で使用',
   'It is switched off.': 'オフになっています。',
   'It names neither a command nor an address.': 'コマンドもアドレスも指定されていません。',

@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'ZIP 압축 파일이 아니거나 일부가 없습니다',
-  'The archive contains a link: {path}': '압축 파일에 링크가 들어 있습니다: {path}',
+  'A skill contains a link: {path}': '스킬에 링크가 들어 있습니다: {path}',
   'The archive is protected with a password': '압축 파일이 비밀번호로 보호되어 있습니다',
   'The files take more than {size} MB when unpacked': '압축을 풀면 파일이 {size}MB를 넘습니다',
   'Not every computer can tell these two names apart: {other} and {name}':
@@ -29,7 +29,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     '메모리가 가득 찼습니다. 필요 없는 메모를 보관하세요.',
   'The Agent Plugin is no longer there': '에이전트 플러그인이 더 이상 그 위치에 없습니다',
-  'The plugin contains a link: {path}': '플러그인에 링크가 들어 있습니다: {path}',
   'For the MCP server {name}': 'MCP 서버 {name}에 필요',
   'It is switched off.': '꺼져 있습니다.',
   'It names neither a command nor an address.': '명령도 주소도 지정되어 있지 않습니다.',

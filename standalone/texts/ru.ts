@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'Файл не является архивом ZIP или повреждён',
-  'The archive contains a link: {path}': 'В архиве есть ссылка: {path}',
+  'A skill contains a link: {path}': 'В навыке есть ссылка: {path}',
   'The archive is protected with a password': 'Архив защищён паролем',
   'The files take more than {size} MB when unpacked':
     'В распакованном виде файлы занимают больше {size} МБ',
@@ -30,7 +30,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     'Память заполнена. Отправьте в архив заметки, которые больше не нужны.',
   'The Agent Plugin is no longer there': 'Плагина агента больше нет на месте',
-  'The plugin contains a link: {path}': 'В плагине есть ссылка: {path}',
   'For the MCP server {name}': 'Для MCP-сервера {name}',
   'It is switched off.': 'Он отключён.',
   'It names neither a command nor an address.': 'Не указаны ни команда, ни адрес.',

@@ -2,7 +2,7 @@ import type { Translation } from './translation.ts';
 
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing': '该文件不是 ZIP 压缩包，或内容不完整',
-  'The archive contains a link: {path}': '压缩包中包含链接：{path}',
+  'A skill contains a link: {path}': '技能中包含链接：{path}',
   'The archive is protected with a password': '压缩包受密码保护',
   'The files take more than {size} MB when unpacked': '文件解压后超过 {size} MB',
   'Not every computer can tell these two names apart: {other} and {name}':
@@ -28,7 +28,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     '记忆已满。请归档不再需要的笔记。',
   'The Agent Plugin is no longer there': '该 Agent Plugin 已不在原处',
-  'The plugin contains a link: {path}': '插件中包含链接：{path}',
   'For the MCP server {name}': '用于 MCP 服务器 {name}',
   'It is switched off.': '它已被停用。',
   'It names neither a command nor an address.': '既没有指定命令，也没有指定地址。',

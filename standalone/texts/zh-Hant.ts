@@ -2,7 +2,7 @@ import type { Translation } from './translation.ts';
 
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing': '該檔案不是 ZIP 壓縮檔，或內容不完整',
-  'The archive contains a link: {path}': '壓縮檔中包含連結：{path}',
+  'A skill contains a link: {path}': '技能中包含連結：{path}',
   'The archive is protected with a password': '壓縮檔受密碼保護',
   'The files take more than {size} MB when unpacked': '檔案解壓縮後超過 {size} MB',
   'Not every computer can tell these two names apart: {other} and {name}':
@@ -28,7 +28,6 @@ export const texts: Translation = {
   'This memory is full. Archive notes that are no longer needed.':
     '記憶已滿。請歸檔不再需要的筆記。',
   'The Agent Plugin is no longer there': '該 Agent Plugin 已不在原處',
-  'The plugin contains a link: {path}': '外掛程式中包含連結：{path}',
   'For the MCP server {name}': '用於 MCP 伺服器 {name}',
   'It is switched off.': '它已停用。',
   'It names neither a command nor an address.': '沒有指定指令，也沒有指定位址。',

@@ -9,6 +9,8 @@ export interface PackedFile {
   path: string;
   size: number;
   isExecutable: boolean;
+  /** It may lead anywhere, so it is never followed. Code hosts also pack those of a repository. */
+  isLink: boolean;
   read(): Promise<Buffer>;
 }
 
@@ -29,8 +31,6 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
   for await (const entry of archive.eachEntry()) {
     const path = posix.normalize(entry.fileName);
     const mode = modeOf(entry);
-    if ((mode & KIND_MASK) === LINK)
-      throw new Error(say('The archive contains a link: {path}', { path }));
     if (entry.isEncrypted()) throw new Error(say('The archive is protected with a password'));
     // macOS adds these files for itself.
     if (path.endsWith('/') || path.startsWith('__MACOSX/')) continue;
@@ -38,6 +38,7 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
       path,
       size: entry.uncompressedSize,
       isExecutable: (mode & 0o111) !== 0,
+      isLink: (mode & KIND_MASK) === LINK,
       read: () => readEntry(archive, entry),
     });
   }

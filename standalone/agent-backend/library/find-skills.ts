@@ -1,6 +1,7 @@
 import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { toSkillDirName } from '#api/skill-names.ts';
+import { say } from '../../texts/index.ts';
 import { checkNames, type PackedFile } from './archive.ts';
 
 export interface SkillPackage {
@@ -37,19 +38,20 @@ export async function findSkillPackages(files: PackedFile[]): Promise<SkillPacka
     const text = decodeText(await file.read());
     const skill = parseSkillMarkdown(text);
     if (!skill) continue;
+    const own = files.filter(({ path }) => path.startsWith(folder));
+    const link = own.find(({ isLink }) => isLink);
+    if (link) throw new Error(say('A skill contains a link: {path}', { path: link.path }));
     packages.push({
       folder,
       folderName: toSkillDirName(folder.split('/').at(-2) ?? skill.name),
       name: skill.name,
       description: skill.description,
-      files: files
-        .filter(({ path }) => path.startsWith(folder))
-        .map((one) => ({
-          ...one,
-          path: one.path.slice(folder.length),
-          // Agents expect UTF-8.
-          ...(one === file && { read: async () => Buffer.from(text) }),
-        })),
+      files: own.map((one) => ({
+        ...one,
+        path: one.path.slice(folder.length),
+        // Agents expect UTF-8.
+        ...(one === file && { read: async () => Buffer.from(text) }),
+      })),
     });
   }
   checkNames(packages.map(({ folderName }) => folderName));

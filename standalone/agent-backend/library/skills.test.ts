@@ -60,6 +60,7 @@ test('an imported skill has exactly the files of its folder', async () => {
   const picture = Buffer.from([0x89, 0x50, 0, 0xff, 0x0d, 0x0a]);
   const files = {
     'pack-main/README.md': 'Not a skill',
+    'pack-main/more-skills': 'skills',
     'pack-main/skills/tea/scripts/brew.sh': '#!/bin/sh\r\necho hot\n',
     'pack-main/skills/tea/pots/Kännchen.png': picture,
     'pack-main/skills/tea/examples/SKILL.md': TEA.replace('Tea', 'An example'),
@@ -67,7 +68,11 @@ test('an imported skill has exactly the files of its folder', async () => {
     'pack-main/skills/tea/SKILL.md': TEA,
     'pack-main/skills/coffee/skill.md': TEA.replace('Tea', 'Coffee'),
   };
-  const modes = { 'pack-main/skills/tea/scripts/brew.sh': 0o100755 };
+  const modes = {
+    'pack-main/skills/tea/scripts/brew.sh': 0o100755,
+    // A link that no skill needs.
+    'pack-main/more-skills': 0o120777,
+  };
   expect(await skills.import(await pack(files, modes), null)).toEqual({ success: true });
 
   const names = (await skills.all()).map(({ name, skillDirName }) => [skillDirName, name]);

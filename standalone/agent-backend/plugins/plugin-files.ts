@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { lstat, readdir, readFile, readlink, stat } from 'node:fs/promises';
 import { isAbsolute, join, relative, sep } from 'node:path';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
@@ -13,6 +13,7 @@ export interface PluginFile {
   path: string;
   content: Buffer;
   isExecutable: boolean;
+  isLink: boolean;
   digest: string;
 }
 
@@ -33,11 +34,11 @@ export async function readPlugin(source: string): Promise<PluginFiles> {
     .sort((a, b) => a.folder.length - b.folder.length || a.path.length - b.path.length);
   const { folder = '', path: manifestPath } = manifests[0] ?? {};
   const files: PluginFile[] = [];
-  for (const { path, isExecutable, read } of packed) {
+  for (const { path, isExecutable, isLink, read } of packed) {
     if (!path.startsWith(folder)) continue;
     const content = await read();
     const digest = digestOf(content);
-    files.push({ path: path.slice(folder.length), content, isExecutable, digest });
+    files.push({ path: path.slice(folder.length), content, isExecutable, isLink, digest });
   }
   files.sort((a, b) => (a.path < b.path ? -1 : 1));
   const manifest = files.find(({ path }) => folder + path === manifestPath) ?? null;
@@ -58,11 +59,12 @@ async function readFolder(folder: string): Promise<PackedFile[]> {
     const path = relative(folder, place).replaceAll(sep, '/');
     // The plugin's own Git history isn't part of it.
     if (/^\.git(\/|$)/.test(path)) continue;
-    if (entry.isSymbolicLink())
-      throw new Refused(422, say('The plugin contains a link: {path}', { path }));
-    if (!entry.isFile()) continue;
-    const { size, mode } = await stat(place);
-    files.push({ path, size, isExecutable: (mode & 0o111) !== 0, read: () => readFile(place) });
+    const isLink = entry.isSymbolicLink();
+    if (!entry.isFile() && !isLink) continue;
+    const { size, mode } = await lstat(place);
+    const isExecutable = !isLink && (mode & 0o111) !== 0;
+    const read = async () => (isLink ? Buffer.from(await readlink(place)) : readFile(place));
+    files.push({ path, size, isExecutable, isLink, read });
   }
   checkFiles(files);
   return files;

@@ -179,6 +179,12 @@ test.each<[string, () => Promise<void>, string]>([
 });
 
 test("links in a plugin aren't followed", async () => {
-  await symlink('/etc', join(folder, 'plugin/keys'));
-  await expect(inspect()).rejects.toThrow('contains a link: keys');
+  // Many repositories have one for the notes of their agents.
+  await symlink('/etc/passwd', join(folder, 'plugin/AGENTS.md'));
+  const { convertible, diagnostics, files } = await inspect();
+  expect(convertible).toBe(true);
+  expect(diagnostics).toMatchObject([{ code: 'left_out', logical_path: 'AGENTS.md' }]);
+  expect(files.find(({ logical_path }) => logical_path === 'AGENTS.md')?.size_bytes).toBe(11);
+  await symlink('/etc', join(folder, 'plugin/skills/tea/keys'));
+  await expect(inspect()).rejects.toThrow('contains a link: skills/tea/keys');
 });

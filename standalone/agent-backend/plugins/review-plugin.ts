@@ -110,10 +110,11 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
 
 async function findSkills(files: PluginFile[]) {
   const packages = await findSkillPackages(
-    files.map(({ path, content, isExecutable }) => ({
+    files.map(({ path, content, isExecutable, isLink }) => ({
       path,
       size: content.length,
       isExecutable,
+      isLink,
       read: async () => content,
     })),
   );
