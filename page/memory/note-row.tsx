@@ -98,7 +98,7 @@ export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRow
           <p
             dir="auto"
             title={content}
-            className="wrap-anywhere mt-1 line-clamp-4 whitespace-pre-wrap text-ds-ink-default-default text-ds-text-base"
+            className="wrap-anywhere mt-1 line-clamp-4 w-fit max-w-full whitespace-pre-wrap text-ds-ink-default-default text-ds-text-base"
           >
             {content}
           </p>

@@ -14,6 +14,9 @@ export interface PackedFile {
   read(): Promise<Buffer>;
 }
 
+/** Files that macOS adds for itself. */
+export const MAC_FILE = /^__MACOSX\/|(^|\/)(\.DS_Store$|\._[^/]*$)/;
+
 const MOST_FILES = 10_000;
 const UNPACKED_LIMIT = 200 * 1024 * 1024;
 /** The bits of a Unix mode that say what kind of file it is. */
@@ -32,8 +35,7 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
     const path = posix.normalize(entry.fileName);
     const mode = modeOf(entry);
     if (entry.isEncrypted()) throw new Error(say('The archive is protected with a password'));
-    // macOS adds these files for itself.
-    if (path.endsWith('/') || path.startsWith('__MACOSX/')) continue;
+    if (path.endsWith('/') || MAC_FILE.test(path)) continue;
     files.push({
       path,
       size: entry.uncompressedSize,

@@ -3,7 +3,7 @@ import { lstat, readdir, readFile, readlink, stat } from 'node:fs/promises';
 import { isAbsolute, join, relative, sep } from 'node:path';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
-import { checkFiles, type PackedFile, readArchive } from '../library/archive.ts';
+import { checkFiles, MAC_FILE, type PackedFile, readArchive } from '../library/archive.ts';
 
 /** Where a plugin's folder can have its manifest: many keep it in a hidden folder of its own. */
 const MANIFEST = /^(.*?\/)??(?:\.[\w-]*plugin\/)?plugin\.json$/;
@@ -58,7 +58,7 @@ async function readFolder(folder: string): Promise<PackedFile[]> {
     const place = join(entry.parentPath, entry.name);
     const path = relative(folder, place).replaceAll(sep, '/');
     // The plugin's own Git history isn't part of it.
-    if (/^\.git(\/|$)/.test(path)) continue;
+    if (/^\.git(\/|$)/.test(path) || MAC_FILE.test(path)) continue;
     const isLink = entry.isSymbolicLink();
     if (!entry.isFile() && !isLink) continue;
     const { size, mode } = await lstat(place);
