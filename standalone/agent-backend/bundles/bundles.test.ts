@@ -475,7 +475,7 @@ test("an author's secrets stay on the author's computer", async () => {
   expect(next.prepared_assets).toEqual(prepared_assets);
 });
 
-test('a skill that no agent would see is refused when it is chosen', async () => {
+test('an author is told of a skill that no agent would see', async () => {
   const ann = await signUp('ann@example.test');
   await saveProfile(ann, 's1', withKitchen);
   const form = new FormData();
@@ -483,6 +483,13 @@ test('a skill that no agent would see is refused when it is chosen', async () =>
   form.set('file', new File(['Knead the dough.'], 'chosen'));
   const chosen = ann('POST', `${profileOf('s1')}/asset-preflight?${identity}`, form);
   await expect(chosen).rejects.toThrow('skills/bread/SKILL.md: It has no name');
+
+  await saveProfile(ann, 's1', ({ metadata, spec }) => ({
+    metadata,
+    spec: { ...spec, skills: [{ ref: 'skills/bread/SKILL.md', assignTo: ['cook'] }] },
+  }));
+  const { review } = await ann('GET', `${profileOf('s1')}/review?${identity}`);
+  expect(review.warnings[0].message).toContain('skills/bread/SKILL.md is only named');
 });
 
 test("a bundle that was changed after its publication isn't installed", async () => {

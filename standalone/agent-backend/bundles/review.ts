@@ -1,4 +1,4 @@
-import type { BundleReview } from '#api/workspace-bundles.ts';
+import { type BundleReview, isBundleReference } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { allAssetReferences, digestOfRecord, isNamedAsset } from '../../bundles/manifest.ts';
 import { isSecretName } from '../../bundles/server-definitions.ts';
@@ -79,12 +79,14 @@ function findUnpinned(destinations: Destination[]): BundleReview['warnings'] {
   }));
 }
 
+/** Also finds references whose author forgot "bundle://": nothing stands for them either. */
 function findWarnings({ spec }: WorkspaceConfiguration): BundleReview['warnings'] {
-  const fromRegistry = [
+  const onlyNamed = [
+    ...Object.values(spec.instructions),
     ...spec.skills.map(({ ref }) => ref),
     ...spec.mcpServers.map(({ definition }) => definition),
-  ].filter((reference) => reference.startsWith('registry://'));
-  return fromRegistry.map((reference) => ({
+  ].filter((reference) => !isBundleReference(reference));
+  return onlyNamed.map((reference) => ({
     code: 'registry_reference',
     message: say('{name} is only named. No registry is connected that would provide it.', {
       name: reference,
