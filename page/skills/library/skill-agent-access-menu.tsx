@@ -17,13 +17,8 @@ import type { SkillRecord } from '../skills-store.ts';
 import { useAgentAccessText } from './skill-tags.tsx';
 import { useSkills } from './skills-context.ts';
 
-interface SkillAgentAccessMenuProps {
-  skill: SkillRecord;
-  className?: string;
-}
-
 /** Shows who may use a skill, and lets the user choose. */
-export function SkillAgentAccessMenu({ skill, className }: SkillAgentAccessMenuProps) {
+export function SkillAgentAccessMenu({ skill }: { skill: SkillRecord }) {
   const { t } = useTranslation();
   const { loading, pendingIds, updateGlobal } = useSkills();
   const workers = useWorkerList();
@@ -54,7 +49,6 @@ export function SkillAgentAccessMenu({ skill, className }: SkillAgentAccessMenuP
             className={joinClassNames(
               'cursor-pointer hover:bg-ds-neutral-default-hover disabled:cursor-default disabled:opacity-50',
               FOCUS_RING_CLASS,
-              className,
             )}
           >
             {label}

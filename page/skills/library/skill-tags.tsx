@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { joinList } from '#page/foundation/texts/formats.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { Tag } from '#page/kit/components/tag.tsx';
 import type { SkillKind, SpaceSkillEntry } from './library-entries.ts';
 
@@ -13,9 +14,15 @@ const KIND_CLASSES: Record<SkillKind, string> = {
 /** Where a skill comes from. */
 export function SkillKindBadge({ kind }: { kind: SkillKind }) {
   const { t } = useTranslation();
+  const text = t(`agents.library-filter-${kind}`);
   return (
-    <Badge variant="secondary" size="sm" className={KIND_CLASSES[kind]}>
-      {t(`agents.library-filter-${kind}`)}
+    <Badge
+      variant="secondary"
+      size="sm"
+      title={text}
+      className={joinClassNames('max-w-full', KIND_CLASSES[kind])}
+    >
+      <span className="truncate">{text}</span>
     </Badge>
   );
 }

@@ -87,12 +87,14 @@ export function SkillRow({ entry, attributes, isSelected, isLocked, onSelect }: 
         <SpaceCount entry={entry} />
       </TableCell>
       <TableCell data-own-clicks="" className="cursor-default">
-        {kind === 'space' ? (
-          <SpaceAgentAccess entry={entry} />
-        ) : (
-          // Aligns its text with the heading.
-          <SkillAgentAccessMenu skill={entry.skill} className="-ms-2" />
-        )}
+        {/* Aligns its text with the heading. */}
+        <div className="-ms-2">
+          {kind === 'space' ? (
+            <SpaceAgentAccess entry={entry} />
+          ) : (
+            <SkillAgentAccessMenu skill={entry.skill} />
+          )}
+        </div>
       </TableCell>
       <TableCell data-own-clicks="" className="cursor-default">
         {kind === 'space' ? (

@@ -29,7 +29,7 @@ export function SkillsTable({ view, selection }: SkillsTableProps) {
       <colgroup>
         <col className="w-10" />
         <col />
-        <col className={joinClassNames('w-32', ROOMY_COLUMN_CLASS)} />
+        <col className={joinClassNames('w-36', ROOMY_COLUMN_CLASS)} />
         <col className={joinClassNames('w-20', ROOMY_COLUMN_CLASS)} />
         <col className="w-42" />
         <col className="w-32 @max-[560px]:w-24" />
