@@ -1,6 +1,7 @@
+import { isUtf8 } from 'node:buffer';
 import { posix } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { type Entry, fromBufferPromise, type ZipFile } from 'yauzl';
+import { type Entry, fromBufferPromise, getFileNameLowLevel, type ZipFile } from 'yauzl';
 import { say } from '../../texts/index.ts';
 
 /** A file from a package that may come from anywhere. */
@@ -22,6 +23,8 @@ const UNPACKED_LIMIT = 200 * 1024 * 1024;
 /** The bits of a Unix mode that say what kind of file it is. */
 const KIND_MASK = 0o170000;
 const LINK = 0o120000;
+/** The flag of an entry whose name is in UTF-8. */
+const UTF_8 = 0x800;
 
 /** Lists the files of a ZIP archive without unpacking them. Refuses a malicious archive. */
 export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
@@ -32,7 +35,7 @@ export async function readArchive(bytes: Uint8Array): Promise<PackedFile[]> {
   const files: PackedFile[] = [];
   // This refuses absolute paths, paths that lead out of the folder, and wrong sizes.
   for await (const entry of archive.eachEntry()) {
-    const path = posix.normalize(entry.fileName);
+    const path = posix.normalize(nameOf(entry));
     const mode = modeOf(entry);
     if (entry.isEncrypted()) throw new Error(say('The archive is protected with a password'));
     if (path.endsWith('/') || MAC_FILE.test(path)) continue;
@@ -88,6 +91,17 @@ function foldersOf(path: string): string[] {
 
 function tooManyFiles(): Error {
   return new Error(say('There are more than {count} files in it', { count: MOST_FILES }));
+}
+
+/**
+ * macOS writes names in UTF-8 without saying so, and takes accented letters apart. Texts that refer
+ * to the files don't.
+ */
+function nameOf({ fileName, fileNameRaw, generalPurposeBitFlag, extraFields }: Entry): string {
+  const name = isUtf8(fileNameRaw)
+    ? getFileNameLowLevel(generalPurposeBitFlag | UTF_8, fileNameRaw, extraFields, false)
+    : fileName;
+  return name.normalize();
 }
 
 /** Returns 0 if the program that made the archive doesn't record modes. */

@@ -166,6 +166,19 @@ test('a skill with a comma in its name can be replaced', async () => {
   expect(await seenBy('1')).toEqual({ 'Tea,-cake': 'Boil water twice' });
 });
 
+test('files keep their names in an archive made on a Mac', async () => {
+  const name = 'Kännchen 茶.md';
+  const archive = await pack({ 'tea/SKILL.md': TEA, [`tea/${name.normalize('NFD')}`]: 'Hot' });
+  // It doesn't say that the names are in UTF-8.
+  for (let at = 0; ; at++) {
+    at = archive.indexOf('PK\x01\x02', at);
+    if (at < 0) break;
+    archive.writeUInt16LE(0, at + 8);
+  }
+  await skills.import(archive, null);
+  expect((await skills.files('tea')).map(({ path }) => path)).toContain(name);
+});
+
 test('skills that were put beside each other can be told apart by their names', async () => {
   for (const name of ['a', 'b', 'c']) await putByHand(name, TEA);
   expect((await skills.all()).map(({ name }) => name)).toEqual(['Tea', 'Tea 2', 'Tea 3']);
