@@ -4,6 +4,7 @@ import { isBundleReference, stripBundleScheme } from '#api/workspace-bundles.ts'
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { findDamage } from '#api/workspace-configuration-schema.ts';
 import { Refused } from '../http/routes.ts';
+import { say } from '../texts/index.ts';
 import { filesNamedIn } from './server-definitions.ts';
 
 /** Limits for a bundle, which apply to its author as well as to those who install it. */
@@ -65,7 +66,7 @@ export function isNamedAsset(path: string, references: readonly string[]): boole
 export function checkAssetPath(reference: string): string {
   const path = stripBundleScheme(reference);
   if (isAssetPath(path)) return path;
-  throw new Refused(422, `"${path}" can't be the path of a file in a bundle`);
+  throw new Refused(422, say('Not every computer allows this name for a file: {path}', { path }));
 }
 
 export function isAssetPath(path: string): boolean {

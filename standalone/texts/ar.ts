@@ -35,6 +35,8 @@ export const texts: Translation = {
   "It runs files of the plugin, which a profile can't carry.":
     'يشغّل ملفات من الإضافة لا يمكن تضمينها في الملف التعريفي.',
   'It needs a secret in its command line or address.': 'يحتاج إلى سر في سطر الأوامر أو في العنوان.',
+  'Not every computer allows this name for a file: {path}':
+    'لا تسمح بعض أجهزة الكمبيوتر بهذا الاسم لملف: {path}',
   'This file is no JSON object.': 'هذا الملف ليس كائن JSON.',
   'There is no plugin.json.': 'لا يوجد ملف plugin.json.',
   "This is left out. A Space's profile has no place for it.":

@@ -37,6 +37,8 @@ export const texts = {
     'Er führt Dateien des Plugins aus, die ein Profil nicht mitnehmen kann.',
   'It needs a secret in its command line or address.':
     'Er braucht ein Geheimnis in seiner Befehlszeile oder Adresse.',
+  'Not every computer allows this name for a file: {path}':
+    'Nicht jeder Computer erlaubt diesen Dateinamen: {path}',
   'This file is no JSON object.': 'Diese Datei ist kein JSON-Objekt.',
   'There is no plugin.json.': 'Es gibt keine plugin.json.',
   "This is left out. A Space's profile has no place for it.":

@@ -38,6 +38,8 @@ export const texts: Translation = {
     'Ejecuta archivos del plugin que un perfil no puede llevar consigo.',
   'It needs a secret in its command line or address.':
     'Necesita un secreto en su línea de comandos o en su dirección.',
+  'Not every computer allows this name for a file: {path}':
+    'No todos los equipos permiten este nombre de archivo: {path}',
   'This file is no JSON object.': 'Este archivo no es un objeto JSON.',
   'There is no plugin.json.': 'No hay ningún plugin.json.',
   "This is left out. A Space's profile has no place for it.":

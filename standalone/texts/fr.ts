@@ -38,6 +38,8 @@ export const texts: Translation = {
     'Il exécute des fichiers du plugin qu’un profil ne peut pas emporter.',
   'It needs a secret in its command line or address.':
     'Il lui faut un secret dans sa ligne de commande ou son adresse.',
+  'Not every computer allows this name for a file: {path}':
+    'Certains ordinateurs n’acceptent pas ce nom de fichier : {path}',
   'This file is no JSON object.': 'Ce fichier n’est pas un objet JSON.',
   'There is no plugin.json.': 'Il n’y a pas de plugin.json.',
   "This is left out. A Space's profile has no place for it.":

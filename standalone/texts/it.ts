@@ -38,6 +38,8 @@ export const texts: Translation = {
     'Esegue file del plugin che un profilo non può portare con sé.',
   'It needs a secret in its command line or address.':
     'Richiede un segreto nella riga di comando o nell’indirizzo.',
+  'Not every computer allows this name for a file: {path}':
+    'Non tutti i computer accettano questo nome di file: {path}',
   'This file is no JSON object.': 'Questo file non è un oggetto JSON.',
   'There is no plugin.json.': 'Manca plugin.json.',
   "This is left out. A Space's profile has no place for it.":

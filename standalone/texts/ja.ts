@@ -37,6 +37,8 @@ export const texts: Translation = {
     'プロファイルに含められないプラグインのファイルを実行します。',
   'It needs a secret in its command line or address.':
     'コマンドラインまたはアドレスにシークレットが必要です。',
+  'Not every computer allows this name for a file: {path}':
+    'このファイル名を使えないコンピューターがあります：{path}',
   'This file is no JSON object.': 'このファイルは JSON オブジェクトではありません。',
   'There is no plugin.json.': 'plugin.json がありません。',
   "This is left out. A Space's profile has no place for it.":

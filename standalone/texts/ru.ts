@@ -37,6 +37,8 @@ export const texts: Translation = {
     'Он запускает файлы плагина, которые нельзя перенести в профиль.',
   'It needs a secret in its command line or address.':
     'Ему нужен секрет в командной строке или адресе.',
+  'Not every computer allows this name for a file: {path}':
+    'Не каждый компьютер допускает такое имя файла: {path}',
   'This file is no JSON object.': 'Этот файл не содержит объекта JSON.',
   'There is no plugin.json.': 'Файла plugin.json нет.',
   "This is left out. A Space's profile has no place for it.":

@@ -34,6 +34,7 @@ export const texts: Translation = {
   "It runs files of the plugin, which a profile can't carry.":
     '它要运行插件中的文件，而配置无法携带这些文件。',
   'It needs a secret in its command line or address.': '它的命令行或地址中需要机密。',
+  'Not every computer allows this name for a file: {path}': '有些电脑不允许使用此文件名：{path}',
   'This file is no JSON object.': '此文件不是 JSON 对象。',
   'There is no plugin.json.': '缺少 plugin.json。',
   "This is left out. A Space's profile has no place for it.":

@@ -172,6 +172,14 @@ test("a skill's scripts remain executable", async () => {
 
 test.each<[string, () => Promise<void>, string]>([
   ['no plugin.json', () => rm(join(folder, 'plugin/plugin.json')), 'manifest_missing'],
+  [
+    'a file name that Windows forbids',
+    async () => {
+      await rm(source_path(), { recursive: true });
+      await writeFile(source_path(), await pack({ ...PLUGIN, 'skills/tea/What now?.md': '' }));
+    },
+    'forbidden_name',
+  ],
   ['a plugin.json that is no JSON', () => write({ 'plugin.json': '{' }), 'invalid_json'],
 ])('a plugin with %s can be reviewed, but not converted', async (_, change, code) => {
   await change();

@@ -7,6 +7,7 @@ import type {
 import { decodeText } from '#api/decode-text.ts';
 import { isRecord } from '#api/json.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
+import { isAssetPath } from '../../bundles/manifest.ts';
 import { say } from '../../texts/index.ts';
 import { findSkillPackages, isMainFile } from '../library/find-skills.ts';
 import type { AssetFile } from '../profiles/profile-assets.ts';
@@ -51,6 +52,11 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
     for (const { path, isExecutable, read } of own) {
       converted.set(`skills/${folderName}/${path}`, { content: await read(), isExecutable });
     }
+  }
+  for (const path of converted.keys()) {
+    if (isAssetPath(path)) continue;
+    const text = 'Not every computer allows this name for a file: {path}';
+    fail('forbidden_name', say(text, { path }), path);
   }
   for (const { shown, definition } of found.servers) {
     const content = Buffer.from(`${JSON.stringify(definition, null, 2)}\n`);
