@@ -27,6 +27,8 @@ export function isMainFile(path: string): boolean {
  */
 export async function findSkillPackages(files: PackedFile[]): Promise<SkillPackage[]> {
   const packages: SkillPackage[] = [];
+  const owners: string[] = [];
+  const known = new Set<string>();
   const candidates = files
     .flatMap((file) => {
       const found = MAIN_FILE_PATTERN.exec(file.path);
@@ -34,16 +36,22 @@ export async function findSkillPackages(files: PackedFile[]): Promise<SkillPacka
     })
     .sort((a, b) => a.folder.length - b.folder.length);
   for (const { file, folder } of candidates) {
-    if (packages.some((outer) => folder.startsWith(outer.folder))) continue;
+    if (owners.some((outer) => folder.startsWith(outer))) continue;
     const text = decodeText(await file.read());
     const skill = parseSkillMarkdown(text);
     if (!skill) continue;
+    owners.push(folder);
+    const folderName = toSkillDirName(folder.split('/').at(-2) ?? skill.name);
+    // Repositories keep copies for several programs, each in a folder of its own.
+    const copy = `${folderName}\n${text}`;
+    if (known.has(copy)) continue;
+    known.add(copy);
     const own = files.filter(({ path }) => path.startsWith(folder));
     const link = own.find(({ isLink }) => isLink);
     if (link) throw new Error(say('A skill contains a link: {path}', { path: link.path }));
     packages.push({
       folder,
-      folderName: toSkillDirName(folder.split('/').at(-2) ?? skill.name),
+      folderName,
       name: skill.name,
       description: skill.description,
       files: own.map((one) => ({

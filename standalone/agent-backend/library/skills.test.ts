@@ -61,6 +61,8 @@ test('an imported skill has exactly the files of its folder', async () => {
   const files = {
     'pack-main/README.md': 'Not a skill',
     'pack-main/more-skills': 'skills',
+    'pack-main/.other-program/skills/tea/SKILL.md': TEA,
+    'pack-main/.other-program/skills/tea/examples/SKILL.md': TEA.replace('Tea', 'An example'),
     'pack-main/skills/tea/.DS_Store': picture,
     '__MACOSX/pack-main/skills/tea/._SKILL.md': picture,
     'pack-main/skills/tea/scripts/brew.sh': '#!/bin/sh\r\necho hot\n',
