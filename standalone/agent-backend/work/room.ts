@@ -1,3 +1,4 @@
+import type { SkillSummary } from '#api/skills.ts';
 import { mannersOf } from './model/manners.ts';
 import type { Model } from './model/model.ts';
 import type { LongTexts } from './tools/long-text.ts';
@@ -12,7 +13,7 @@ export async function findRoom(model: Model, signal: AbortSignal): Promise<Room>
 
 /** Models with less room forget most of a long task. */
 export const LITTLE_ROOM = 16_000;
-/** What a single result, all notes or all connectors may take of it. */
+/** What a single result, all notes, skills or connectors may take of it. */
 const SHARE = 0.25;
 /** Fewer than usual, because some languages need more tokens. */
 const CHARACTERS_PER_TOKEN = 3;
@@ -20,6 +21,21 @@ const CHARACTERS_PER_TOKEN = 3;
 /** Returns how many tokens one of these may have. */
 export function shareOf(room: Room): number {
   return room === null ? Number.POSITIVE_INFINITY : room * SHARE;
+}
+
+/** Shortens the descriptions of hundreds of skills, so that the agent can still find each of them. */
+export function fitSkills(skills: SkillSummary[], room: Room): SkillSummary[] {
+  const most = shareOf(room) * CHARACTERS_PER_TOKEN;
+  const lengthOf = (one: SkillSummary) => one.name.length + one.skillDirName.length;
+  const names = skills.reduce((sum, one) => sum + lengthOf(one), 0);
+  const all = skills.reduce((sum, { description }) => sum + description.length, names);
+  if (all <= most) return skills;
+  const longest = Math.max(0, Math.floor((most - names) / skills.length));
+  return skills.map((one) =>
+    one.description.length > longest
+      ? { ...one, description: `${one.description.slice(0, longest)}…` }
+      : one,
+  );
 }
 
 /** Shortens the results of tools for a model with little room. `longTexts` keeps the whole. */

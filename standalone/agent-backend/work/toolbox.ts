@@ -10,7 +10,7 @@ import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Permissions } from './permissions.ts';
-import { fitResults, type Room, shareOf } from './room.ts';
+import { fitResults, fitSkills, type Room, shareOf } from './room.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
 import { hideSecrets } from './tools/hide-secrets.ts';
@@ -93,7 +93,7 @@ export class Toolbox {
       ...(await this.connectorTools(servers, { areChosen: worker !== undefined, room, asker })),
     };
     const safe = hideSecrets(tools, profile.secrets);
-    return { skills, tools: fitResults(safe, room, this.longTexts) };
+    return { skills: fitSkills(skills, room), tools: fitResults(safe, room, this.longTexts) };
   }
 
   close(): Promise<void> {
