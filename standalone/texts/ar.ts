@@ -37,6 +37,8 @@ export const texts: Translation = {
   'It needs a secret in its command line or address.': 'يحتاج إلى سر في سطر الأوامر أو في العنوان.',
   'Not every computer allows this name for a file: {path}':
     'لا تسمح بعض أجهزة الكمبيوتر بهذا الاسم لملف: {path}',
+  "This is another plugin. It isn't imported with this one.":
+    'هذه إضافة أخرى، ولن تُستورد مع هذه الإضافة.',
   'This file is no JSON object.': 'هذا الملف ليس كائن JSON.',
   'There is no plugin.json.': 'لا يوجد ملف plugin.json.',
   "This is left out. A Space's profile has no place for it.":

@@ -39,6 +39,8 @@ export const texts = {
     'Er braucht ein Geheimnis in seiner Befehlszeile oder Adresse.',
   'Not every computer allows this name for a file: {path}':
     'Nicht jeder Computer erlaubt diesen Dateinamen: {path}',
+  "This is another plugin. It isn't imported with this one.":
+    'Das ist ein anderes Plugin. Es wird nicht mit importiert.',
   'This file is no JSON object.': 'Diese Datei ist kein JSON-Objekt.',
   'There is no plugin.json.': 'Es gibt keine plugin.json.',
   "This is left out. A Space's profile has no place for it.":

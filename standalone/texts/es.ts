@@ -40,6 +40,8 @@ export const texts: Translation = {
     'Necesita un secreto en su línea de comandos o en su dirección.',
   'Not every computer allows this name for a file: {path}':
     'No todos los equipos permiten este nombre de archivo: {path}',
+  "This is another plugin. It isn't imported with this one.":
+    'Este es otro plugin. No se importa junto con este.',
   'This file is no JSON object.': 'Este archivo no es un objeto JSON.',
   'There is no plugin.json.': 'No hay ningún plugin.json.',
   "This is left out. A Space's profile has no place for it.":

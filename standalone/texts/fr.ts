@@ -40,6 +40,8 @@ export const texts: Translation = {
     'Il lui faut un secret dans sa ligne de commande ou son adresse.',
   'Not every computer allows this name for a file: {path}':
     'Certains ordinateurs n’acceptent pas ce nom de fichier : {path}',
+  "This is another plugin. It isn't imported with this one.":
+    'C’est un autre plugin. Il n’est pas importé avec celui-ci.',
   'This file is no JSON object.': 'Ce fichier n’est pas un objet JSON.',
   'There is no plugin.json.': 'Il n’y a pas de plugin.json.',
   "This is left out. A Space's profile has no place for it.":

@@ -40,6 +40,8 @@ export const texts: Translation = {
     'Richiede un segreto nella riga di comando o nell’indirizzo.',
   'Not every computer allows this name for a file: {path}':
     'Non tutti i computer accettano questo nome di file: {path}',
+  "This is another plugin. It isn't imported with this one.":
+    'È un altro plugin e non viene importato insieme a questo.',
   'This file is no JSON object.': 'Questo file non è un oggetto JSON.',
   'There is no plugin.json.': 'Manca plugin.json.',
   "This is left out. A Space's profile has no place for it.":

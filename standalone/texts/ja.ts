@@ -39,6 +39,8 @@ export const texts: Translation = {
     'コマンドラインまたはアドレスにシークレットが必要です。',
   'Not every computer allows this name for a file: {path}':
     'このファイル名を使えないコンピューターがあります：{path}',
+  "This is another plugin. It isn't imported with this one.":
+    'これは別のプラグインです。一緒にはインポートされません。',
   'This file is no JSON object.': 'このファイルは JSON オブジェクトではありません。',
   'There is no plugin.json.': 'plugin.json がありません。',
   "This is left out. A Space's profile has no place for it.":

@@ -37,6 +37,8 @@ export const texts: Translation = {
   'It needs a secret in its command line or address.': '명령줄이나 주소에 비밀 값이 필요합니다.',
   'Not every computer allows this name for a file: {path}':
     '일부 컴퓨터에서는 이 파일 이름을 사용할 수 없습니다: {path}',
+  "This is another plugin. It isn't imported with this one.":
+    '다른 플러그인입니다. 함께 가져오지 않습니다.',
   'This file is no JSON object.': '이 파일은 JSON 객체가 아닙니다.',
   'There is no plugin.json.': 'plugin.json이 없습니다.',
   "This is left out. A Space's profile has no place for it.":

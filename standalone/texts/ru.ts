@@ -39,6 +39,8 @@ export const texts: Translation = {
     'Ему нужен секрет в командной строке или адресе.',
   'Not every computer allows this name for a file: {path}':
     'Не каждый компьютер допускает такое имя файла: {path}',
+  "This is another plugin. It isn't imported with this one.":
+    'Это другой плагин. Вместе с этим он не импортируется.',
   'This file is no JSON object.': 'Этот файл не содержит объекта JSON.',
   'There is no plugin.json.': 'Файла plugin.json нет.',
   "This is left out. A Space's profile has no place for it.":

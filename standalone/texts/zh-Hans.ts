@@ -35,6 +35,8 @@ export const texts: Translation = {
     '它要运行插件中的文件，而配置无法携带这些文件。',
   'It needs a secret in its command line or address.': '它的命令行或地址中需要机密。',
   'Not every computer allows this name for a file: {path}': '有些电脑不允许使用此文件名：{path}',
+  "This is another plugin. It isn't imported with this one.":
+    '这是另一个插件，不会随此插件一起导入。',
   'This file is no JSON object.': '此文件不是 JSON 对象。',
   'There is no plugin.json.': '缺少 plugin.json。',
   "This is left out. A Space's profile has no place for it.":

@@ -35,6 +35,8 @@ export const texts: Translation = {
     '它要執行外掛程式中的檔案，而設定檔無法包含這些檔案。',
   'It needs a secret in its command line or address.': '它的指令列或位址中需要機密。',
   'Not every computer allows this name for a file: {path}': '有些電腦不允許使用此檔案名稱：{path}',
+  "This is another plugin. It isn't imported with this one.":
+    '這是另一個外掛程式，不會隨這個外掛程式一起匯入。',
   'This file is no JSON object.': '此檔案不是 JSON 物件。',
   'There is no plugin.json.': '缺少 plugin.json。',
   "This is left out. A Space's profile has no place for it.":

@@ -20,6 +20,8 @@ export interface PluginFile {
 export interface PluginFiles {
   files: PluginFile[];
   manifest: PluginFile | null;
+  /** The folders of further plugins beside it, such as in a repository that collects them. */
+  others: string[];
 }
 
 /** Reads a plugin's folder or archive without running any of it. */
@@ -31,7 +33,12 @@ export async function readPlugin(source: string): Promise<PluginFiles> {
       const found = MANIFEST.exec(path);
       return found ? [{ path, folder: found[1] ?? '' }] : [];
     })
-    .sort((a, b) => a.folder.length - b.folder.length || a.path.length - b.path.length);
+    .sort(
+      (a, b) =>
+        a.folder.length - b.folder.length ||
+        a.path.length - b.path.length ||
+        (a.path < b.path ? -1 : 1),
+    );
   const { folder = '', path: manifestPath } = manifests[0] ?? {};
   const files: PluginFile[] = [];
   for (const { path, isExecutable, isLink, read } of packed) {
@@ -42,7 +49,9 @@ export async function readPlugin(source: string): Promise<PluginFiles> {
   }
   files.sort((a, b) => (a.path < b.path ? -1 : 1));
   const manifest = files.find(({ path }) => folder + path === manifestPath) ?? null;
-  return { files, manifest };
+  const folders = new Set(manifests.map((one) => one.folder));
+  const others = [...folders].filter((other) => !other.startsWith(folder));
+  return { files, manifest, others };
 }
 
 async function readSource(source: string): Promise<PackedFile[]> {

@@ -148,6 +148,20 @@ test('a plugin can be read from the archive that a code host makes of its reposi
   expect(await inspect()).toMatchObject({ convertible: true, skills: [{ id: 'tea' }] });
 });
 
+test('of several plugins in a repository, the first is imported, and the others are named', async () => {
+  await rm(source_path(), { recursive: true });
+  for (const name of ['pans', 'oven']) {
+    await write({
+      [`plugins/${name}/plugin.json`]: `{"name": "${name}"}`,
+      [`plugins/${name}/skills/tea/SKILL.md`]: PLUGIN['skills/tea/SKILL.md'],
+    });
+  }
+  expect(await inspect()).toMatchObject({
+    metadata: { name: 'oven' },
+    diagnostics: [{ code: 'other_plugin', logical_path: 'plugins/pans/' }],
+  });
+});
+
 test('two MCP servers whose names are almost the same keep their definitions', async () => {
   const mcpServers = { 'my oven': { command: 'a' }, 'My-oven': { command: 'b' } };
   await write({ '.mcp.json': JSON.stringify({ mcpServers }) });

@@ -22,7 +22,11 @@ export interface ReviewedPlugin {
 }
 
 /** Describes what a plugin contains and what importing it would do. */
-export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<ReviewedPlugin> {
+export async function reviewPlugin({
+  files,
+  manifest,
+  others,
+}: PluginFiles): Promise<ReviewedPlugin> {
   const diagnostics: PluginNotice[] = [];
   const fail = (code: string, message: string, logical_path?: string) =>
     diagnostics.push({ code, severity: 'error', message, logical_path });
@@ -100,7 +104,16 @@ export async function reviewPlugin({ files, manifest }: PluginFiles): Promise<Re
           }
         : [],
     ),
-    diagnostics: [...diagnostics, ...leftOut],
+    diagnostics: [
+      ...diagnostics,
+      ...others.map((logical_path) => ({
+        code: 'other_plugin',
+        severity: 'info',
+        message: say("This is another plugin. It isn't imported with this one."),
+        logical_path,
+      })),
+      ...leftOut,
+    ],
     files: files.map(({ path, content: { length }, digest }) => ({
       logical_path: path,
       size_bytes: length,
