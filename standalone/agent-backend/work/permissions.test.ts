@@ -127,6 +127,17 @@ test('whoever allows a new file allows what the task makes itself, but not what 
   expect(await asks(file('b.md', 'new'))).toBe(0);
 });
 
+test('whoever allows a folder to be read for the task is not asked about each of its files', async () => {
+  const answersTo = openTeam();
+  const read = (path: string) => ({ key: `read ${path}`, readsPath: path, ...READ });
+  const asks = async (path: string) => (await answersTo([read(path)], 'once')).asked;
+  await answersTo([read('/tea')], 'once');
+  expect(await asks('/tea/green.md')).toBe(1);
+  await answersTo([read('/tea')]);
+  expect(await asks('/tea/green.md')).toBe(0);
+  expect(await asks('/teapots/green.md')).toBe(1);
+});
+
 test('if remotes are denied, Git refuses them to every program', async () => {
   const { variables } = new Permissions({} as Run, {
     profile: 'full_access',

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { PermissionProfile } from '#api/backend.ts';
+import { isInside } from '#disk/inside.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { mayRun } from './tools/may-run.ts';
 import type { Approval } from './tools/tool.ts';
@@ -22,6 +23,7 @@ export class Permissions {
   private readonly allowed = new Set<string>();
   /** Those that are allowed for the whole task. */
   private readonly commands: string[] = [];
+  private readonly readable: string[] = [];
   /** What the user is being asked, by the question's id. */
   private readonly asked = new Map<string, Approval>();
   /** The answers about others, whom several agents may deal with at the same time. */
@@ -66,6 +68,7 @@ export class Permissions {
     const [key] = this.keysOf(approval);
     this.allowed.add(key);
     if (approval.command) this.commands.push(approval.command);
+    if (approval.readsPath) this.readable.push(approval.readsPath);
     // Other agents may be waiting for the same answer.
     const decision = { decision: 'approved', scope: 'run' } as const;
     for (const [id, other] of this.asked) {
@@ -98,7 +101,9 @@ export class Permissions {
   /** Whether the user doesn't have to be asked. */
   isFree(approval: Approval): boolean {
     const { profile, remotePolicy } = this.space;
+    const { readsPath } = approval;
     if (this.keysOf(approval).some((key) => this.allowed.has(key))) return true;
+    if (readsPath && this.readable.some((folder) => isInside(folder, readsPath))) return true;
     if (approval.reachesRemote && remotePolicy === 'prompt') return false;
     if (profile === 'full_access') return true;
     if (profile === 'auto_reviewer') {

@@ -57,6 +57,7 @@ export function fileTools(places: Places): Record<string, Tool> {
       question: say('Read {path}?', { path }),
       target: path,
       key: `read ${path}`,
+      readsPath: path,
       changesSomething: false,
       isRoutine: false,
     };

@@ -34,6 +34,8 @@ export interface Approval {
   ownFile?: 'new' | 'made';
   /** The command that is run. */
   command?: string;
+  /** The file or folder that is read. Whoever allows a folder for the task allows what is in it. */
+  readsPath?: string;
   /**
    * Whether the action transfers versions to or from a remote. Spaces have a separate setting for
    * that.
