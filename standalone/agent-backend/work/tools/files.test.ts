@@ -223,6 +223,13 @@ test.each([
   expect(String(await use('search_files', { pattern })).split('\n')).toHaveLength(1);
 });
 
+test('an agent learns the encoding of a file from an old program', async () => {
+  await put('menu.csv', Buffer.from('Thé glacé\n', 'latin1'));
+  expect(await use('read_file', { path: 'menu.csv' })).toBe(
+    "The file's encoding is windows-1252.\n1\tThé glacé",
+  );
+});
+
 test('a text that is too large to be read whole is read in parts', async () => {
   const read = (part: object) => use('read_file', { path: 'shop.log', ...part });
   await put('shop.log', `${'GET / 200\n'.repeat(2_200_000)}POST /pay 500`);

@@ -2,7 +2,7 @@ import { createReadStream, existsSync } from 'node:fs';
 import { chmod, mkdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
-import { decodeText, findUtf16 } from '#api/decode-text.ts';
+import { findUtf16, recognizeText } from '#api/decode-text.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
@@ -153,13 +153,15 @@ export function fileTools(places: Places): Record<string, Tool> {
           ? await readPart(path, part, signal)
           : { bytes: await readFile(path) };
         const document = await readDocument(path, bytes);
-        const text = document ?? decode(bytes);
-        if (text === null)
-          throw new Error(`${show(path)} is no text. Use a command to look at it.`);
+        const decoded = document === null ? decode(bytes) : { text: document, encoding: 'utf-8' };
+        if (!decoded) throw new Error(`${show(path)} is no text. Use a command to look at it.`);
+        const { text, encoding } = decoded;
         if (document === null && !isLarge) seen.set(path, text);
         const advice = document === null ? SEARCH_ADVICE : '';
         const most = Math.min(CHARACTERS_AT_ONCE, longest - LONGEST_HINT);
-        return numbered(text, part, { advice, most, ...place });
+        const lines = numbered(text, part, { advice, most, ...place });
+        // Scripts that the agent writes for the file have to know it.
+        return encoding === 'utf-8' ? lines : `The file's encoding is ${encoding}.\n${lines}`;
       },
     }),
 
@@ -266,7 +268,7 @@ async function readText(path: string): Promise<string | null> {
     throw error;
   });
   if (!bytes) return null;
-  const text = decode(bytes);
+  const text = decode(bytes)?.text ?? null;
   // Writing the text back would change the rest of the file.
   if (text === null || !Buffer.from(text).equals(bytes)) {
     throw new Error(`${basename(path)} is no plain UTF-8 text. Use a command to change it.`);
@@ -275,11 +277,11 @@ async function readText(path: string): Promise<string | null> {
 }
 
 /** Returns null if the file isn't text. */
-function decode(bytes: Buffer): string | null {
+function decode(bytes: Buffer): { text: string; encoding: string } | null {
   // Only texts in UTF-16 have zeros, and a mark before them.
   if (!findUtf16(bytes) && bytes.includes(0)) return null;
-  const text = decodeText(bytes, { ignoreBOM: true });
-  return text.includes('\0') ? null : text;
+  const found = recognizeText(bytes, { ignoreBOM: true });
+  return found.text.includes('\0') ? null : found;
 }
 
 /** Says how much it leaves out, so that the user knows that there is more to approve. */
