@@ -199,6 +199,10 @@ test('links are found in texts, without the punctuation around them', () => {
           'See (https://a.example/tea/?x=1). Or **http://b.example**, [tea](https://c.example/Tea_(drink)), 看https://d.example。',
       }),
       call('activate_toolkit', 'Terminal Toolkit', 'https://input.example'),
+      event('approval.requested', {
+        approval_id: 'a',
+        question: 'Run ping https://asked.example?',
+      }),
       event('message.delta', { message_id: 'm', delta: 'https://half.exa' }),
       event('run.failed', { message: 'Write "Open https://example.com"' }),
     ],

@@ -79,7 +79,8 @@ function textsOf(node: TimelineNode): (string | undefined)[] {
     case 'notice':
       return [node.title, node.content];
     case 'interaction':
-      return [node.prompt, node.response];
+      // A question for approval holds the command, and with it any address in a script.
+      return node.interactionType === 'approval' ? [] : [node.prompt, node.response];
     case 'plan':
     case 'step':
       return [node.title, node.summary];
