@@ -171,7 +171,12 @@ export const TOOLS = {
           z.strictObject({
             // Many models write numbers here.
             id: z.coerce.string().min(1),
-            content: z.string().min(1).describe('What to do and what to hand back, complete'),
+            content: z
+              .string()
+              .min(1)
+              .describe(
+                'What to do and what to hand back, complete. The user reads it, too: the first line names the task in a few words',
+              ),
             agent: z.string().min(1),
             depends_on: z.array(z.coerce.string()).default([]).describe('Ids of tasks'),
           }),
