@@ -27,7 +27,8 @@ export const ProgressSection = memo(function ProgressSection(props: ProgressProp
         {({ task, taskId }) => (
           <PanelRow
             leading={<ProgressMark status={task.status} />}
-            label={task.content}
+            // Agents may be told more below it.
+            label={task.content.replace(/\n.*/s, '')}
             isDone={task.status === 'completed' || task.status === 'failed'}
             onClick={() => {
               getPageTabStore().setScrollToTurnRequest({ projectId, taskId });
