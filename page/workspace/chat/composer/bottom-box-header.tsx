@@ -17,7 +17,7 @@ export interface BottomBoxHeaderProps {
   isChange?: boolean;
 }
 
-const TITLE_CLASS = 'wrap-anywhere max-h-[40vh] min-w-0 overflow-y-auto';
+const TITLE_CLASS = 'wrap-anywhere max-h-[40vh] min-w-0 overflow-x-hidden overflow-y-auto';
 
 /** Explains what the bottom box is asking for. Renders nothing when there is nothing to explain. */
 export function BottomBoxHeader(props: BottomBoxHeaderProps) {
