@@ -30,6 +30,14 @@ test.each([
   expect(words.hasAddress(address)).toBe(isFromOutside);
 });
 
+test.each([
+  ['Jana Keller', true],
+  ['JaNa kelLer', false],
+  ['Jana Kell', false],
+])('%s is from a user who wrote it without capitals: %s', (name, isFromUser) => {
+  expect(new OutsideWords('sign me up, im jana keller').isFromUser(name)).toBe(isFromUser);
+});
+
 test('addresses that a connector has found may be opened, but not those that agents have written', async () => {
   const words = new OutsideWords('');
   let kept = '';

@@ -51,7 +51,11 @@ export class OutsideWords {
   }
 
   isFromUser(words: string): boolean {
-    return hasWords(this.told, words);
+    // People in a hurry write names without capitals. Any other change of case could be a code.
+    const asName = (text: string) =>
+      text.replace(/(?<![\p{L}\p{M}\d_'’])\p{L}/gu, (letter) => letter.toUpperCase());
+    if (hasWords(this.told, words)) return true;
+    return asName(words) === words && hasWords(asName(this.told), words);
   }
 
   hasAddress(address: string): boolean {
