@@ -43,6 +43,8 @@ export function RunFilesCard({
   const warning = warningOf(scanStatus, truncated, t);
   if (files.length === 0 && !warning) return null;
   const hiddenCount = files.length - FIRST_FILES;
+  // The review knows nothing of files elsewhere on the computer.
+  const isInSpace = (file: TaskFileEntry) => Boolean(file.artifactChange || file.relativePath);
 
   return (
     <section className="overflow-hidden rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default">
@@ -56,7 +58,7 @@ export function RunFilesCard({
           </h4>
           {totals && <LineTotals {...totals} />}
         </div>
-        {files.length > 0 && onViewChanges && (
+        {files.some(isInSpace) && onViewChanges && (
           <Button type="button" variant="outline" size="sm" onClick={onViewChanges}>
             {t('layout.review')}
           </Button>

@@ -1,0 +1,14 @@
+import { renderToStaticMarkup } from 'react-dom/server';
+import { expect, test } from 'vitest';
+import '#page/foundation/texts/translation.ts';
+import { RunFilesCard } from './run-files-card.tsx';
+
+test('a review is only offered where it has something to show', () => {
+  const elsewhere = { name: 'shop.js', type: 'js', path: '/srv/shop.js' };
+  const own = { ...elsewhere, relativePath: 'shop.js', artifactChange: 'changed' as const };
+  const [one, both] = [[elsewhere], [elsewhere, own]].map((files) =>
+    renderToStaticMarkup(<RunFilesCard files={files} onOpen={() => {}} onViewChanges={() => {}} />),
+  );
+  expect(one).not.toContain('Review');
+  expect(both).toContain('Review');
+});
