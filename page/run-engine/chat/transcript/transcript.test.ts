@@ -206,6 +206,21 @@ test('while a member of a team waits for the user, its subtask is blocked', () =
   expect(states()).toEqual(['running', 'running']);
 });
 
+test('a step that the user adds to the plan is listed once', () => {
+  const proposed = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 4)) proposed.takeJournaled(step, data, 1000);
+  const id = proposed.task.messages.find(({ step }) => step === 'to_sub_tasks')?.id ?? '';
+  const subtasks = [
+    { id: 's1', content: 'Look' },
+    { id: '', content: 'Write' },
+  ];
+  const transcript = new Transcript({ ...RECORD, plan: { id, subtasks, startedAt: 1000 } });
+  for (const [step, data] of RUN.slice(0, 5)) transcript.takeJournaled(step, data, 1000);
+  const added = { assignee_id: 'w', task_id: '2', content: 'Write', state: 'waiting' };
+  transcript.takeJournaled('assign_task', added, 1000);
+  expect(transcript.task.taskRunning).toMatchObject([{ id: 's1' }, { id: '2' }]);
+});
+
 test.each([
   [{}, 86_400_000, 4000],
   [{ isTimeKnown: true }, 21_000, 17_000],

@@ -63,14 +63,17 @@ export const agentFolds: Folds<
       return { ...agent, log, tasks: takeSubtask(agent.tasks, subtask, status, failures) };
     });
     const agent = taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
-    const isListed = task.taskRunning.some((one) => one.id === id);
+    const listed =
+      task.taskRunning.find((one) => one.id === id) ??
+      // A line that the user has added to the plan gets its id only now.
+      task.taskRunning.find((one) => !one.id && one.content.trim() === subtask.content.trim());
     // The running subtask has the agent as it is now.
     keepLists();
     return {
       ...begun,
       taskAssigning,
-      taskRunning: isListed
-        ? changeById(task.taskRunning, id, () => ({ status, agent }))
+      taskRunning: listed
+        ? task.taskRunning.map((one) => (one === listed ? { ...one, id, status, agent } : one))
         : [...task.taskRunning, { ...subtask, status, agent }],
     };
   },
