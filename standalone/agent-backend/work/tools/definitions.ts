@@ -16,7 +16,7 @@ const LINES_HINT = isWindows
  */
 export const TOOLS = {
   run_command: {
-    description: `Run a command with ${basename(SHELL)}, in the task's folder.${LINES_HINT} It may interrupt the user, who has to approve it, so look at files with the other tools, or at many at once with one command. You get its output, errors included, and its exit code; of long output the start, the end, and a file with the rest. It has no terminal and can't ask for input.`,
+    description: `Run a command with ${basename(SHELL)}, in the task's folder.${LINES_HINT} It may interrupt the user, who has to approve it, so look at files with the other tools, or at many at once with one command. You get its output, errors included, and its exit code; of long output the start, the end, and a file with the rest. It has no terminal and can't ask for input. What it leaves running in the background, such as a server, ends when the user closes Quelix.`,
     input: z.object({
       command: z.string().min(1),
       purpose: z
