@@ -85,9 +85,6 @@ export class Transcript {
       this.settled = Math.max(this.settled, place + 1);
       return false;
     }
-    // The answer is already shown, and comes from the record.
-    if (step === 'human_reply' && this.answered.has(key.replace('human_reply', 'ask')))
-      return false;
     // The agents have already ended the task themselves.
     const { status, durableRunStatus } = this.folded;
     const isOver = status === 'finished' && durableRunStatus !== 'interrupted';
@@ -96,7 +93,7 @@ export class Transcript {
     const end = step === 'attempt:ended' ? asRecord(data) : {};
     const isTimeUnknown = end.status === 'interrupted' && !end.isTimeKnown;
     const last = isTimeUnknown ? this.steps[this.settled - 1] : undefined;
-    const isNews = !isTooLate(this.folded, step);
+    const isNews = !isTooLate(this.folded, step) && !this.isAnswerShown({ step, key });
     const news = { step, data, key, at: last?.at ?? at, order: 0 };
     if (this.settled === this.steps.length) this.append(news);
     else {
@@ -152,7 +149,13 @@ export class Transcript {
     }
   }
 
+  /** Whether the step is an answer that the task already has from the record, which may still withdraw it. */
+  private isAnswerShown({ step, key }: Pick<RunStep, 'step' | 'key'>): boolean {
+    return step === 'human_reply' && this.answered.has(key.replace('human_reply', 'ask'));
+  }
+
   private fold(step: RunStep, order: number): void {
+    if (this.isAnswerShown(step)) return;
     const before = this.folded;
     this.folded = foldStep(before, { ...step, order });
     if (this.folded === before) return;
