@@ -10,6 +10,7 @@ import {
   startServices,
 } from '#page/testing/services.ts';
 import { openRemoteSession, type RemoteSession } from './remote-session.ts';
+import { findTrouble, findUnseenMessages } from './sent-commands.ts';
 
 const SESSION = 'GET /api/v1/remote-control/sessions/{sessionId}';
 const SNAPSHOT = 'GET /api/v1/remote-control/sessions/{sessionId}/snapshot';
@@ -152,6 +153,26 @@ test('a message whose answer got lost is sent once more, as the same one', async
   const [first, second] = services.requestsTo(COMMANDS).map(({ body }) => body?.client_request_id);
   expect(second).toBe(first);
   expect(session.store.getState().commands).toMatchObject([{ id: 'c', content: 'Add prices' }]);
+});
+
+test('a message that waits is still there after a reload, until it has become a task', async () => {
+  const unseen = () => findUnseenMessages(session.store.getState()).map(({ content }) => content);
+  await session.say('Add prices');
+  await receive({ type: 'command_status', command_id: 'c', status: 'completed' });
+  session.close();
+  session = openRemoteSession({ sessionId: 's', linkToken: 'secret' });
+  await settle();
+  expect(unseen()).toEqual(['Add prices']);
+  const [next] = journalOf('r2', [
+    { event_type: 'user.message', payload: { content: 'Add prices' } },
+  ]);
+  await receive({ type: 'canonical_event', ...next, cloud_cursor: 103 });
+  expect(unseen()).toEqual([]);
+});
+
+test('what goes wrong on another phone is not reported on this one', async () => {
+  await receive({ type: 'command_status', command_id: 'other', status: 'failed', error: 'Late' });
+  expect(findTrouble(session.store.getState().commands)).toBeUndefined();
 });
 
 test.each<[string, () => unknown]>([

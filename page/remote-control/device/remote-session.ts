@@ -1,3 +1,4 @@
+import { createJSONStorage, persist } from 'zustand/middleware';
 import { createStore } from 'zustand/vanilla';
 import type {
   CloudRunEvent,
@@ -59,6 +60,7 @@ const NOTHING: RemoteSessionState = {
 
 const EVENTS_OF_SNAPSHOT = 5000;
 const STEPS_AT_OPENING = 1000;
+const MOST_KEPT_COMMANDS = 50;
 const EXTENSION_SECONDS = 86_400;
 const REFUSED = 1008;
 
@@ -66,7 +68,14 @@ export type RemoteSession = ReturnType<typeof openRemoteSession>;
 
 /** Follows and steers a desktop's session, for which only its link is needed. */
 export function openRemoteSession(access: LinkAccess) {
-  const store = createStore<RemoteSessionState>()(() => NOTHING);
+  const store = createStore<RemoteSessionState>()(
+    // Phones reload pages that were in the background, and a message may have to wait for a long time.
+    persist(() => NOTHING, {
+      name: `quelix:remote-control-commands:${access.sessionId}`,
+      storage: createJSONStorage(() => sessionStorage),
+      partialize: ({ commands }) => ({ commands: commands.slice(-MOST_KEPT_COMMANDS) }),
+    }),
+  );
   const { getState: get, setState: set } = store;
   /** Which question each command has answered. */
   const answered = new Map<string, { runId: string; askId: string; text: string }>();
@@ -280,12 +289,12 @@ export function openRemoteSession(access: LinkAccess) {
     content: string,
     question?: OpenAsk,
   ): Promise<void> {
-    const tasksBefore = get().tasks.length;
+    const lastRunId = get().tasks.at(-1)?.runId;
     try {
       const { command_id: id, status } = await sendRemoteControlCommand(access, type, payload);
       if (isOver) return;
       // The command may have come further since, and that is known already.
-      const known = { id, status, content, type, tasksBefore };
+      const known = { id, status, content, type, lastRunId };
       set({ commands: mergeRemoteCommand(get().commands, known) });
       if (!question || hasFailed(id)) return;
       const { runId, ask } = question;

@@ -11,8 +11,8 @@ export interface RemoteCommandEntry {
   type: RemoteCommandType | 'unknown';
   status: RemoteCommandStatus;
   error?: string;
-  /** How many tasks the session had. */
-  tasksBefore: number;
+  /** The session's newest task when it was sent. */
+  lastRunId?: string;
 }
 
 const FINAL_RANK = 5;
@@ -44,7 +44,7 @@ export function mergeRemoteCommand(
   const known = commands.find(({ id }) => id === update.id);
   if (!known) {
     const content = translate('layout.remote-control-command');
-    return [...commands, { type: 'unknown', content, tasksBefore: 0, ...update }];
+    return [...commands, { type: 'unknown', content, ...update }];
   }
   const merged = {
     ...known,
@@ -65,25 +65,33 @@ export function isSettled({ status }: RemoteCommandEntry): boolean {
   return RANKS[status] === FINAL_RANK;
 }
 
-/** Returns the newest command that has ended, if it went wrong. */
+/** Returns the newest command of this device that has ended, if it went wrong. */
 export function findTrouble(
   commands: readonly RemoteCommandEntry[],
 ): RemoteCommandEntry | undefined {
-  const newest = commands.findLast(isSettled);
+  const newest = commands.findLast((one) => one.type !== 'unknown' && isSettled(one));
   return newest?.status === 'completed' ? undefined : newest;
 }
 
 /** Messages from this device that haven't become a task yet. */
-export function findUnseenMessages(
-  commands: readonly RemoteCommandEntry[],
-  tasks: readonly ToldTask[],
-): RemoteCommandEntry[] {
-  return commands.filter(({ type, status, content, tasksBefore }) => {
+export function findUnseenMessages({
+  commands,
+  tasks,
+  isCut,
+}: {
+  commands: readonly RemoteCommandEntry[];
+  tasks: readonly ToldTask[];
+  /** Older tasks are missing. */
+  isCut: boolean;
+}): RemoteCommandEntry[] {
+  return commands.filter(({ type, status, content, lastRunId }) => {
     if (type !== 'user_message' || (RANKS[status] === FINAL_RANK && status !== 'completed')) {
       return false;
     }
-    const isQuestion = ({ task }: ToldTask) => task.messages[0]?.content === content;
-    return !tasks.slice(tasksBefore).some(isQuestion);
+    const last = tasks.findIndex(({ runId }) => runId === lastRunId);
+    // So much has happened since that its task is gone as well.
+    if (last < 0 && (lastRunId || isCut)) return false;
+    return !tasks.slice(last + 1).some(({ task }) => task.messages[0]?.content === content);
   });
 }
 

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
 import { readRequest } from '#page/foundation/trigger-context.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -21,11 +22,10 @@ const MOST_CONTEXT = 2000;
 export function TaskList({ session }: { session: RemoteSession }) {
   const { t } = useTranslation();
   const tasks = useStore(session.store, (state) => state.tasks);
-  const commands = useStore(session.store, (state) => state.commands);
+  const unseen = useStore(session.store, useShallow(findUnseenMessages));
   const [limit, setLimit] = useState(TASKS_SHOWN);
   const area = useRef<HTMLElement>(null);
   const isAtEnd = useRef(true);
-  const unseen = findUnseenMessages(commands, tasks);
 
   const stick = useCallback(() => {
     const { current } = area;

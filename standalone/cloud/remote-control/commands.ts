@@ -49,6 +49,9 @@ const MINUTE_MS = 60_000;
 /** Commands other than messages expire quickly, because they could affect the wrong task later. */
 const LIFE_MS = { message: 10 * MINUTE_MS, other: MINUTE_MS };
 
+/** Devices that come back remember as many. */
+const MOST_TOLD = 50;
+
 /** How long a page may take to confirm a command. */
 const ANSWER_MS = 5000;
 
@@ -143,9 +146,10 @@ export class Commands {
     this.change(stored, statusOf(ack), ack.status === 'failed' ? ack.error : undefined);
   }
 
-  /** Returns the commands that are still open, for a device that has just opened the link. */
-  unsettledOf(link: Link): ReturnType<typeof describe>[] {
-    return this.openOf((one) => one.link === link.id).map(describe);
+  /** For a device that has just opened the link, or was away when some of its commands ended. */
+  latestOf(link: Link): ReturnType<typeof describe>[] {
+    const sent = this.table.all().filter((one) => one.link === link.id);
+    return sent.slice(-MOST_TOLD).map(describe);
   }
 
   /** Drops the link's commands, so that the desktop doesn't receive any more of them. */

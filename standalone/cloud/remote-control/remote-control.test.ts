@@ -173,6 +173,19 @@ test('a command goes to another page if the first one is suspended', async () =>
   expect([awake, asleep].map(commandsTo)).toEqual([1, 1]);
 });
 
+test('a phone that was locked learns what became of its message', async () => {
+  const { subscription } = register();
+  const { id, token } = await createLink('p1');
+  const message = command('user_message', { content: 'Hi' });
+  const { command_id } = (await ask('POST', `/${id}/commands`, message, token)).body;
+  const failure = { status: 'failed', error: 'Too late' };
+  subscription?.receive?.({ type: 'command_ack', command_id, ...failure });
+  const phone = page();
+  const follower = remoteControl.sockets['remote-session'];
+  follower.subscribe({ link_token: token }, phone, { sessionId: id });
+  expect(phone.frames).toContainEqual({ type: 'command_status', command_id, ...failure });
+});
+
 test('an extended link stays valid, even after a restart of the service', async () => {
   register();
   const [link, other] = [await createLink('p1'), await createLink('p2')];

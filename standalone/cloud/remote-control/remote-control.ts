@@ -246,7 +246,7 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
         type: 'bridge_status',
         status: commands.isOnline(link) ? 'online' : 'offline',
       });
-      for (const unsettled of commands.unsettledOf(link)) page.send(unsettled);
+      for (const command of commands.latestOf(link)) page.send(command);
       return { closed: () => void followers.delete(page) };
     },
   };
