@@ -1,5 +1,5 @@
 import { ArrowUp, LoaderCircle, RotateCw } from 'lucide-react';
-import { type SyntheticEvent, useState } from 'react';
+import { type SyntheticEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -40,6 +40,12 @@ export function Composer({ session, isOnline }: Props) {
   const hasKeyboard = useMediaQuery('(pointer: fine)');
   const question = findQuestion(tasks);
   const isApproval = question?.ask.interaction?.interaction_type === 'approval';
+  const isRefused = trouble?.type === 'human_reply' && trouble.status !== 'outcome_unknown';
+  const refusedAnswer = isRefused ? trouble.content : '';
+
+  useEffect(() => {
+    if (refusedAnswer) setText((now) => now || refusedAnswer);
+  }, [refusedAnswer, setText]);
 
   const act = async (work: () => Promise<void>) => {
     if (isSending || !isOnline) return;
@@ -226,20 +232,17 @@ function describeTrouble({ status, content, error }: RemoteCommandEntry): string
 }
 
 /** Keeps the text across reloads: phones reload pages that were in the background. */
-function useDraft(sessionId: string): [string, (text: string) => void] {
+function useDraft(sessionId: string) {
   const key = `${DRAFT_KEY}:${sessionId}`;
   const [text, setText] = useState(() => readDraft(key));
-  return [
-    text,
-    (next) => {
-      setText(next);
-      try {
-        sessionStorage.setItem(key, next);
-      } catch {
-        // This browser stores nothing.
-      }
-    },
-  ];
+  useEffect(() => {
+    try {
+      sessionStorage.setItem(key, text);
+    } catch {
+      // This browser stores nothing.
+    }
+  }, [key, text]);
+  return [text, setText] as const;
 }
 
 function readDraft(key: string): string {
