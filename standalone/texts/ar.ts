@@ -255,6 +255,7 @@ export const texts: Translation = {
   Messages: 'الرسائل',
   Reactions: 'التفاعلات',
   Files: 'الملفات',
+  'This time has passed. Choose a later one.': 'انقضى هذا الوقت. اختر وقتًا لاحقًا.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'تعمل هذه الخدمة السحابية على هذا الكمبيوتر فقط وليست متصلة بـ Slack.',
   'The schedule is not valid: {reason}': 'الجدول الزمني غير صالح: {reason}',

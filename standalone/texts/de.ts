@@ -274,6 +274,8 @@ export const texts = {
   Messages: 'Nachrichten',
   Reactions: 'Reaktionen',
   Files: 'Dateien',
+  'This time has passed. Choose a later one.':
+    'Dieser Zeitpunkt ist vorbei. Wählen Sie einen späteren.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'Dieser Cloud-Dienst läuft nur auf Ihrem Computer und ist nicht mit Slack verbunden.',
   'The schedule is not valid: {reason}': 'Der Zeitplan ist ungültig: {reason}',

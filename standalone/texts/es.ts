@@ -268,6 +268,7 @@ export const texts: Translation = {
   Messages: 'Mensajes',
   Reactions: 'Reacciones',
   Files: 'Archivos',
+  'This time has passed. Choose a later one.': 'Esta hora ya ha pasado. Elige una posterior.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'Este servicio en la nube solo funciona en tu equipo y no está conectado a Slack.',
   'The schedule is not valid: {reason}': 'La programación no es válida: {reason}',

@@ -271,6 +271,8 @@ export const texts: Translation = {
   Messages: 'Messages',
   Reactions: 'Réactions',
   Files: 'Fichiers',
+  'This time has passed. Choose a later one.':
+    'Cette heure est passée. Choisissez-en une plus tard.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'Ce service cloud ne fonctionne que sur votre ordinateur et n’est pas connecté à Slack.',
   'The schedule is not valid: {reason}': 'La planification n’est pas valide : {reason}',

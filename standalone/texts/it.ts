@@ -270,6 +270,8 @@ export const texts: Translation = {
   Messages: 'Messaggi',
   Reactions: 'Reazioni',
   Files: 'File',
+  'This time has passed. Choose a later one.':
+    'Questo orario è già passato. Scegline uno successivo.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'Questo servizio cloud funziona solo sul tuo computer e non è collegato a Slack.',
   'The schedule is not valid: {reason}': 'La pianificazione non è valida: {reason}',

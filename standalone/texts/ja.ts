@@ -270,6 +270,8 @@ export const texts: Translation = {
   Messages: 'メッセージ',
   Reactions: 'リアクション',
   Files: 'ファイル',
+  'This time has passed. Choose a later one.':
+    'この日時は過ぎています。現在より後の日時を選択してください。',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'このクラウドサービスはお使いのコンピューターだけで動作し、Slack には接続していません。',
   'The schedule is not valid: {reason}': 'スケジュールが正しくありません：{reason}',

@@ -258,6 +258,8 @@ export const texts: Translation = {
   Messages: '메시지',
   Reactions: '반응',
   Files: '파일',
+  'This time has passed. Choose a later one.':
+    '이미 지난 시간입니다. 현재 이후의 시간을 선택하세요.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     '이 클라우드 서비스는 이 컴퓨터에서만 실행되며 Slack에 연결되어 있지 않습니다.',
   'The schedule is not valid: {reason}': '일정이 올바르지 않습니다: {reason}',

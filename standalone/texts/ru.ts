@@ -264,6 +264,7 @@ export const texts: Translation = {
   Messages: 'Сообщения',
   Reactions: 'Реакции',
   Files: 'Файлы',
+  'This time has passed. Choose a later one.': 'Это время уже прошло. Выберите более позднее.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'Этот облачный сервис работает только на вашем компьютере и не связан со Slack.',
   'The schedule is not valid: {reason}': 'Недопустимое расписание: {reason}',

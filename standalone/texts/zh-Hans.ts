@@ -241,6 +241,7 @@ export const texts: Translation = {
   Messages: '消息',
   Reactions: '回应',
   Files: '文件',
+  'This time has passed. Choose a later one.': '该时间已过，请选择更晚的时间。',
   'This cloud service runs on your computer only and is not connected to Slack.':
     '此云服务只在这台电脑上运行，未连接 Slack。',
   'The schedule is not valid: {reason}': '计划无效：{reason}',

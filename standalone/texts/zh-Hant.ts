@@ -243,6 +243,7 @@ export const texts: Translation = {
   Messages: '訊息',
   Reactions: '回應',
   Files: '檔案',
+  'This time has passed. Choose a later one.': '這個時間已過，請選擇較晚的時間。',
   'This cloud service runs on your computer only and is not connected to Slack.':
     '此雲端服務只在這台電腦上執行，未連接 Slack。',
   'The schedule is not valid: {reason}': '計劃無效：{reason}',

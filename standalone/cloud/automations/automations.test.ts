@@ -196,6 +196,23 @@ test('a run for a single day takes place in the right year, and then never again
   expect(await find(short)).toMatchObject({ status: 'inactive' });
 });
 
+test('an automation that has run for the last time is only on again with a later time', async () => {
+  openPage();
+  const once = await create({
+    custom_cron_expression: '0 9 10 3 *',
+    config: { date: '2026-03-10' },
+  });
+  await vi.advanceTimersByTimeAsync(60 * MINUTE);
+  const asked = { triggerId: once.id };
+  await expect(ask('POST /api/v1/trigger/{triggerId}/activate', asked)).rejects.toThrow('passed');
+  const change = (changes: object) => ask('PUT /api/v1/trigger/{triggerId}', asked, changes);
+  expect(await change({ name: 'Again' })).toMatchObject({ status: 'inactive' });
+  const later = { custom_cron_expression: '0 9 11 3 *', config: { date: '2026-03-11' } };
+  expect(await change(later)).toMatchObject({ status: 'active' });
+  await vi.advanceTimersByTimeAsync(24 * 60 * MINUTE);
+  expect(await statuses(once)).toHaveLength(2);
+});
+
 test('a run takes place at the local time that was chosen, until the time in UTC is changed alone', async () => {
   openPage();
   const local_schedule = { time_zone: 'Europe/Berlin', cron_expression: '0 7 * * *' };

@@ -61,11 +61,15 @@ export function automationRoutes(parts: Parts): Routes<CloudRequests, Account> {
     'PUT /api/v1/trigger/{triggerId}': ({ caller, parameters, body }) => {
       const { trigger_type: _, space_id: _space, project_id: _project, ...sent } = body;
       const { triggerId } = parameters;
+      const before = triggers.find(caller, triggerId);
       // Whoever changes the time in UTC only means that one.
       const rest = 'custom_cron_expression' in sent ? { local_schedule: null, ...sent } : sent;
-      checkSchedule({ ...triggers.find(caller, triggerId), ...rest });
+      checkSchedule({ ...before, ...rest });
       checkConfig(rest);
-      return change(caller, triggerId, rest);
+      const changed = change(caller, triggerId, rest);
+      // Its last run had switched it off, and now it has another one.
+      const isBack = isOver(before) && !findObstacle(changed, triggers.of(caller));
+      return isBack ? change(caller, triggerId, { status: 'active' }) : changed;
     },
     'DELETE /api/v1/trigger/{triggerId}': ({ caller, parameters }) => {
       remove(triggers.find(caller, parameters.triggerId).id);
@@ -122,9 +126,13 @@ function checkConfig({ config }: Partial<NewTrigger>): void {
 
 /** Returns why the automation can't be switched on, or null if it can. */
 function findObstacle(trigger: CloudTrigger, ofUser: CloudTrigger[]): string | null {
-  return trigger.trigger_type === 'slack_trigger'
-    ? noSlack()
-    : findActivationLimit(trigger, ofUser);
+  if (trigger.trigger_type === 'slack_trigger') return noSlack();
+  if (isOver(trigger)) return say('This time has passed. Choose a later one.');
+  return findActivationLimit(trigger, ofUser);
+}
+
+function isOver(trigger: CloudTrigger): boolean {
+  return trigger.trigger_type === 'schedule' && nextRun(trigger, Date.now()) === null;
 }
 
 function pageOf<Item>(items: Item[], { page, size }: { page?: string; size?: string }): Item[] {
