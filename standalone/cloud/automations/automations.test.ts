@@ -75,9 +75,11 @@ const find = ({ id }: CloudTrigger): Promise<CloudTrigger> =>
 /** An open page, with the messages that it received. */
 function openPage({ takes = true, session_id = 'own' } = {}) {
   const begun: string[] = [];
+  const updated: string[] = [];
   const page: PageSocket = {
     send(frame) {
       const { type, execution_id } = frame as { type: string; execution_id: string };
+      if (type === 'execution_updated') updated.push(execution_id);
       if (type !== 'execution_created') return;
       begun.push(execution_id);
       if (takes) queueMicrotask(() => subscription?.receive?.({ type: 'ack', execution_id }));
@@ -85,7 +87,7 @@ function openPage({ takes = true, session_id = 'own' } = {}) {
     close() {},
   };
   const subscription = automations.socket.subscribe({ session_id }, page, {});
-  return { begun, close: (code: number) => subscription?.closed?.(code) };
+  return { begun, updated, close: (code: number) => subscription?.closed?.(code) };
 }
 
 test('scheduled runs start on time while a page is open', async () => {
@@ -108,6 +110,8 @@ test('runs that were due while the computer slept or Quelix was closed count as 
   vi.setSystemTime('2026-03-12T10:00:00Z');
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(await statuses(daily)).toEqual(['missed', 'missed', 'missed']);
+  // The page loads the list again.
+  expect(page.updated).toHaveLength(1);
 
   // The window is closed, and opened again later.
   page.close(1001);

@@ -27,7 +27,7 @@ export function createAutomations(records: Records, findAccount: (frame: Frame) 
   const scheduler = new Scheduler({
     marks: records.table<number>('schedule_marks'),
     start: (id) => withTrigger(id, (trigger) => executions.begin(trigger)),
-    miss: (id, at) => withTrigger(id, (trigger) => executions.miss(trigger, at)),
+    miss: (id, times) => withTrigger(id, (trigger) => executions.missEarlier(trigger, times)),
     end(id) {
       withTrigger(id, (trigger) => table.put(id, { ...trigger, status: 'inactive' }));
       scheduler.forget(id);

@@ -108,6 +108,14 @@ export class Executions {
     return execution;
   }
 
+  /** The same for runs that came to light later, such as when the computer woke up. */
+  missEarlier(trigger: StoredTrigger, times: number[]): void {
+    const last = times.map((at) => this.miss(trigger, at)).at(-1);
+    if (!last) return;
+    const { trigger_id, id: execution_id, status } = last;
+    this.tell(trigger.owner, { type: 'execution_updated', trigger_id, execution_id, status });
+  }
+
   subscribe(owner: number, page: PageSocket): Subscription {
     this.pages.set(page, owner);
     for (const { frame } of this.undelivered.values()) {

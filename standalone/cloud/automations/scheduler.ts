@@ -20,7 +20,7 @@ interface SchedulerOptions {
    */
   marks: Table<number>;
   start(triggerId: number): void;
-  miss(triggerId: number, at: number): void;
+  miss(triggerId: number, times: number[]): void;
   /** Called when the schedule has no further runs. */
   end(triggerId: number): void;
 }
@@ -90,7 +90,7 @@ export class Scheduler {
     else this.entries.delete(id);
     // Stored before the run starts, so that a crash can't start it twice.
     this.options.marks.put(id, now);
-    for (const time of missed.slice(-MOST_MISSED)) this.options.miss(id, time);
+    this.options.miss(id, missed.slice(-MOST_MISSED));
     if (isDue) this.options.start(id);
     if (at === null) this.options.end(id);
   }
