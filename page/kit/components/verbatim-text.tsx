@@ -1,7 +1,7 @@
-import { ChevronDown } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from './class-names.ts';
+import { ScrollBox } from './scroll-box.tsx';
 
 /** Leaves no mark on its line. */
 const BLANK = '(?:(?!\\n)[\\s\\p{Default_Ignorable_Code_Point}\\u2800])';
@@ -44,41 +44,7 @@ interface VerbatimBoxProps {
   children: ReactNode;
 }
 
-/** Shows at its lower edge whether the text goes on below. */
-export function VerbatimBox({ dir, className, children }: VerbatimBoxProps) {
-  const box = useRef<HTMLPreElement>(null);
-  const [goesOn, setGoesOn] = useState(false);
-  const look = () => {
-    const { scrollHeight = 0, scrollTop = 0, clientHeight = 0 } = box.current ?? {};
-    setGoesOn(scrollHeight - scrollTop - clientHeight > 1);
-  };
-  useLayoutEffect(look);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it only reads the element.
-  useEffect(() => {
-    const sizes = new ResizeObserver(look);
-    if (box.current) sizes.observe(box.current);
-    return () => sizes.disconnect();
-  }, []);
-  return (
-    <div className="relative min-w-0">
-      <pre
-        ref={box}
-        dir={dir}
-        onScroll={look}
-        className={joinClassNames(
-          'wrap-anywhere overflow-y-auto whitespace-pre-wrap rounded-field font-mono',
-          className,
-          goesOn && '[mask-image:linear-gradient(#000_calc(100%-40px),transparent)]',
-        )}
-      >
-        {children}
-      </pre>
-      {goesOn && (
-        <ChevronDown
-          aria-hidden
-          className="pointer-events-none absolute inset-x-0 bottom-0 mx-auto size-4"
-        />
-      )}
-    </div>
-  );
+export function VerbatimBox({ className, ...box }: VerbatimBoxProps) {
+  const look = 'wrap-anywhere whitespace-pre-wrap rounded-field font-mono';
+  return <ScrollBox className={joinClassNames(look, className)} {...box} />;
 }

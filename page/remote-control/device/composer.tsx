@@ -6,6 +6,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { Button, SENTENCE_BUTTON_CLASS } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
+import { ScrollBox } from '#page/kit/components/scroll-box.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
@@ -155,7 +156,8 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
     <>
       {details.length > 0 && <VerbatimDetails text={details.join('\n')} />}
       {choices.length > 0 && (
-        <div className="flex flex-wrap gap-2">
+        // The question and the field stay in view. The padding is for the focus ring.
+        <ScrollBox className="-m-1 flex max-h-[40dvh] flex-wrap gap-2 p-1">
           {choices.map(({ label, decision }, index) => (
             <Button
               key={label}
@@ -173,7 +175,7 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
               {label}
             </Button>
           ))}
-        </div>
+        </ScrollBox>
       )}
     </>
   );
