@@ -19,6 +19,7 @@ import {
   type ScheduleFrequency,
   twoDigits,
 } from './schedule.ts';
+import { withLatinDigits } from './written-date.ts';
 
 const WEEKDAYS = [
   'sunday',
@@ -119,7 +120,8 @@ function numbersTo(last: number) {
   });
 }
 
-function readNumber(text: string, options: { value: string }[]): string | null {
+function readNumber(typed: string, options: { value: string }[]): string | null {
+  const text = withLatinDigits(typed);
   if (!/^\d+$/.test(text)) return null;
   return options.find(({ value }) => Number(value) === Number(text))?.value ?? null;
 }

@@ -10,7 +10,9 @@ test.each([
   ['fr', '04 03 2026', '04/03/2026'],
   ['ja', '2026/3/4', '2026/03/04'],
   ['ko', '2026. 3. 4.', '2026. 03. 04.'],
+  ['ja', '２０２６年３月４日', '2026/03/04'],
   ['ar', '4/3/2026', '04\u200f/03\u200f/2026'],
+  ['ar', '٤/٣/٢٠٢٦', '04\u200f/03\u200f/2026'],
 ])('in %s, "%s" is 4 March and is written "%s"', async (language, typed, written) => {
   await i18n.changeLanguage(language);
   expect(readDate(typed)).toBe('2026-03-04');

@@ -11,12 +11,18 @@ export function writeDate(date: string): string {
   return isDay(date) ? dateFormat().format(new Date(date)) : date;
 }
 
+/** Arabic keyboards type "٧", and Japanese ones often "７". */
+export function withLatinDigits(text: string): string {
+  // The blocks of these digits begin at multiples of 16.
+  return text.replace(/[٠-٩۰-۹０-９]/g, (digit) => String(digit.charCodeAt(0) % 16));
+}
+
 /**
  * Parses a date written in the order of the page's language. Returns "yyyy-MM-dd", or an empty text if it
  * is invalid.
  */
 export function readDate(text: string): string {
-  const numbers = text.match(/\d+/g) ?? [];
+  const numbers = withLatinDigits(text).match(/\d+/g) ?? [];
   if (numbers.length !== 3) return '';
   const order = dateFormat()
     .formatToParts()
