@@ -188,17 +188,28 @@ test('what was decided on another device is shown as the answer', () => {
   expect(transcript.task.messages.at(-1)).toMatchObject({ step: 'ask', isExpired: true });
 });
 
-test('an answer that came too late gives way to the one from another device', () => {
-  const transcript = new Transcript(RECORD);
-  const [, ask, nextAsk] = RUN.slice(8).map(([, data]) => data);
-  transcript.takeJournaled('ask', ask, 1000);
-  transcript.changeRecord({ ...RECORD, answers: [{ askId: 'ask:i1', text: 'That', at: 2000 }] });
-  transcript.takeJournaled('human_reply', { interaction_id: 'i1', reply: 'This' }, 2000);
-  transcript.takeJournaled('ask', nextAsk, 3000);
-  transcript.changeRecord(RECORD);
-  const said = transcript.task.messages.slice(1).map(({ content }) => content);
-  expect(said).toEqual(['Which?', 'This', 'Sure?']);
-});
+test.each([
+  ['withdrawn', []],
+  ['emptied', [{ askId: 'ask:i1', text: '', at: 2000 }]],
+])(
+  'an answer that came too late and was %s gives way to the one from another device',
+  (_, answers) => {
+    const transcript = new Transcript(RECORD);
+    const [, ask, nextAsk] = RUN.slice(8).map(([, data]) => data);
+    transcript.takeJournaled('ask', ask, 1000);
+    transcript.changeRecord({ ...RECORD, answers: [{ askId: 'ask:i1', text: 'That', at: 2000 }] });
+    transcript.takeJournaled('human_reply', { interaction_id: 'i1', reply: 'This' }, 2000);
+    transcript.takeJournaled('ask', nextAsk, 3000);
+    transcript.changeRecord({ ...RECORD, answers });
+    const said = () => transcript.task.messages.slice(1).map(({ content }) => content);
+    expect(said()).toEqual(['Which?', 'This', 'Sure?']);
+
+    const reloaded = new Transcript({ ...RECORD, answers });
+    reloaded.takeJournaled('ask', ask, 1000);
+    reloaded.takeJournaled('human_reply', { interaction_id: 'i1', reply: 'This' }, 2000);
+    expect(reloaded.task.messages.at(-1)).toMatchObject({ role: 'user', content: 'This' });
+  },
+);
 
 test('while a member of a team waits for the user, its subtask is blocked', () => {
   const transcript = new Transcript(RECORD);

@@ -93,9 +93,13 @@ export class Transcript {
     const end = step === 'attempt:ended' ? asRecord(data) : {};
     const isTimeUnknown = end.status === 'interrupted' && !end.isTimeKnown;
     const last = isTimeUnknown ? this.steps[this.settled - 1] : undefined;
-    const isNews = !isTooLate(this.folded, step) && !this.isAnswerShown({ step, key });
+    const shownAnswer = this.findShownAnswer({ step, key });
+    const isNews = !isTooLate(this.folded, step) && !shownAnswer;
     const news = { step, data, key, at: last?.at ?? at, order: 0 };
-    if (this.settled === this.steps.length) this.append(news);
+    // The record may only know that the question is closed. Approvals have no words anyway.
+    const { reply, decision } = asRecord(step === 'human_reply' ? data : null);
+    const isMissing = shownAnswer?.text === '' && (reply || asRecord(decision).option_id);
+    if (this.settled === this.steps.length && !isMissing) this.append(news);
     else {
       // The live stream doesn't have this step.
       this.steps.splice(this.settled, 0, news);
@@ -149,13 +153,16 @@ export class Transcript {
     }
   }
 
-  /** Whether the step is an answer that the task already has from the record, which may still withdraw it. */
-  private isAnswerShown({ step, key }: Pick<RunStep, 'step' | 'key'>): boolean {
-    return step === 'human_reply' && this.answered.has(key.replace('human_reply', 'ask'));
+  /** If the step is an answer that the task already has from the record, returns that. */
+  private findShownAnswer({ step, key }: Pick<RunStep, 'step' | 'key'>) {
+    const askId = key.replace('human_reply', 'ask');
+    if (step !== 'human_reply' || !this.answered.has(askId)) return undefined;
+    return this.record.answers.find((answer) => answer.askId === askId);
   }
 
   private fold(step: RunStep, order: number): void {
-    if (this.isAnswerShown(step)) return;
+    // Kept nevertheless, because the record may withdraw its answer.
+    if (this.findShownAnswer(step)) return;
     const before = this.folded;
     this.folded = foldStep(before, { ...step, order });
     if (this.folded === before) return;
@@ -185,9 +192,11 @@ export class Transcript {
   private takeAnswers(): void {
     for (const { askId, text, at } of this.record.answers) {
       if (this.answered.has(askId) || !this.places.has(askId)) continue;
+      const key = askId.replace('ask', 'human_reply');
+      // The journal has the answer.
+      if (!text && this.steps.some((step) => step.key === key)) continue;
       this.answered.add(askId);
       const id = interactionIdOfAsk(askId);
-      const key = askId.replace('ask', 'human_reply');
       const data = { ...(id && { interaction_id: id }), reply: text };
       const step: RunStep = { step: 'human_reply', data, key, at, order: this.steps.length };
       this.folded = foldStep(this.folded, step);
