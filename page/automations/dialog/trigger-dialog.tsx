@@ -115,6 +115,12 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
     if (saved && !signal.aborted) onSaved(saved);
   }
 
+  // The browser has cut off what was pasted.
+  const isPromptFull = form.prompt.length >= MAX_PROMPT_LENGTH;
+  const fullNote = t('triggers.dynamic.validation.max-length', { max: MAX_PROMPT_LENGTH });
+  const promptNote =
+    fault === 'prompt' ? t('triggers.task-prompt-required') : isPromptFull ? fullNote : undefined;
+
   return (
     <>
       <DialogContentSection ref={fields} className="flex flex-col gap-ds-16">
@@ -141,7 +147,7 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
           className="min-h-[100px]"
           value={form.prompt}
           state={fault === 'prompt' ? 'error' : undefined}
-          note={fault === 'prompt' ? t('triggers.task-prompt-required') : undefined}
+          note={promptNote}
           onChange={({ target }) => {
             if (fault === 'prompt') setFault(null);
             change({ prompt: target.value });
