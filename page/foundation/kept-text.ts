@@ -28,15 +28,20 @@ export function readKeptList(key: string): unknown[] {
   }
 }
 
-/** For the records of stores. What the browser has no room for lasts as long as the page. */
-export function storageOfRecords(): StateStorage {
-  // Throws where pages may not keep anything.
-  const storage = localStorage;
+/**
+ * For the records of stores. What the browser has no room for lasts as long as the page. Throws where pages may
+ * not keep anything.
+ */
+export function storageOfRecords(storage = localStorage): StateStorage {
   return {
     getItem: (name) => storage.getItem(name),
     removeItem: (name) => storage.removeItem(name),
     setItem(name, text) {
-      if (!keepText(name, text)) console.warn(`The browser has no room to save ${name}`);
+      try {
+        storage.setItem(name, text);
+      } catch {
+        console.warn(`The browser has no room to save ${name}`);
+      }
     },
   };
 }

@@ -8,6 +8,7 @@ import type {
   RemoteStep,
 } from '#api/remote-control.ts';
 import { asRecord } from '#page/foundation/json-value.ts';
+import { storageOfRecords } from '#page/foundation/kept-text.ts';
 import { cloudSocketAddress } from '#page/foundation/requests/cloud.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { type Frame, openLiveSocket } from '#page/foundation/requests/live-socket.ts';
@@ -72,7 +73,7 @@ export function openRemoteSession(access: LinkAccess) {
     // Phones reload pages that were in the background, and a message may have to wait for a long time.
     persist(() => NOTHING, {
       name: `quelix:remote-control-commands:${access.sessionId}`,
-      storage: createJSONStorage(() => sessionStorage),
+      storage: createJSONStorage(() => storageOfRecords(sessionStorage)),
       partialize: ({ commands }) => ({ commands: commands.slice(-MOST_KEPT_COMMANDS) }),
     }),
   );
