@@ -11,9 +11,10 @@ const POLICY = "default-src 'none'; style-src 'unsafe-inline'; img-src data:";
 const LOOK = `
   html { scrollbar-width: thin }
   body { box-sizing: border-box; max-width: 56rem; margin: 0 auto; padding: 2.5rem; background: white; color: #1f2328; font: 15px/1.6 system-ui, sans-serif; overflow-wrap: anywhere }
+  p, li, h1, h2, h3, h4, h5, h6, td, th { unicode-bidi: plaintext; text-align: start }
   img { max-width: 100%; height: auto }
   table { border-collapse: collapse; margin: 1em 0 }
-  td, th { border: 1px solid #d1d9e0; padding: .3em .6em; text-align: start; vertical-align: top; overflow-wrap: break-word }
+  td, th { border: 1px solid #d1d9e0; padding: .3em .6em; vertical-align: top; overflow-wrap: break-word }
   td > p, th > p { margin: 0 }`;
 
 /** Columns are as wide as what they hold, up to a line of text. The frame scrolls sideways. */
