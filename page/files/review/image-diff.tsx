@@ -6,6 +6,7 @@ import { type Host, useHost } from '#page/foundation/host.tsx';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { PaneNotice } from '../viewers/pane-notice.tsx';
+import { UnshowableNotice } from '../viewers/unshowable-notice.tsx';
 import { BeforeAfterPanes, FileNotPresentNotice, PreviewSkeleton } from './panes.tsx';
 import { getReviewFileSides, type ReviewFile, type ReviewSides } from './review-file.ts';
 
@@ -63,6 +64,7 @@ export function ImageDiff({ file, sides }: Props) {
 
 function ImageDiffSide({ url, error }: ImageSide) {
   const { t } = useTranslation();
+  const [brokenUrl, setBrokenUrl] = useState('');
   if (error) {
     return (
       <PaneNotice icon={TriangleAlert}>
@@ -71,9 +73,15 @@ function ImageDiffSide({ url, error }: ImageSide) {
     );
   }
   if (!url) return <FileNotPresentNotice />;
+  if (url === brokenUrl) return <UnshowableNotice />;
   return (
     <div className="flex min-h-80 flex-1 items-center justify-center bg-ds-neutral-subtle-default p-4">
-      <img src={url} alt="" className="max-h-full max-w-full object-scale-down" />
+      <img
+        src={url}
+        alt=""
+        onError={() => setBrokenUrl(url)}
+        className="max-h-full max-w-full object-scale-down"
+      />
     </div>
   );
 }
