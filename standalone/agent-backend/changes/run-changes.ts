@@ -29,6 +29,8 @@ const UNKNOWN: KeptFile = {
   ...{ isText: false, hasCopy: false },
 };
 
+const { compare } = new Intl.Collator();
+
 interface Place {
   runId: string;
   folder: string;
@@ -183,7 +185,8 @@ export class RunChanges {
       found.push(await this.changeOf(path, states, call.began));
       this.changedAt.set(path, ended);
     });
-    this.put(found);
+    // The disk names them in any order, but users read the list.
+    this.put(found.sort((one, other) => compare(one.path, other.path)));
     if (this.calls.size === 0) this.noteEnd();
   }
 
