@@ -28,7 +28,12 @@ export function OfficeDocumentView({ file }: { file: LoadedFile }) {
   const { content = '', name } = file;
   const look = getFileType(file) === 'xlsx' ? LOOK + SHEET_LOOK : LOOK;
   const frame = useMemo(() => {
-    const html = createSanitizer(window).sanitize(content, {
+    const sanitizer = createSanitizer(window);
+    sanitizer.addHook('afterSanitizeAttributes', (element) => {
+      // A table of contents or a footnote leads to another place in the same document.
+      if (element.getAttribute('href')?.startsWith('#')) element.setAttribute('target', '_self');
+    });
+    const html = sanitizer.sanitize(content, {
       ALLOWED_TAGS:
         'a b i u strong em p br ul ol li img div span table thead tbody tr td th pre code h1 h2 h3 h4 h5 h6 style'.split(
           ' ',
