@@ -56,6 +56,8 @@ export interface GitBranch {
   subject: string;
   project_id?: string;
   archived: boolean;
+  /** The one that is checked out, where save points go. */
+  is_current?: boolean;
 }
 
 export interface GitCommit {

@@ -32,3 +32,9 @@ test.each([
   const branches = refs.map((ref, index) => branch(ref, index));
   expect(groupVersionBranches(branches).currentSpace?.ref).toBe(current);
 });
+
+test('the latest save point is on the branch that the user has checked out', () => {
+  const topic = { ...branch('refs/heads/topic'), is_current: true };
+  const { currentSpace } = groupVersionBranches([branch('refs/heads/main', 2), topic]);
+  expect(currentSpace).toBe(topic);
+});

@@ -30,6 +30,7 @@ export function groupVersionBranches(branches: GitBranch[]): VersionGroups {
   const newestFirst = branches.toSorted(byNewestCommit);
   return {
     currentSpace:
+      branches.find((branch) => branch.is_current) ??
       branches.find(({ ref }) => ref === 'refs/heads/main') ??
       branches.find(({ ref }) => /^refs\/heads\/(?!quelix\/)/.test(ref)),
     projectVersions: newestFirst.filter(({ ref }) => ref.startsWith(PROJECT_BRANCH_PREFIX)),

@@ -36,6 +36,7 @@ export async function readBranches(
         subject,
         project_id: projectOf(ref),
         archived: ref.startsWith('refs/quelix/archive/'),
+        ...(ref === current && { is_current: true }),
       };
     });
   return branches.sort((a, b) => Number(b.ref === current) - Number(a.ref === current));

@@ -113,7 +113,7 @@ test("the history tells save points from checkpoints, and names each version's s
   await save('s', undefined, 'Fortschritt speichern');
   await run('r1', () => write({ 'a.txt': '2' }));
   const { body } = await get(`${SPACE}/history`, { limit: '50' });
-  expect(body.branches[0]).toMatchObject({ ref: 'refs/heads/main', archived: false });
+  expect(body.branches[0]).toMatchObject({ ref: 'refs/heads/main', is_current: true });
   expect(
     body.branches.map((one: { ref: string; project_id?: string }) => [one.ref, one.project_id]),
   ).toEqual(
