@@ -14,6 +14,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 export function useVersionHistory(spaceId: string, user: User, isOpen: boolean, isSaving: boolean) {
   const [history, setHistory] = useState<GitHistory | null>(null);
   const [loading, setLoading] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   const loads = useRef(0);
 
   const load = useCallback(async () => {
@@ -21,8 +22,11 @@ export function useVersionHistory(spaceId: string, user: User, isOpen: boolean, 
     setLoading(true);
     try {
       const answer = await fetchSpaceGitHistory(spaceId, user);
-      if (number === loads.current) setHistory(answer);
+      if (number !== loads.current) return;
+      setHistory(answer);
+      setHasFailed(false);
     } catch (error) {
+      setHasFailed(true);
       console.warn('[WorkspaceVersionHistory] Failed to load history:', error);
       toast.error(translate('layout.workspace-version-history-load-failed'));
     } finally {
@@ -33,7 +37,7 @@ export function useVersionHistory(spaceId: string, user: User, isOpen: boolean, 
   useEffect(() => {
     if (isOpen && !isSaving) void load();
   }, [isOpen, isSaving, load]);
-  return { history, loading: loading || isSaving, load };
+  return { history, loading: loading || isSaving, hasFailed, load };
 }
 
 /** Returns a function that finds the name of the session that a branch belongs to. */

@@ -10,6 +10,7 @@ import {
   DialogHeader,
 } from '#page/kit/components/dialog.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
+import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { useGitCommand } from './git-command.ts';
 import { groupVersionBranches } from './version-groups.ts';
 import { useVersionHistory } from './version-history.ts';
@@ -28,7 +29,7 @@ interface Props {
 export default function WorkspaceVersionHistory(props: Props) {
   const { spaceId, user, isSaving, open, onOpenChange } = props;
   const { t } = useTranslation();
-  const { history, loading, load } = useVersionHistory(spaceId, user, open, isSaving);
+  const { history, loading, hasFailed, load } = useVersionHistory(spaceId, user, open, isSaving);
   const repoStateDigest = history?.repo_state_digest ?? '';
   const onDone = () => void load();
   const command = useGitCommand({ spaceId, user, repoStateDigest, onDone });
@@ -45,14 +46,14 @@ export default function WorkspaceVersionHistory(props: Props) {
               <CurrentVersion history={history} loading={loading} onRefresh={onDone} />
               <VersionTabs spaceId={spaceId} history={history} command={command} />
             </>
+          ) : hasFailed ? (
+            <LoadFailure text={t('setting.load-failed')} isRetrying={loading} onRetry={onDone} />
           ) : (
-            loading && (
-              <LoaderCircle
-                role="status"
-                aria-label={t('layout.workspace-version-loading')}
-                className="m-auto text-ds-ink-muted-default motion-safe:animate-spin"
-              />
-            )
+            <LoaderCircle
+              role="status"
+              aria-label={t('layout.workspace-version-loading')}
+              className="m-auto text-ds-ink-muted-default motion-safe:animate-spin"
+            />
           )}
         </DialogContentSection>
       </DialogContent>
