@@ -584,6 +584,7 @@ test("the files of a folder that can't be listed aren't answered as none", async
     send('GET', `/files?project_id=p1&${new URLSearchParams({ ...space, user_id: '1' })}`);
   expect(await listed()).toMatchObject({ status: 200, body: [] });
   await rm(path, { recursive: true });
+  expect(await listed()).toMatchObject({ status: 403 });
   await writeFile(path, '');
   expect(await listed()).toMatchObject({ status: 403 });
 });

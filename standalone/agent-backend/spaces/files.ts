@@ -9,7 +9,7 @@ import { listUsersFiles } from '../list-files.ts';
 import type { FollowUps } from '../runs/follow-ups.ts';
 import type { RunStore } from '../runs/run-store.ts';
 import type { Uploads } from './uploads.ts';
-import { userOf, type Workspaces } from './workspaces.ts';
+import { findFolder, userOf, type Workspaces } from './workspaces.ts';
 
 const MOST_LISTED_FILES = 100_000;
 
@@ -37,6 +37,10 @@ export function fileRoutes(
     'GET /files': async ({ query }) => {
       const given = filesQuery(query);
       const folder = workspaces.filesFolder(given);
+      // The one of a session may still be missing, but that of a Space may be on an unplugged disk.
+      if (given.space_id && folder === workspaces.rootOf(given.space_id, given)) {
+        await findFolder(folder);
+      }
       const { files, unlisted } = await listUsersFiles(folder, MOST_LISTED_FILES);
       // On macOS, the user may have refused access to it.
       if (unlisted.has('')) throw new Refused(403, say('This folder cannot be reached.'));
