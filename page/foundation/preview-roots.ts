@@ -6,6 +6,7 @@ const MAXIMUM = 4;
 /** The newest last. Several screens may hold the same folder. */
 let held: { path: string }[] = [];
 let isDeclaring = false;
+let hasFailed = false;
 let declared: Promise<unknown> = Promise.resolve();
 
 /**
@@ -24,6 +25,8 @@ export function holdPreviewRoot(path: string): () => void {
 
 /** Settles once the host knows the folders that are held now. */
 export function previewRootsDeclared(): Promise<unknown> {
+  // The disk with one of them may have been unplugged, and be back by now.
+  if (hasFailed) declareSoon();
   return declared;
 }
 
@@ -31,11 +34,15 @@ export function previewRootsDeclared(): Promise<unknown> {
 function declareSoon(): void {
   if (isDeclaring) return;
   isDeclaring = true;
+  hasFailed = false;
   declared = Promise.resolve()
     .then(() => {
       isDeclaring = false;
       const paths = [...new Set(held.map(({ path }) => path))].slice(-MAXIMUM);
       return getHost().desktopIpc?.invoke('declare-preview-roots', paths);
     })
-    .catch((error) => console.warn('Failed to register the preview roots:', error));
+    .catch((error) => {
+      hasFailed = true;
+      console.warn('Failed to register the preview roots:', error);
+    });
 }
