@@ -5,6 +5,7 @@ import { joinPath } from '#page/foundation/file-names.ts';
 import { MarkDown } from '#page/kit/markdown/index.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
 import { fencedDocument } from '../html-report/fenced-frame.ts';
+import { withHeaderAsCode } from '../markdown-header.ts';
 import { ImageDiff } from './image-diff.tsx';
 import { JsonDiffTable } from './json-diff-table.tsx';
 import { BeforeAfterPanes, FileNotPresentNotice, PreviewSkeleton } from './panes.tsx';
@@ -45,7 +46,7 @@ function MarkdownDiffSide({ content, path }: SideProps) {
   return (
     <div className="px-4 pb-4">
       <MarkDown
-        content={content}
+        content={withHeaderAsCode(content)}
         enableTypewriter={false}
         profile="document"
         contentBasePath={folder && joinPath(folder, place)}

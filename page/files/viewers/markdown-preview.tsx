@@ -2,6 +2,7 @@ import { use, useMemo } from 'react';
 import { joinPath } from '#page/foundation/file-names.ts';
 import { DocumentWidthContainer, MarkDown } from '#page/kit/markdown/index.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
+import { withHeaderAsCode } from '../markdown-header.ts';
 import { isRemoteFile } from '../preview/load-preview.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { remoteAssetReader } from '../preview/remote-assets.ts';
@@ -36,7 +37,7 @@ export function MarkdownPreview({ file }: { file: LoadedFile }) {
         <TruncatedPreviewBanner preview={file.preview} />
         <MarkdownContext value={context}>
           <MarkDown
-            content={file.content ?? ''}
+            content={withHeaderAsCode(file.content ?? '')}
             enableTypewriter={false}
             profile="document"
             contentBasePath={place ? folderOf(place) : undefined}
