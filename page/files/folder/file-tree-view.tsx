@@ -112,6 +112,8 @@ export function FileTreeView({ rows, selectedKey, onToggleFolder, onSelect, mark
       tabIndex={0}
       aria-label={t('chat.files')}
       aria-activedescendant={`${id}-${focused}`}
+      // A row that was clicked would take the focus with it when it is scrolled out of view.
+      onFocus={() => list.current?.focus({ preventScroll: true })}
       onKeyDown={handleKey}
       className="group/tree min-h-0 flex-1 overflow-y-auto overflow-x-hidden outline-none"
     >
