@@ -47,6 +47,11 @@ export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
       <DialogContent
         overlayVariant="dimmed"
         aria-describedby={undefined}
+        // The view of the team, if it is open below, may have taken the focus back from the name.
+        onOpenAutoFocus={(event) => {
+          event.preventDefault();
+          (event.currentTarget as HTMLElement).querySelector('input')?.focus();
+        }}
         onInteractOutside={stayInSetUp}
         onEscapeKeyDown={stayInSetUp}
       >
