@@ -282,7 +282,11 @@ export function pageTools({
 
   /** Clicks without the mouse, which would meet whatever is above the element. */
   async function press(element: ElementHandle): Promise<void> {
-    await unlessAnswering(element.evaluate((one) => (one as HTMLElement).click()));
+    const pressing = element.evaluate((one) => (one as HTMLElement).click());
+    await unlessAnswering(pressing).catch((error: Error) => {
+      // The click has already closed or left the page.
+      if (!/context was destroyed|target closed|session closed/i.test(error.message)) throw error;
+    });
   }
 
   async function clickWithMouse(element: ElementHandle): Promise<void> {
