@@ -37,9 +37,7 @@ export function storageOfRecords(storage = localStorage): StateStorage {
     getItem: (name) => storage.getItem(name),
     removeItem: (name) => storage.removeItem(name),
     setItem(name, text) {
-      try {
-        storage.setItem(name, text);
-      } catch {
+      if (!keepText(name, text, storage)) {
         console.warn(`The browser has no room to save ${name}`);
       }
     },
@@ -50,10 +48,11 @@ export function storageOfRecords(storage = localStorage): StateStorage {
  * Null removes the text. Returns false if the browser has no room for it, in which case the previous one
  * stays.
  */
-export function keepText(key: string, text: string | null): boolean {
+export function keepText(key: string, text: string | null, storage?: Storage): boolean {
   try {
-    if (text === null) localStorage.removeItem(key);
-    else localStorage.setItem(key, text);
+    const place = storage ?? localStorage;
+    if (text === null) place.removeItem(key);
+    else place.setItem(key, text);
     return true;
   } catch {
     return false;
