@@ -24,7 +24,7 @@ export class LongTexts {
     // Nothing would recognize half a secret at the end of the beginning.
     const safe = this.hide(text);
     if (safe.length <= longest) return safe;
-    const path = await this.save(safe);
+    const path = await this.write(safe);
     const shown = safe.slice(0, longest);
     const lines = shown.split('\n');
     const column = (lines.at(-1)?.length ?? 0) + 1;
@@ -35,8 +35,11 @@ export class LongTexts {
    * Returns the path of a file with the text. Without a name, the same text has the same path, so that
    * repeated results look alike.
    */
-  async save(text: string, name?: string): Promise<string> {
-    const safe = this.hide(text);
+  save(text: string, name?: string): Promise<string> {
+    return this.write(this.hide(text), name);
+  }
+
+  private async write(safe: string, name?: string): Promise<string> {
     const hash = createHash('sha256').update(safe).digest('hex').slice(0, 16);
     const path = join(this.folder, name ?? `${hash}.txt`);
     await writeWholeFile(path, safe);
