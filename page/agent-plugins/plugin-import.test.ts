@@ -5,7 +5,6 @@ import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.t
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { refusal, startServices } from '#page/testing/services.ts';
 import { createPluginImport, type PluginTargetMode } from './plugin-import.ts';
-import { escapeControlCharacters } from './plugin-texts.ts';
 
 vi.hoisted(() => {
   vi.stubGlobal('localStorage', { getItem: () => null, setItem() {}, removeItem() {} });
@@ -116,8 +115,3 @@ test('a new Space without a folder is deleted, and the next attempt creates anot
   await convert();
   expect(now()).toMatchObject({ targetSpaceId: 'new', conversion: MADE });
 });
-
-test.each([
-  ['a\tb\u202ec\nd', 'a\\u0009b\\u202ec\\u000ad'],
-  ['plain “text”', 'plain “text”'],
-])('%j can hide nothing', (text, shown) => expect(escapeControlCharacters(text)).toBe(shown));

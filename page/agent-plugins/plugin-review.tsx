@@ -7,10 +7,11 @@ import type {
   PublicValue,
   SkippedItem,
 } from '#api/agent-plugins.ts';
+import { showOnOneLine } from '#api/hidden-characters.ts';
 import { formatByteSize, formatNumber, joinList } from '#page/foundation/texts/formats.ts';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import { escapeControlCharacters, pluginAuthorLabel } from './plugin-texts.ts';
+import { pluginAuthorLabel } from './plugin-texts.ts';
 
 /** Everything that the user should know about a plugin before it is converted. */
 export function PluginReview({ review }: { review: AgentPluginReview }) {
@@ -136,19 +137,15 @@ function Server({ server }: { server: PluginServer }) {
   const { t } = useTranslation();
   const { id, name, transport, command, args = [], command_summary, cwd, url } = server;
   const { env_names = [], header_names = [] } = server;
-  const commandLines = command
-    ? [
-        `command: ${escapeControlCharacters(command)}`,
-        ...args.map((argument, index) => `argv[${index}]: ${escapeControlCharacters(argument)}`),
-      ]
-    : [command_summary && escapeControlCharacters(command_summary)];
   const lines = [
-    ...commandLines,
+    ...(command
+      ? [`command: ${command}`, ...args.map((argument, index) => `argv[${index}]: ${argument}`)]
+      : [command_summary]),
     cwd && `cwd: ${cwd}`,
     url && `URL: ${url}`,
     ...(server.public_environment ?? []).flatMap((value) => valueLines('env', value)),
     ...(server.public_headers ?? []).flatMap((value) => valueLines('header', value)),
-  ].filter(Boolean);
+  ].flatMap((line) => (line ? [showOnOneLine(line)] : []));
   return (
     <Item title={name || id}>
       <p>{transport || t('layout.agent-plugin-import-transport-undeclared')}</p>
@@ -161,20 +158,24 @@ function Server({ server }: { server: PluginServer }) {
         </pre>
       )}
       {env_names.length > 0 && (
-        <p>{t('layout.agent-plugin-import-environment-names', { names: joinList(env_names) })}</p>
+        <p>{t('layout.agent-plugin-import-environment-names', { names: listOf(env_names) })}</p>
       )}
       {header_names.length > 0 && (
-        <p>{t('layout.agent-plugin-import-header-names', { names: joinList(header_names) })}</p>
+        <p>{t('layout.agent-plugin-import-header-names', { names: listOf(header_names) })}</p>
       )}
     </Item>
   );
+}
+
+function listOf(names: string[]): string {
+  return joinList(names.map(showOnOneLine));
 }
 
 function valueLines(
   kind: 'env' | 'header',
   { name, value, truncated, value_digest }: PublicValue,
 ): string[] {
-  const shown = `${kind} ${name} = ${escapeControlCharacters(value)}`;
+  const shown = `${kind} ${name} = ${value}`;
   return truncated ? [`${shown}…`, `sha256: ${value_digest}`] : [shown];
 }
 
