@@ -11,7 +11,7 @@ import {
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { fileTools } from './files.ts';
 import type { Approval, Tool } from './tool.ts';
@@ -26,7 +26,10 @@ beforeEach(async () => {
   await mkdir(folder);
   tools = fileTools({ folder, readable: [join(root, 'attached.txt')] });
 });
-afterEach(() => rm(root, { recursive: true }));
+afterEach(() => {
+  vi.unstubAllEnvs();
+  return rm(root, { recursive: true });
+});
 
 const how = { signal: new AbortController().signal, print() {}, wrote() {} };
 const use = (name: string, input: object) => (tools[name] as Tool).use(input, how);
@@ -149,6 +152,17 @@ test('no folder becomes one of Git without a question, which would run what its 
   await mkdir(join(folder, 'docs'));
   await put('docs/HEAD', '');
   expect(await isFree('docs/config')).toBe(false);
+});
+
+test.each([
+  ['', 'Library/LaunchAgents/a.plist', false],
+  ['', 'appdata/Roaming/Startup/a.bat', false],
+  ['ann', 'ann/Library/LaunchAgents/a.plist', false],
+  ['', 'docs/Library/a.md', true],
+  ['elsewhere', 'Library/a.md', true],
+])('with the home folder at "%s", %s is written unasked: %s', async (home, path, isRoutine) => {
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, join(folder, home));
+  expect(await approval('write_file', { path, content: '' })).toMatchObject({ isRoutine });
 });
 
 test('files and lines are found', async () => {

@@ -78,7 +78,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     // A link may lead to somewhere else.
     const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
     const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
-    const isRoutine = isInside(root, place) && !maySteerPrograms(place, shown);
+    const isRoutine = isInside(root, place) && !(await maySteerPrograms(place, shown));
     const isMade = await madeFiles.has(place);
     return {
       title: say(before === null ? 'Create a file' : 'Change a file'),
@@ -229,11 +229,14 @@ export function fileTools(places: Places): Record<string, Tool> {
 
 /**
  * Whether a file may be the settings of a program, which would then do what it says: a hidden one, or
- * one that makes its folder a Git directory.
+ * one that makes its folder a Git directory. `shown` is its path in the agents' folder.
  */
-export function maySteerPrograms(place: string, shown: string): boolean {
+export async function maySteerPrograms(place: string, shown: string): Promise<boolean> {
   // Windows also finds ".git" as "GIT~1", and leaves out dots and blanks at the end.
   if (/(^|\/)(\.|git~\d|head[. ]*$)/i.test(shown)) return true;
+  // There, macOS and Windows keep settings, and what starts when the user logs in.
+  const inHome = relative(await realPlace(homedir()), place).replaceAll(sep, '/');
+  if (/^(library|appdata)[. ]*\//i.test(inHome) && shown.endsWith(inHome)) return true;
   return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));
 }
 

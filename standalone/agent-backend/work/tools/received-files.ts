@@ -31,7 +31,7 @@ export function keepIn(places: Places): KeepFile {
   return async (given, bytes) => {
     const name = safeName(given);
     const place = join(folder, name);
-    const isRoutine = !maySteerPrograms(place, name);
+    const isRoutine = !(await maySteerPrograms(place, name));
     const approval = {
       title: say('Create a file'),
       question: say('Create {path}?', { path: name }),
