@@ -17,7 +17,7 @@ const PUSH = { ...RISKY, reachesRemote: true };
 function openPermissions(profile: Allowed['profile'], remotePolicy?: string, scope = 'once') {
   const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope } }));
   const permissions = new Permissions({ ask } as unknown as Run, { profile, remotePolicy });
-  const obtain = (approval: typeof READ, key = 'a') =>
+  const obtain = (approval: typeof READ & Partial<Approval>, key = 'a') =>
     permissions.obtain(
       { title: '', question: 'May I?', target: '', key, ...approval },
       { agent: 'a' },
@@ -64,6 +64,23 @@ test('several agents that need the same site or server wait for a single answer'
   expect(ask).toHaveBeenCalledTimes(1);
 });
 
+test('a question shows the marks that would reverse a part of it, and leaves words and emoji alone', async () => {
+  const { ask, obtain } = openPermissions('request_approval');
+  const joined = 'نامه\u200cها 👩\u200d🍳';
+  await obtain({
+    ...RISKY,
+    question: `Run this?\n\n\u202els\u2069 # ${joined}`,
+    target: '/tea/\u200fa',
+  });
+  expect(ask).toHaveBeenCalledWith(
+    expect.objectContaining({
+      question: `Run this?\n\n\\u202els\\u2069 # ${joined}`,
+      target_resources: ['/tea/\\u200fa'],
+    }),
+    expect.anything(),
+  );
+});
+
 /** Agents whose questions wait until the user answers the one that has waited longest. */
 function openTeam() {
   const open = new Map<string, (answer: Answer) => void>();
@@ -95,7 +112,7 @@ function openTeam() {
   return answersTo;
 }
 
-const about = { title: '', question: 'May I?', ...ROUTINE };
+const about = { title: '', question: 'May I?', target: '', ...ROUTINE };
 const file = (name: string, ownFile?: Approval['ownFile']) => ({
   ...{ target: `/tea/${name}`, key: `write ${name}`, writesFile: true, ownFile },
 });

@@ -82,11 +82,11 @@ export class Permissions {
     const question = {
       interaction_type: 'approval',
       ...asker,
-      title: approval.title,
-      question: approval.question,
-      purpose: approval.purpose,
+      title: showDirectionMarks(approval.title),
+      question: showDirectionMarks(approval.question),
+      purpose: approval.purpose && showDirectionMarks(approval.purpose),
       shows_change: approval.showsChange,
-      target_resources: [approval.target],
+      target_resources: [showDirectionMarks(approval.target)],
       allowed_scopes: approval.isAboutOther ? ['run'] : ['once', 'run'],
     };
     const { decision } = await this.run.ask(question, id).finally(() => this.asked.delete(id));
@@ -122,4 +122,12 @@ export class Permissions {
     if (ownFile === 'new') return [NEW_FILES];
     return ownFile === 'made' ? [key, NEW_FILES] : [key];
   }
+}
+
+/** Invisible, they would change the order in which the user reads a command or a name. */
+function showDirectionMarks(text: string): string {
+  return text.replace(
+    /\p{Bidi_Control}/gu,
+    (mark) => `\\u${mark.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
 }
