@@ -245,7 +245,7 @@ test("an agent's form keeps what was filled in, over a refusal and a reload", as
     question: 'Where do you live?',
     fields: [
       { id: 'city', label: 'City' },
-      { id: 'code', label: 'Door code', type: 'password' },
+      { id: 'code', label: 'Door code', type: 'secret' },
     ],
   } satisfies Ask;
   await scriptNextRun(addresses.backend, [

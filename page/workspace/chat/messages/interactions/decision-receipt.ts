@@ -2,7 +2,10 @@ import type { Translate } from '#page/foundation/texts/translation.ts';
 import { type InteractionRequest, optionsOf } from '#page/run-engine/chat/index.ts';
 import type { Decision } from '#page/run-engine/control/index.ts';
 
-const SECRET_TYPE = /password|secret|credential|token|key/i;
+/** Whether what is typed into such a field of a form may neither be shown again nor kept. */
+export function isSecretType(type: string | undefined): boolean {
+  return /password|secret|credential|token|key/i.test(type ?? '');
+}
 
 /**
  * A short text that replaces the controls once the user has decided. Never contains what was typed
@@ -23,8 +26,8 @@ export function formatDecisionReceipt(
   const { fields = [] } = interaction;
   if (fields.length === 0) return t('chat.control-form-submitted');
   return fields
-    .map(({ id, label, type = 'text' }) => {
-      const value = describe(decision.values[id], SECRET_TYPE.test(type), t);
+    .map(({ id, label, type }) => {
+      const value = describe(decision.values[id], isSecretType(type), t);
       return t('common.label-value', { label, value });
     })
     .join('\n');

@@ -21,7 +21,7 @@ import {
 } from '#page/run-engine/control/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { useReportedView } from './cards-in-view.ts';
-import { formatDecisionReceipt } from './decision-receipt.ts';
+import { formatDecisionReceipt, isSecretType } from './decision-receipt.ts';
 
 interface Props {
   interaction: InteractionRequest;
@@ -228,8 +228,7 @@ function useFormValues({ interaction_id: interactionId, run_id, fields }: Intera
   function changeValue(field: string, value: string): void {
     const changed = { ...values, [field]: value };
     setValues(changed);
-    // Passwords are kept nowhere.
-    const secret = new Set(fields?.flatMap(({ id, type }) => (type === 'password' ? id : [])));
+    const secret = new Set(fields?.flatMap(({ id, type }) => (isSecretType(type) ? id : [])));
     const kept = Object.entries(changed).filter(([id]) => !secret.has(id));
     void changeTaskRecord(taskId, {
       formDraft: { interactionId, values: Object.fromEntries(kept) },
