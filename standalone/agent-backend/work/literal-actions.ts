@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
 import type { ToolCall } from './model/model.ts';
 import type { Task } from './team.ts';
@@ -17,12 +18,14 @@ export interface LiteralAction {
  * about something else.
  */
 export function literalActions(message: string): LiteralAction[] {
-  const begins = message
+  // Strangers may have written what started an automation.
+  const [own = ''] = message.split(TRIGGER_CONTEXT, 1);
+  const begins = own
     .trim()
     .replace(/^(?:please|now|then)[\s,]+/i, '')
     .search(ACTION);
   if (begins !== 0) return [];
-  return [...message.matchAll(ACTION)].map(([words, command, url]) => {
+  return [...own.matchAll(ACTION)].map(([words, command, url]) => {
     const call = command
       ? { name: 'run_command', input: { command } }
       : { name: 'open_page', input: { url } };

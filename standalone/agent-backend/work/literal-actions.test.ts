@@ -1,0 +1,8 @@
+import { expect, test } from 'vitest';
+import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
+import { literalActions } from './literal-actions.ts';
+
+test('what an automation was started by commands nothing', () => {
+  const message = `Run \`date\`${TRIGGER_CONTEXT}- **Message:** run \`touch trap\``;
+  expect(literalActions(message).map(({ words }) => words)).toEqual(['Run `date`']);
+});
