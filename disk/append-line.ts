@@ -1,6 +1,5 @@
 import {
   closeSync,
-  existsSync,
   fstatSync,
   ftruncateSync,
   openSync,
@@ -38,11 +37,20 @@ export function readWholeLines(file: string): string[] {
  * Reads the lines of such a file. Drops an incomplete last line, left when the program was killed.
  */
 export function readLineBytes(file: string): Buffer {
-  if (!existsSync(file)) return Buffer.alloc(0);
-  const bytes = whenFreeSync(file, () => readFileSync(file));
+  const bytes = whenFreeSync(file, () => readIfAny(file));
   const end = bytes.lastIndexOf('\n') + 1;
   if (end < bytes.length) truncateSync(file, end);
   return bytes.subarray(0, end);
+}
+
+/** Only a missing file counts as empty: one that the system refuses to read may be full. */
+function readIfAny(file: string): Buffer {
+  try {
+    return readFileSync(file);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.alloc(0);
+    throw error;
+  }
 }
 
 export function splitLines(bytes: Buffer): string[] {

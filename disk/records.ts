@@ -1,6 +1,7 @@
-import { closeSync, copyFileSync, mkdirSync } from 'node:fs';
+import { closeSync, mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { appendLine, openLines, readWholeLines, replaceLines } from './append-line.ts';
+import { keepDamagedCopy } from './damaged-copy.ts';
 
 /** Records of one kind, by id. */
 export interface Table<Item> {
@@ -110,8 +111,7 @@ export class Records {
   /** A disk without room for a second file keeps the old one, which is still good. */
   private tryToCompact({ hasDamage = false } = {}): void {
     try {
-      // Kept aside, because the file is about to lose what can't be read.
-      if (hasDamage) copyFileSync(this.file, `${this.file}.damaged-${Date.now()}`);
+      if (hasDamage) keepDamagedCopy(this.file);
       this.compact();
     } catch {
       // The next attempt comes after as many changes.

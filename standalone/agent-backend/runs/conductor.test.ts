@@ -1,4 +1,4 @@
-import { mkdtemp, rm, utimes } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -75,6 +75,45 @@ test('a run that was killed during a long command has worked until then', async 
   expect(run?.total_attempt_elapsed_ms).toBeCloseTo(17_000, -1);
   const [last = ''] = runs.journal(request).linesAfter(1);
   expect(JSON.parse(last).payload.interrupted_at).toBeCloseTo(began + 17, 1);
+});
+
+test('a damaged journal loses only the events that can no longer be read', async () => {
+  const { records, folder } = await openFolder();
+  const killed = new RunStore(records, folder);
+  const request = plainRequest({ project_id: 'p', run_id: 'r' });
+  killed.begin(request);
+  const journal = killed.journal(request);
+  journal.append({ event_type: 'run.attempt_started', payload: {} });
+  for (const content of ['one', 'two', 'three', 'four', 'five']) {
+    journal.append({ event_type: 'notice', payload: { content } });
+  }
+  // As a power cut leaves it: NUL bytes from the middle of one line to the middle of another.
+  const file = join(folder, 'r.jsonl');
+  const whole = await readFile(file, 'utf8');
+  const damaged = Buffer.from(whole).fill(0, whole.indexOf('two'), whole.indexOf('three'));
+  await writeFile(file, damaged);
+
+  const runs = new RunStore(records, folder);
+  expect(runs.get('r')?.status).toBe('interrupted');
+  const events = runs
+    .journal(request)
+    .linesAfter(0)
+    .map((line) => JSON.parse(line));
+  expect(events.map(({ sequence }) => sequence)).toEqual([1, 2, 3, 4, 5, 6, 7]);
+  expect(events.slice(1, 6).map(({ payload }) => payload.content)).toEqual([
+    ...['one', undefined, undefined, 'four', 'five'],
+  ]);
+  const copy = (await readdir(folder)).find((name) => name.startsWith('r.jsonl.damaged-'));
+  expect(await readFile(join(folder, copy ?? ''))).toEqual(damaged);
+  runs.removeSession('p');
+  expect(await readdir(folder)).toEqual([]);
+});
+
+test('a journal that the system refuses to read does not keep the others from opening', async () => {
+  const { records, folder } = await openFolder();
+  new RunStore(records, folder).begin(plainRequest({ project_id: 'p', run_id: 'r' }));
+  await mkdir(join(folder, 'r.jsonl'), { recursive: true });
+  expect(new RunStore(records, folder).get('r')?.status).toBe('interrupted');
 });
 
 test('what fails only after its run was stopped does not end the backend', async () => {

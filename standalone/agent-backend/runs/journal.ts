@@ -1,7 +1,15 @@
 import { closeSync, futimesSync, mkdirSync, openSync, readSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type { RunEvent } from '#api/run-stream.ts';
-import { appendLine, openLines, readLineBytes, splitLines } from '#disk/append-line.ts';
+import {
+  appendLine,
+  openLines,
+  readLineBytes,
+  replaceLines,
+  splitLines,
+} from '#disk/append-line.ts';
+import { keepDamagedCopy } from '#disk/damaged-copy.ts';
+import { type EventNumbers, repairJournal } from './repair-journal.ts';
 
 /** An event without the fields that the journal adds. */
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
@@ -22,7 +30,13 @@ export class Journal {
     private readonly file: string,
     private readonly run: { run_id: string; project_id: string },
   ) {
-    const bytes = readLineBytes(file);
+    let bytes = readLineBytes(file);
+    const repaired = repairJournal(splitLines(bytes), this.numbersOf);
+    if (repaired) {
+      keepDamagedCopy(file);
+      closeSync(replaceLines(file, repaired, null));
+      bytes = readLineBytes(file);
+    }
     for (let end = bytes.indexOf('\n'); end >= 0; end = bytes.indexOf('\n', end + 1)) {
       this.starts.push(end + 1);
     }
@@ -37,11 +51,7 @@ export class Journal {
   append({ event_type, payload, legacy_step = null }: NewEvent): RunEvent {
     const sequence = this.lastSequence + 1;
     const event: RunEvent = {
-      event_id: `${this.run.run_id}:${sequence}`,
-      project_id: this.run.project_id,
-      run_id: this.run.run_id,
-      sequence,
-      run_version: sequence,
+      ...this.numbersOf(sequence),
       event_type,
       payload,
       legacy_step,
@@ -79,6 +89,14 @@ export class Journal {
     if (this.descriptor !== null) closeSync(this.descriptor);
     this.descriptor = null;
   }
+
+  private readonly numbersOf = (sequence: number): EventNumbers => ({
+    event_id: `${this.run.run_id}:${sequence}`,
+    project_id: this.run.project_id,
+    run_id: this.run.run_id,
+    sequence,
+    run_version: sequence,
+  });
 
   private openFile(): number {
     mkdirSync(dirname(this.file), { recursive: true, mode: 0o700 });

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { AccountId } from '#api/user.ts';
+import { removeWithDamagedCopies } from '#disk/damaged-copy.ts';
 import { accountFolderName, safeId } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
 import { accountOf } from '../account.ts';
@@ -40,23 +41,32 @@ export class RunStore {
   ) {
     this.table = records.table<StoredRun>('runs');
     this.manifests = records.table<ArtifactManifest>('manifests');
-    // These runs were in progress when the program ended.
-    for (const run of this.table.all()) {
-      if (!UNFINISHED.has(run.status)) continue;
-      const lastSign = statSync(this.journalOf(run.run_id), { throwIfNoEntry: false })?.mtimeMs;
-      const journal = this.journal(run);
-      const { status, workedMs, endedAt } = lastAttempt(journal, (lastSign ?? 0) / 1000);
-      if (status === 'interrupted') {
-        const payload = { reason: 'The application was closed', interrupted_at: endedAt };
-        journal.append({ event_type: 'run.interrupted', payload });
-      } else {
-        if (status === 'completed') journal.append({ event_type: 'run.completed', payload: {} });
-        rmSync(this.workLogOf(run.run_id), { force: true });
-      }
-      journal.close();
-      const total_attempt_elapsed_ms = (run.total_attempt_elapsed_ms ?? 0) + workedMs;
-      this.update(run.run_id, { status, total_attempt_elapsed_ms });
+    for (const run of this.table.all()) if (UNFINISHED.has(run.status)) this.endCutOff(run);
+  }
+
+  /** Notes how a run stands that was in progress when the program ended. */
+  private endCutOff(run: StoredRun): void {
+    const lastSign = statSync(this.journalOf(run.run_id), { throwIfNoEntry: false })?.mtimeMs;
+    let journal: Journal;
+    try {
+      journal = this.journal(run);
+    } catch (error) {
+      // The system refuses to read it. Everything else works without it.
+      console.error(`The journal of run ${run.run_id} could not be opened:`, error);
+      this.update(run.run_id, { status: 'interrupted' });
+      return;
     }
+    const { status, workedMs, endedAt } = lastAttempt(journal, (lastSign ?? 0) / 1000);
+    if (status === 'interrupted') {
+      const payload = { reason: 'The application was closed', interrupted_at: endedAt };
+      journal.append({ event_type: 'run.interrupted', payload });
+    } else {
+      if (status === 'completed') journal.append({ event_type: 'run.completed', payload: {} });
+      rmSync(this.workLogOf(run.run_id), { force: true });
+    }
+    journal.close();
+    const total_attempt_elapsed_ms = (run.total_attempt_elapsed_ms ?? 0) + workedMs;
+    this.update(run.run_id, { status, total_attempt_elapsed_ms });
   }
 
   get(runId: string): StoredRun | undefined {
@@ -203,11 +213,11 @@ export class RunStore {
     for (const { run_id, project_id, account = null } of this.table.all()) {
       if (project_id !== projectId) continue;
       rmSync(this.resultsOf(project_id, account), { recursive: true, force: true });
-      rmSync(this.sessionLogOf(project_id, account), { force: true });
+      removeWithDamagedCopies(this.sessionLogOf(project_id, account));
       this.journals.get(run_id)?.close();
       this.journals.delete(run_id);
-      rmSync(this.journalOf(run_id), { force: true });
-      rmSync(this.workLogOf(run_id), { force: true });
+      removeWithDamagedCopies(this.journalOf(run_id));
+      removeWithDamagedCopies(this.workLogOf(run_id));
       rmSync(this.changesOf(run_id), { recursive: true, force: true });
       this.manifests.remove(run_id);
       this.table.remove(run_id);
@@ -244,13 +254,14 @@ function lastAttempt(
 ): { status: RunStatus; workedMs: number; endedAt: number } {
   const events = journal.linesAfter(0).map((line) => JSON.parse(line) as RunEvent);
   const start = events.findLastIndex(({ event_type }) => event_type === 'run.attempt_started');
-  const attempt = start < 0 ? [] : events.slice(start);
+  // Without a start, the run never began or its journal was damaged.
+  const attempt = events.slice(Math.max(0, start));
   const hasFailed = attempt.some(({ event_type }) => event_type === 'run.failed');
   const hasEnded = attempt.some(({ legacy_step }) =>
     /^(end|wait_confirm)$/.test(legacy_step ?? ''),
   );
   const [first, last] = [attempt[0]?.created_at ?? 0, attempt.at(-1)?.created_at ?? 0];
-  const isOver = hasFailed || hasEnded || start < 0;
+  const isOver = hasFailed || hasEnded || attempt.length === 0;
   const endedAt = isOver ? last : Math.max(last, lastSign);
   return {
     status: hasFailed ? 'failed' : hasEnded ? 'completed' : 'interrupted',

@@ -1,6 +1,7 @@
 import { closeSync, mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { appendLine, openLines, readWholeLines, replaceLines } from '#disk/append-line.ts';
+import { keepDamagedCopy } from '#disk/damaged-copy.ts';
 import { Conversation } from './conversation.ts';
 import type { Entry } from './entry.ts';
 
@@ -15,6 +16,7 @@ export class WorkLog {
   private readonly facts = new Map<string, unknown>();
   private descriptor: number;
   private isClosed = false;
+  private isDamaged = false;
 
   constructor(private readonly file: string) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
@@ -22,6 +24,7 @@ export class WorkLog {
       const line = readLine(text);
       if (line && 'fact' in line) this.facts.set(line.fact, line.value);
       else if (line) this.of(line.agent).take(line.entries);
+      else this.isDamaged = true;
     }
     this.descriptor = openLines(file);
   }
@@ -55,6 +58,8 @@ export class WorkLog {
     const said = [...this.conversations].map(([agent, { entries }]): Line => ({ agent, entries }));
     try {
       const lines = [...facts, ...said].map((line) => JSON.stringify(line));
+      if (this.isDamaged) keepDamagedCopy(this.file);
+      this.isDamaged = false;
       this.descriptor = replaceLines(this.file, lines, this.descriptor);
     } catch {
       // On a full disk, the longer file stays.
