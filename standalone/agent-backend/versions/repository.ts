@@ -158,7 +158,9 @@ export async function findObstacle(repository: Repository): Promise<Unusable | n
 }
 
 export interface WorkingState {
-  /** Changes whenever the current commit, a branch or the list of changed files does. */
+  /** Changes whenever the current commit or a branch does. */
+  versions: string;
+  /** Changes whenever `versions` or the list of changed files does. */
   digest: string;
   /** The changed files in the folder, relative to it. */
   pending: string[];
@@ -183,14 +185,16 @@ export async function readWorkingState(repository: Repository): Promise<WorkingS
   ]);
   // Runs change our own references, which doesn't affect the user's work.
   const usersOwn = references.split('\n').filter((line) => !/ refs\/(heads\/)?quelix\//.test(line));
-  const digest = createHash('sha256')
-    .update(JSON.stringify([head, branch, usersOwn, status]))
-    .digest('hex');
+  const versions = digestOf([head, branch, usersOwn]);
   const pending = parts(status)
     .map((entry) => entry.slice('XY '.length + prefix.length))
     // This is a nested repository, which has its own versions.
     .filter((path) => path && !path.endsWith('/'));
-  return { digest, pending };
+  return { versions, digest: digestOf([versions, status]), pending };
+}
+
+function digestOf(state: unknown[]): string {
+  return createHash('sha256').update(JSON.stringify(state)).digest('hex');
 }
 
 async function readSettings(folder: string): Promise<Setting[]> {

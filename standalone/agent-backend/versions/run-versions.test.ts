@@ -1,4 +1,4 @@
-import { readFile, rm, utimes } from 'node:fs/promises';
+import { readFile, rm, truncate, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import {
@@ -99,6 +99,18 @@ test('a file that changes within the same second and keeps its size is noticed',
   await utimes(join(folder, '.git/index'), second, second);
   await run('r1', () => writeNow('2'));
   expect(checkpointOf('r1')).toBe('M\ta.txt\n');
+});
+
+test('a large file is not stored again when it changes, but its deletion is', async () => {
+  const video = join(folder, 'video.mp4');
+  await turnOn();
+  await write({ 'video.mp4': 'short' });
+  await save();
+  await truncate(video, 100_000_001);
+  await run('r1', () => write({ 'a.txt': '1' }));
+  expect(checkpointOf('r1')).toBe('A\ta.txt\n');
+  await run('r2', () => rm(video));
+  expect(checkpointOf('r2')).toBe('D\tvideo.mp4\n');
 });
 
 test('a run that changes nothing, or works without versions, leaves no checkpoint', async () => {

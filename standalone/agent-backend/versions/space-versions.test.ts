@@ -60,15 +60,13 @@ test('an existing repository is used as it is once the user turns versions on', 
   expect(await readFile(join(folder, '.git/config'), 'utf8')).toBe(config);
 });
 
-test('a save point is created once, and only from the state that the user saw', async () => {
+test('a save point is created once, on the version that the user saw', async () => {
   await turnOn();
   await write({ 'a.txt': 'a' });
   const seen = (await get(`${SPACE}/status`)).body.diagnostics.repo_state.digest;
+  // Agents create files all the time.
   await write({ 'b.txt': 'b' });
-  expect((await save('r1', seen)).status).toBe(409);
-  expect(git('for-each-ref')).toBe('');
-
-  const [first, again] = await Promise.all([save('r2'), save('r2')]);
+  const [first, again] = await Promise.all([save('r2', seen), save('r2', seen)]);
   expect(first).toEqual({ status: 200, body: { paths: ['a.txt', 'b.txt'] } });
   expect(again).toEqual(first);
   records.close();
@@ -76,6 +74,10 @@ test('a save point is created once, and only from the state that the user saw', 
   expect(await save('r2')).toEqual(first);
   expect(git('rev-list', '--count', 'HEAD')).toBe('1\n');
   expect((await save('r3')).status).toBe(409);
+
+  await write({ 'c.txt': 'c' });
+  expect((await save('r4', seen)).status).toBe(409);
+  expect(git('rev-list', '--count', 'HEAD')).toBe('1\n');
 });
 
 test('changed files are listed up to a limit, but all of them are saved', async () => {

@@ -59,7 +59,7 @@ export class SpaceVersions {
       if (!repository) return { ...statusWithout('off'), consent_required: true };
       if (!this.isOn(space, folder)) return statusWithout('off');
 
-      const [{ digest, pending }, obstacle] = await Promise.all([
+      const [{ versions, pending }, obstacle] = await Promise.all([
         readWorkingState(repository),
         findObstacle(repository),
       ]);
@@ -67,7 +67,7 @@ export class SpaceVersions {
         enabled: true,
         consent_required: false,
         state: obstacle?.state ?? 'ready',
-        diagnostics: { healthy: obstacle === null, repo_state: { digest } },
+        diagnostics: { healthy: obstacle === null, repo_state: { digest: versions } },
         pending_managed_paths: pending.slice(0, MOST_PENDING),
         pending_managed_paths_truncated: pending.length > MOST_PENDING,
       };
@@ -108,15 +108,18 @@ export class SpaceVersions {
     this.pushes.removeWhere((push) => push.space === keyOf(space));
   }
 
-  /** Commits all changed files in the folder to the current branch, except for unreadable ones. */
+  /**
+   * Commits all changed files in the folder to the current branch, except for unreadable ones. Also
+   * those that changed since the user looked: while agents work, that may be every second.
+   */
   save(space: UsersSpace, request: SavePoint): Promise<SavedFiles> {
     const message = request.message.trim() || 'Save progress';
     return this.queue.once(keyOf(space), request.operation_request_id, message, async () => {
       const repository = await this.repositoryOf(space);
       const obstacle = await findObstacle(repository);
       if (obstacle) throw obstacle;
-      const { digest, pending } = await readWorkingState(repository);
-      refuseOtherState(digest, request.expected_repo_state_digest);
+      const { versions, pending } = await readWorkingState(repository);
+      refuseOtherState(versions, request.expected_repo_state_digest);
       if (pending.length === 0) throw new Refused(409, say('No files have changed'));
 
       const paths = await storable(repository.folder, pending);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type GitCall, git, parts } from './git.ts';
 import { headOf, type Repository } from './repository.ts';
 
-/** Larger new files are left out, because every version of them would need as much space again. */
+/** Larger files are left out, because every version of them would need as much space again. */
 const LARGEST_FILE = 100_000_000;
 /**
  * With more new files than this, the folder probably contains something that shouldn't be
@@ -30,7 +30,8 @@ interface NewCommit {
 }
 
 /**
- * Stores the folder's current files and returns their tree. The user's own index stays as it is.
+ * Stores the folder's current files and returns their tree. Of a large file it keeps the last version
+ * that the user's own index has, which stays as it is.
  */
 export async function storeFiles(repository: Repository): Promise<string> {
   const { folder } = repository;
@@ -44,9 +45,10 @@ export async function storeFiles(repository: Repository): Promise<string> {
     if (newFiles.length > MOST_NEW_FILES) {
       throw new Error(`There are ${newFiles.length} new files in the folder`);
     }
-    const small = await Promise.all(newFiles.map((path) => isSmall(join(folder, path))));
-    const files = [...parts(changed), ...newFiles.filter((_, at) => small[at])];
-    await stage(folder, await storable(folder, files), { env, patience: PATIENCE });
+    const files = [...parts(changed), ...newFiles];
+    const isTooLarge = await Promise.all(files.map((path) => isLarge(join(folder, path))));
+    const small = files.filter((_, at) => !isTooLarge[at]);
+    await stage(folder, await storable(folder, small), { env, patience: PATIENCE });
     return (await git(folder, ['write-tree'], { env })).trim();
   });
 }
@@ -131,9 +133,10 @@ async function copyIndex(from: string, to: string): Promise<void> {
   }
 }
 
-async function isSmall(path: string): Promise<boolean> {
+/** A deleted file has no size, so its deletion is stored. */
+async function isLarge(path: string): Promise<boolean> {
   const found = await lstat(path).catch(() => null);
-  return found !== null && found.size <= LARGEST_FILE;
+  return found !== null && found.size > LARGEST_FILE;
 }
 
 /** Leaves out files that can't be read, because Git would then store none at all. */
