@@ -1,6 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, readdirSync, rmSync } from 'node:fs';
-import { link, mkdir, open, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { existsSync, readdirSync, rmSync, type Stats } from 'node:fs';
+import {
+  type FileHandle,
+  link,
+  mkdir,
+  open,
+  readFile,
+  rename,
+  rm,
+  writeFile,
+} from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { whenFree } from './when-free.ts';
@@ -11,12 +20,19 @@ const DRAFT = /^\.[\da-f-]{36}\.tmp$/;
 
 type Content = string | Uint8Array | Readable;
 
+/** Who owns a file, and who may do what with it. */
+type Rights = Pick<Stats, 'uid' | 'gid' | 'mode'>;
+
 /**
  * Replaces a file completely or not at all. Only the user can access it, and the folders created
- * for it.
+ * for it, unless `rights` says otherwise. Throws if the system doesn't let the user give these.
  */
-export async function writeWholeFile(path: string, content: Content): Promise<void> {
-  await placeWhole(path, content, rename);
+export async function writeWholeFile(
+  path: string,
+  content: Content,
+  rights?: Rights,
+): Promise<void> {
+  await placeWhole(path, content, rename, rights);
 }
 
 /**
@@ -62,6 +78,7 @@ async function placeWhole(
   path: string,
   content: Content,
   place: (temporary: string, path: string) => Promise<void>,
+  rights?: Rights,
 ): Promise<void> {
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   // Not named after the file, whose name may already be as long as the system allows.
@@ -70,6 +87,7 @@ async function placeWhole(
     const file = await open(temporary, 'wx', 0o600);
     try {
       await writeFile(file, content);
+      if (rights) await giveRights(file, rights);
       // Otherwise a power cut after the renaming could leave an empty file.
       await file.sync();
     } finally {
@@ -79,4 +97,11 @@ async function placeWhole(
   } finally {
     await rm(temporary, { force: true });
   }
+}
+
+async function giveRights(file: FileHandle, { uid, gid, mode }: Rights): Promise<void> {
+  const own = await file.stat();
+  if (own.uid !== uid || own.gid !== gid) await file.chown(uid, gid);
+  // Comes last, because a new owner takes some of the rights away.
+  await file.chmod(mode & 0o7777);
 }

@@ -1,4 +1,7 @@
 import {
+  chmod,
+  chown,
+  link,
   mkdir,
   mkdtemp,
   readFile,
@@ -109,6 +112,33 @@ test('an ambiguous edit is refused, and a changed file keeps its permissions', a
   expect(await get('run.sh')).toBe('b\nb\n');
   expect((await stat(join(folder, 'run.sh'))).mode & 0o777).toBe(0o755);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a changed file keeps its group and its other names, and a protected one its text',
+  async () => {
+    const path = join(folder, 'shared.txt');
+    const edit = { path: 'shared.txt', old_text: 'old', new_text: 'new' };
+    await put('shared.txt', 'old');
+    // Only root knows another group for sure.
+    const group = process.getuid?.() === 0 ? 12_345 : (process.getgroups?.()[0] ?? -1);
+    await chown(path, -1, group);
+    await chmod(path, 0o664);
+    await use('edit_file', edit);
+    expect(await get('shared.txt')).toBe('new');
+    expect(await stat(path)).toMatchObject({ gid: group, mode: 0o100664 });
+
+    await put('shared.txt', 'old');
+    await link(path, join(folder, 'other.txt'));
+    await use('edit_file', edit);
+    expect(await get('other.txt')).toBe('new');
+
+    await put('shared.txt', 'old');
+    await chmod(path, 0o444);
+    await expect(approval('edit_file', edit)).rejects.toThrow('write-protected');
+    await expect(use('edit_file', edit)).rejects.toThrow('write-protected');
+    expect(await get('shared.txt')).toBe('old');
+  },
+);
 
 test.each([
   ['2\t  if (milk) {', 'it has line numbers'],

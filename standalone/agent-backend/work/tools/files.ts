@@ -1,10 +1,9 @@
 import { createReadStream, existsSync } from 'node:fs';
-import { chmod, mkdir, readFile, stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
 import { findUtf16, recognizeText } from '#api/decode-text.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
@@ -13,6 +12,7 @@ import { readDocument } from './documents.ts';
 import { FORMS, type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
 import { MadeFiles } from './made-files.ts';
 import { explainMissing } from './missing-passage.ts';
+import { isProtected, replaceText } from './replace-text.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
 const MOST_ASKED_LINES = 500;
@@ -68,6 +68,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     before: string | null,
     text: string,
   ): Promise<Approval> {
+    await refuseProtected(path);
     const { structuredPatch } = await import('diff');
     const { hunks } = structuredPatch('', '', before ?? '', text, '', '', { context: 3 });
     const change = hunks.flatMap(({ newStart, lines }) => [
@@ -94,6 +95,11 @@ export function fileTools(places: Places): Record<string, Tool> {
     };
   }
 
+  async function refuseProtected(path: string): Promise<void> {
+    if (!(await isProtected(path))) return;
+    throw new Error(`${show(path)} is write-protected, so you may not change it.`);
+  }
+
   /** Throws if the file has changed since the agent saw it. */
   async function knownText(path: string): Promise<string | null> {
     const text = await readText(path);
@@ -110,12 +116,9 @@ export function fileTools(places: Places): Record<string, Tool> {
     const target = await realPlace(path);
     await turns.run(target, async () => {
       const text = await change();
-      const before = await stat(target).catch(() => null);
-      const isOwn = before === null || (await madeFiles.has(target));
-      const mode = before?.mode ?? 0o666 & ~process.umask();
-      await mkdir(dirname(target), { recursive: true });
-      await writeWholeFile(target, text);
-      await chmod(target, mode);
+      await refuseProtected(target);
+      const isOwn = !existsSync(target) || (await madeFiles.has(target));
+      await replaceText(target, text);
       if (isOwn) await madeFiles.add(target);
     });
   }
