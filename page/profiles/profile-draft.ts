@@ -6,12 +6,12 @@ import type {
   WorkspaceConfigurationDraft,
 } from '#api/workspace-configuration.ts';
 import { actorIdOf } from '#page/foundation/account/current-user.ts';
+import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { mergeChanges } from './merge.ts';
 
 const AUTOSAVE_DELAY_MS = 700;
 /** A save without an answer must not block the editor forever. */

@@ -25,7 +25,7 @@ vi.hoisted(() => {
 
 const { buildBuiltInConnectors, isInstalled } = await import('./built-in-connectors.ts');
 const { saveEnvAndConfig } = await import('./config-entries.ts');
-const { uninstallBuiltInConnector } = await import('./install.ts');
+const { installBuiltInConnector, uninstallBuiltInConnector } = await import('./install.ts');
 const { signInToBuiltInConnector } = await import('./sign-in.ts');
 
 const SLACK = { key: 'Slack', name: 'Slack', env_vars: ['SLACK_TOKEN'], desc: '' };
@@ -88,9 +88,27 @@ test('a value is stored once under its name, even if another page creates it fir
   await saveEnvAndConfig('Slack', 'SLACK_TOKEN', 'ours');
   expect(entries.at(-1)).toMatchObject({ id: 9, config_value: 'ours' });
 
+  services.answer('POST /api/v1/configs', ({ body }) => {
+    entries.push({ id: 10, ...body } as ConfigEntry);
+    throw new TypeError('Failed to fetch');
+  });
+  await saveEnvAndConfig('Exa', 'EXA_API_KEY', 'only the answer was lost');
+  expect(entries).toHaveLength(3);
+
   services.answer('PUT /api/v1/configs/{configId}', () => refusal('Busy'));
   await expect(saveEnvAndConfig('Slack', 'SLACK_TOKEN', 'lost')).rejects.toThrow('Busy');
   expect(environment.get('SLACK_TOKEN')).toBe('ours');
+});
+
+test('the values of a user who logs out meanwhile don’t reach the next one', async () => {
+  const store = services.replyTo('POST /api/v1/configs');
+  services.answer('POST /api/v1/configs', (sent) => {
+    authStore.getState().logout();
+    return store(sent) as never;
+  });
+  const values = { ONE: '1', TWO: '2' };
+  await expect(installBuiltInConnector(SLACK, values)).rejects.toThrow();
+  expect(entries.map(({ config_name }) => config_name)).toEqual(['TAKEN', 'ONE']);
 });
 
 test('a connector that can’t be removed completely stays listed, and the error is thrown', async () => {

@@ -2,6 +2,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { localDelete, localGet, localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { beginSaving, type Send } from '#page/foundation/requests/saving.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { BuiltInConnector } from './built-in-connectors.ts';
 import {
@@ -32,37 +33,40 @@ export async function installBuiltInConnector(
   signal?: AbortSignal,
 ): Promise<boolean> {
   const { key, env_vars } = connector;
-  for (const [name, value] of Object.entries(values)) await saveEnvAndConfig(key, name, value);
+  const send = beginSaving();
+  /** The backend keeps the real value itself, so this one is not for the agents' environment. */
+  const markInstalled = (config_name: string, config_value: string) =>
+    saveConfigEntry({ config_group: key, config_name, config_value }, send);
+
+  for (const [name, value] of Object.entries(values)) {
+    await saveEnvAndConfig(key, name, value, send);
+  }
   if (key === 'Notion') {
-    const { success, error, toolkit_name } = await installTool('notion');
+    const { success, error, toolkit_name } = await installTool(send, 'notion');
     if (!success) throw new Error(error || translate('connectors.notion-install-failed'));
-    await markInstalled(key, 'MCP_REMOTE_CONFIG_DIR', toolkit_name || 'NotionMCPToolkit');
+    await markInstalled('MCP_REMOTE_CONFIG_DIR', toolkit_name || 'NotionMCPToolkit');
     return true;
   }
   if (key === 'Google Calendar') {
-    await installGoogleCalendar(signal);
-    await markInstalled(key, 'GOOGLE_REFRESH_TOKEN', 'exists');
+    await installGoogleCalendar(send, signal);
+    await markInstalled('GOOGLE_REFRESH_TOKEN', 'exists');
     return true;
   }
   if (env_vars.length > 0 && key !== 'LinkedIn') return true;
-  await signInToBuiltInConnector(connector);
+  await send(() => signInToBuiltInConnector(connector));
   return false;
 }
 
-/** The backend keeps the real value itself, so this one is not for the agents' environment. */
-function markInstalled(config_group: string, config_name: string, config_value: string) {
-  return saveConfigEntry({ config_group, config_name, config_value });
-}
-
-function installTool(tool: string) {
-  return localPost(at('/install/tool/{tool}', { tool }));
+/** Some open a page on which the user signs in. */
+function installTool(send: Send, tool: string) {
+  return send(() => localPost(at('/install/tool/{tool}', { tool })), AUTHORIZATION_LIMIT_MS);
 }
 
 /** The backend opens Google's sign-in page and reports when the user has signed in. */
-async function installGoogleCalendar(signal?: AbortSignal): Promise<void> {
+async function installGoogleCalendar(send: Send, signal?: AbortSignal): Promise<void> {
   const deadline = Date.now() + AUTHORIZATION_LIMIT_MS;
   const failure = translate('connectors.google-calendar-install-failed');
-  let { success, status, error } = await installTool('google_calendar');
+  let { success, status, error } = await installTool(send, 'google_calendar');
   while (!success) {
     if (status !== 'authorizing') throw new Error(error || failure);
     if (Date.now() > deadline) throw new Error(translate('connectors.authorization-pending'));
@@ -72,7 +76,7 @@ async function installGoogleCalendar(signal?: AbortSignal): Promise<void> {
       () => null,
     );
     if (answer?.status === 'success') {
-      ({ success, error } = await installTool('google_calendar'));
+      ({ success, error } = await installTool(send, 'google_calendar'));
       if (!success) throw new Error(error || failure);
     } else if (answer?.status === 'failed' || answer?.status === 'cancelled') {
       throw new Error(answer.error || failure);

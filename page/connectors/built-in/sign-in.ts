@@ -1,9 +1,10 @@
-import { getAuthStore, noticeLeaving } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { cloudBaseUrl, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -75,20 +76,20 @@ async function finish({ provider, code }: { provider: string; code: string }): P
 /** Returns false if this page has nothing to store: for other services the cloud keeps the tokens. */
 async function storeTokens({ key, env_vars }: BuiltInConnector, code: string): Promise<boolean> {
   const provider = key.toLowerCase();
-  const hasLeft = noticeLeaving();
+  const send = beginSaving();
   const path = at('/api/v1/oauth/{provider}/token', { provider });
   const { access_token, refresh_token, expires_in } = requireSuccess(
     await cloudPost(path, { code }),
   );
-  if (hasLeft() || (provider !== 'slack' && provider !== 'linkedin')) return false;
+  if (provider !== 'slack' && provider !== 'linkedin') return false;
   if (!access_token) throw new Error(translate('connectors.install-failed'));
   if (provider === 'slack') {
     const [name] = env_vars;
-    if (name) await saveEnvAndConfig(key, name, access_token);
+    if (name) await saveEnvAndConfig(key, name, access_token, send);
     return name !== undefined;
   }
-  await localPost('/linkedin/save-token', { access_token, refresh_token, expires_in });
-  await saveEnvAndConfig(key, 'LINKEDIN_ACCESS_TOKEN', access_token);
-  if (refresh_token) await saveEnvAndConfig(key, 'LINKEDIN_REFRESH_TOKEN', refresh_token);
+  await send(() => localPost('/linkedin/save-token', { access_token, refresh_token, expires_in }));
+  await saveEnvAndConfig(key, 'LINKEDIN_ACCESS_TOKEN', access_token, send);
+  if (refresh_token) await saveEnvAndConfig(key, 'LINKEDIN_REFRESH_TOKEN', refresh_token, send);
   return true;
 }

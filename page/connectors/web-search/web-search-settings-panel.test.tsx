@@ -8,9 +8,13 @@ import { showComponents } from '#page/testing/components.ts';
 import { refusal, startServices } from '#page/testing/services.ts';
 import { WebSearchSettingsPanel } from './web-search-settings-panel.tsx';
 
-test('saving after a failed load keeps the stored keys', async () => {
+test.each([
+  ['could not be loaded', () => refusal('Busy')],
+  ['another tab has saved since', () => Response.json([])],
+])('saving keeps keys that %s', async (_, listed) => {
   authStore.setState({ email: 'ann@example.test', token: 't', modelType: 'custom' });
-  const services = startServices({ 'GET /api/v1/configs': () => refusal('Busy') });
+  queryClient.clear();
+  const services = startServices({ 'GET /api/v1/configs': listed });
   const { render, press, run } = showComponents();
   await render(
     <QueryClientProvider client={queryClient}>
@@ -21,10 +25,12 @@ test('saving after a failed load keeps the stored keys', async () => {
     { id: 1, config_group: 'Search', config_name: 'GOOGLE_API_KEY', config_value: 'stored' },
   ]);
   services.answer('POST /api/v1/configs', { id: 2 });
-  services.answer('DELETE /api/v1/configs/{configId}', {});
+  services.answer('PUT /api/v1/configs/{configId}', {});
   await run(() => document.querySelector<HTMLElement>('[role=switch]')?.click());
   await press(translate('setting.save-changes'));
-  expect(services.names.filter((name) => !name.startsWith('GET'))).toEqual([
-    'POST /api/v1/configs',
+  const sent = services.asked.filter(({ method }) => method !== 'GET');
+  expect(sent.map(({ name, body }) => [name, body?.config_name, body?.config_value])).toEqual([
+    ['POST /api/v1/configs', 'QUERIT_ENABLED', 'true'],
+    ['PUT /api/v1/configs/1', 'GOOGLE_API_KEY', 'stored'],
   ]);
 });

@@ -3,7 +3,9 @@ import { type FormEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ConfigEntry } from '#api/cloud.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { hasFailed } from '#page/foundation/query-client.ts';
+import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
 import {
@@ -56,14 +58,8 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();
     setIsSaving(true);
-    const names = ['QUERIT_API_KEY', ...(needsKeys ? ['GOOGLE_API_KEY', 'SEARCH_ENGINE_ID'] : [])];
-    const values = {
-      QUERIT_ENABLED: String(isQuerit),
-      ...Object.fromEntries(names.map((name) => [name, textOf(name)])),
-    };
     try {
-      // After a failed load, an untouched field is empty although its value may be stored.
-      await saveSearchValues(data ? values : changes);
+      await saveSearchValues(changes, needsKeys);
       await client.invalidateQueries({ queryKey: configEntriesQuery(email).queryKey });
       setChanges({});
       onConfigured();
@@ -145,14 +141,25 @@ function storedValue(entries: ConfigEntry[], name: string): string {
   return entries.find(({ config_name }) => config_name === name)?.config_value ?? '';
 }
 
-/** An empty value is removed. */
-async function saveSearchValues(values: Record<string, string>): Promise<void> {
-  const stored = await configEntriesOf(SEARCH_KEY);
-  for (const [config_name, given] of Object.entries(values)) {
-    const config_value = given.trim();
-    const known = stored.find((entry) => entry.config_name === config_name);
-    if (config_value) {
-      await saveConfigEntry({ config_group: SEARCH_KEY, config_name, config_value });
-    } else if (known) await deleteConfigEntry(known);
-  }
+/** What the user hasn't changed stays as another tab may have saved it. An empty value is removed. */
+function saveSearchValues(changes: Record<string, string>, needsKeys: boolean): Promise<void> {
+  const send = beginSaving();
+  return inTurn('quelix:search-settings', async () => {
+    const stored = await send(() => configEntriesOf(SEARCH_KEY));
+    const textOf = (name: string) => (changes[name] ?? storedValue(stored, name)).trim();
+    const values = {
+      QUERIT_ENABLED: changes.QUERIT_ENABLED ?? String(isQueritEnabled(stored)),
+      QUERIT_API_KEY: textOf('QUERIT_API_KEY'),
+      ...(needsKeys && {
+        GOOGLE_API_KEY: textOf('GOOGLE_API_KEY'),
+        SEARCH_ENGINE_ID: textOf('SEARCH_ENGINE_ID'),
+      }),
+    };
+    for (const [config_name, config_value] of Object.entries(values)) {
+      const known = stored.find((entry) => entry.config_name === config_name);
+      const entry = { config_group: SEARCH_KEY, config_name, config_value };
+      if (config_value) await saveConfigEntry(entry, send);
+      else if (known) await deleteConfigEntry(known, send);
+    }
+  });
 }
