@@ -138,7 +138,7 @@ function resultOf(call: ToolCall, turn: Entry[]): string {
   if (turn.some((entry) => 'begun' in entry && entry.begun === call.id)) return INTERRUPTED;
   const results = turn.flatMap((entry) => ('achieved' in entry ? entry.achieved : []));
   const done = [...results, ...changesIn(turn)];
-  const list = done.length > 0 ? ['This was done until then, and stays done:', ...done] : [];
+  const list = done.length > 0 ? ['This happened until then, and still holds:', ...done] : [];
   return ['The task was stopped before this was finished.', ...list].join('\n\n');
 }
 

@@ -94,6 +94,7 @@ class RunAgents {
   private readonly permissions;
   private readonly memory;
   private readonly toolbox;
+  private team: Team | null = null;
 
   constructor({ run, place, folder, model, profile }: RunAgentsParts, poolBrowsers: PoolBrowser[]) {
     this.run = run;
@@ -110,7 +111,10 @@ class RunAgents {
     const { permissions, changes, memory } = this;
     const hasHeardOthers = () => [this.sessionLog, this.log].some((log) => log.hasHeardOthers);
     this.toolbox = new Toolbox(
-      { run, place, folder, profile, permissions, changes, memory, hasHeardOthers },
+      {
+        ...{ run, place, folder, profile, permissions, changes, memory, hasHeardOthers },
+        hear: (...answered) => this.team?.hear(...answered),
+      },
       poolBrowsers,
     );
   }
@@ -200,6 +204,7 @@ class RunAgents {
       hasMember: (member) => this.members().some((one) => one.name === member),
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
     });
+    this.team = team;
     await this.begin(await this.findRoom());
     if (!model) {
       const answer = await team.work(literalPlan(question));

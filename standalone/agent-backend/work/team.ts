@@ -1,5 +1,6 @@
+import type { Subtask } from '#api/run-stream.ts';
 import { say } from '../../texts/index.ts';
-import type { Run } from '../runs/run.ts';
+import type { Asker, Run } from '../runs/run.ts';
 import type { Conversation } from './conversation.ts';
 import type { ToolInput } from './tools/definitions.ts';
 import { createTool, type Tool } from './tools/tool.ts';
@@ -8,7 +9,17 @@ import type { WorkLog } from './work-log.ts';
 /** How often the user sees more of a plan while it is being written. */
 const PLAN_PIECE_MS = 40;
 
+const CHANGED =
+  'The user changed the plan before the work began. What they removed must not be done, by nobody and in no other way:';
+const ANSWERED =
+  'This is what the user answered to agents of the team. It holds for the whole work:';
+
 export type Task = ToolInput<'make_plan'>['tasks'][number];
+
+interface PlannedTask extends Task {
+  /** Whether the user removed a task that this one needed. */
+  isCut?: boolean;
+}
 
 interface Plan {
   /**
@@ -16,7 +27,16 @@ interface Plan {
    * interruption.
    */
   callNumber: number;
-  tasks: Task[];
+  tasks: PlannedTask[];
+  /** What the user changed in it, for agents. */
+  changes?: string;
+}
+
+/** What the user has answered to a member. */
+interface Answered {
+  /** Which of the coordinator's calls was being carried out. */
+  callNumber: number;
+  words: string;
 }
 
 interface Outcome {
@@ -41,13 +61,15 @@ interface TeamParts {
 /** Distributes the tasks in the coordinator's plans among the members. */
 export class Team {
   private readonly plans: Plan[];
+  private readonly answers: Answered[];
   private readonly outcomes = new Map<string, Promise<Outcome>>();
-  /** What the coordinator has written of the current plan. The user may have changed it. */
-  private written: string[] = [];
+  /** Whether a coordinator made the plan, who knows its tasks by their ids. */
+  private isLed = false;
   private shownAt = 0;
 
   constructor(private readonly parts: TeamParts) {
     this.plans = parts.log.recall('plans') ?? [];
+    this.answers = parts.log.recall('answers') ?? [];
   }
 
   get hasPlan(): boolean {
@@ -55,13 +77,27 @@ export class Team {
   }
 
   readonly planTool: Tool = createTool('make_plan', {
-    use: (plan) => {
-      this.written = plan.tasks.map(({ content }) => content);
-      return this.work(plan);
+    use: async (wanted) => {
+      this.isLed = true;
+      const results = await this.work(wanted);
+      const plan = this.plans.at(-1);
+      const answers = this.answers.filter(({ callNumber }) => callNumber === plan?.callNumber);
+      return [plan?.changes, results, listAnswers(answers)].filter(Boolean).join('\n\n');
     },
     // Its tasks resume from their own logs.
     canBeginAgain: true,
   });
+
+  /** Call this with what the user answers. The coordinator and the members that begin later learn of it. */
+  hear({ agent, process_task_id }: Asker, question: string, reply: string): void {
+    // The coordinator knows what it asked itself.
+    if (!process_task_id) return;
+    const { log, conversation } = this.parts;
+    const words = `${agent} asked ${JSON.stringify(question)}, and the user answered ${JSON.stringify(reply)}`;
+    this.answers.push({ callNumber: conversation.resultCount, words });
+    log.remember('answers', this.answers);
+    conversation.add({ achieved: words });
+  }
 
   /** Shows the first plan while it is being written. */
   async showPlan(tool: string, json: string): Promise<void> {
@@ -83,10 +119,11 @@ export class Team {
     let plan = this.plans.find((one) => one.callNumber === callNumber);
     if (!plan) {
       const tasks = this.check(wanted.tasks);
-      const agreed = this.hasPlan ? tasks : await this.agreeOn(wanted.title, tasks);
-      plan = { callNumber, tasks: agreed };
+      const agreed = this.hasPlan ? { tasks } : await this.agreeOn(wanted.title, tasks);
+      plan = { callNumber, ...agreed };
       this.plans.push(plan);
       log.remember('plans', this.plans);
+      if (plan.changes) conversation.add({ achieved: plan.changes });
     }
     for (const task of plan.tasks) this.assign(task, 'waiting');
     // This waits for all tasks even if one is stopped, so that none continues unnoticed.
@@ -131,37 +168,47 @@ export class Team {
   }
 
   /** Lets the user remove, rewrite and add lines in the first plan. */
-  private async agreeOn(title: string, tasks: Task[]): Promise<Task[]> {
+  private async agreeOn(title: string, tasks: Task[]): Promise<Omit<Plan, 'callNumber'>> {
     const { run } = this.parts;
     const { question } = run.request;
     const summary_task = `${title}|${question}`;
     const lines = tasks.map(({ id, content }) => ({ id, content }));
     const agreed = await run.confirmPlan(lines, summary_task);
     run.step('project_metadata', { project_name: title, project_summary: question, summary_task });
-    return agreed.map(({ id, content }, index) => {
-      const before = agreed.slice(0, index).map((line) => line.id);
-      const planned = tasks.find((task) => task.id === id);
-      // A new line can refer to anything above it.
-      if (!planned) return { id, content, agent: 'developer_agent', depends_on: before };
-      const depends_on = planned.depends_on.filter((one) => agreed.some((line) => line.id === one));
-      return { ...planned, content, depends_on };
-    });
+    const isRemoved = (id: string) => !agreed.some((line) => line.id === id);
+    /** What a removed task needed, those after it need now. */
+    const withoutRemoved = (ids: string[]): string[] =>
+      ids.flatMap((id) => {
+        if (!isRemoved(id)) return id;
+        return withoutRemoved(tasks.find((task) => task.id === id)?.depends_on ?? []);
+      });
+    return {
+      tasks: agreed.map(({ id, content }, index) => {
+        const before = agreed.slice(0, index).map((line) => line.id);
+        const planned = tasks.find((task) => task.id === id);
+        // A new line can refer to anything above it.
+        if (!planned) return { id, content, agent: 'developer_agent', depends_on: before };
+        const depends_on = [...new Set(withoutRemoved(planned.depends_on))];
+        return { ...planned, content, depends_on, isCut: planned.depends_on.some(isRemoved) };
+      }),
+      changes: listChanges(lines, agreed),
+    };
   }
 
-  private tasks(): Task[] {
+  private tasks(): PlannedTask[] {
     return this.plans.flatMap((plan) => plan.tasks);
   }
 
   private outcomeOf(id: string): Promise<Outcome> {
     let outcome = this.outcomes.get(id);
     if (!outcome) {
-      outcome = this.carryOut(this.tasks().find((task) => task.id === id) as Task);
+      outcome = this.carryOut(this.tasks().find((task) => task.id === id) as PlannedTask);
       this.outcomes.set(id, outcome);
     }
     return outcome;
   }
 
-  private async carryOut(task: Task): Promise<Outcome> {
+  private async carryOut(task: PlannedTask): Promise<Outcome> {
     const { run, idOf, carryOut } = this.parts;
     const needed = await Promise.all(
       task.depends_on.map(async (id) => ({ id, ...(await this.outcomeOf(id)) })),
@@ -178,7 +225,9 @@ export class Team {
     this.assign(task, 'running');
     run.step('activate_agent', { ...turn, state: 'running', message: content });
     const results = needed.map(({ id, result }) => `<result of="${id}">\n${result}\n</result>`);
-    const outcome = await carryOut(task, results).then(
+    const changes = task.isCut && this.plans.find(({ tasks }) => tasks.includes(task))?.changes;
+    const told = [changes, listAnswers(this.answers)].flatMap((words) => words || []);
+    const outcome = await carryOut(task, [...results, ...told]).then(
       (result) => ({ isDone: true, result }),
       (error) => {
         run.signal.throwIfAborted();
@@ -191,9 +240,8 @@ export class Team {
     return this.end(task, outcome);
   }
 
-  /** Names the task by its text only if the coordinator doesn't know it. */
   private describe({ id, content }: Task, { isDone, result }: Outcome): string {
-    const name = this.written.includes(content) ? id : `${id}. ${content}`;
+    const name = this.isLed ? id : `${id}. ${content}`;
     return `**${name}${isDone ? '' : ' (failed)'}**\n\n${result}`;
   }
 
@@ -213,6 +261,25 @@ export class Team {
     });
     return outcome;
   }
+}
+
+/** Returns nothing if the user left the plan as it was. */
+function listChanges(planned: Subtask[], agreed: Subtask[]): string | undefined {
+  const before = new Map(planned.map(({ id, content }) => [id, content.trim()]));
+  const left = new Set(agreed.map(({ id }) => id));
+  const changes = [
+    ...planned.flatMap(({ id, content }) => (left.has(id) ? [] : `- Removed ${id}: ${content}`)),
+    ...agreed.flatMap(({ id, content }) => {
+      if (!before.has(id)) return `- Added ${id}: ${content}`;
+      return before.get(id) === content.trim() ? [] : `- Changed ${id}, which is now: ${content}`;
+    }),
+  ];
+  return changes.length > 0 ? [CHANGED, ...changes].join('\n') : undefined;
+}
+
+function listAnswers(answers: Answered[]): string {
+  if (answers.length === 0) return '';
+  return [ANSWERED, ...answers.map(({ words }) => `- ${words}`)].join('\n');
 }
 
 function failure(error: Error): Outcome {

@@ -42,6 +42,8 @@ interface ToolboxParts {
   memory: TaskMemory;
   /** Whether an agent of the session knows anything from others than the user. */
   hasHeardOthers(): boolean;
+  /** Receives what the user answers to an agent. */
+  hear(asker: Asker, question: string, reply: string): void;
 }
 
 /** The tools that the agents of one run can use. */
@@ -247,8 +249,10 @@ export class Toolbox {
           ...asker,
           question,
         });
-        this.words.tell(reply ?? '');
-        return reply || 'The user gave no answer.';
+        if (!reply) return 'The user gave no answer.';
+        this.words.tell(reply);
+        this.parts.hear(asker, question, reply);
+        return reply;
       },
       canBeginAgain: true,
     });
