@@ -19,6 +19,12 @@ export class SpaceProfile {
     await expect(this.nameField).toHaveValue(name);
   }
 
+  async chooseApprovalMode(name: string): Promise<void> {
+    await this.page.getByRole('combobox', { name: 'Approval mode' }).click();
+    await this.page.getByRole('option', { name }).click();
+    await this.expectSaved();
+  }
+
   private get nameField() {
     return this.page.getByRole('textbox', { name: 'Profile name' }).first();
   }

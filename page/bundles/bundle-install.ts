@@ -9,6 +9,7 @@ import { actorIdOf, currentUser } from '#page/foundation/account/current-user.ts
 import { uniqueId } from '#page/foundation/ids.ts';
 import { localGet, localPost, localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { noticePermissionChange } from '#page/foundation/spaces/permission-profile.ts';
 import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
 import { accountScopeDigest } from './account-scope.ts';
 import {
@@ -223,6 +224,8 @@ export function createBundleInstall({
     if (!user) return;
     const install = () => change('materialize', { ...user, allow_content_repository_init: false });
     await run('materialize', install, { ...CHANGE, retry: 'materialize' });
+    const { view } = getState();
+    if (view) noticePermissionChange(view.proposal.space_id);
   }
 
   /** Stores the value in the host's vault. The backend only gets a reference to it. */

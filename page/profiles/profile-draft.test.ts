@@ -5,14 +5,16 @@ import { createProfileDraft, type ProfileDraft } from './profile-draft.ts';
 const PATH = '/spaces/s1/workspace-configuration';
 const user = { email: 'ann@example.test', user_id: 7 };
 
-let stored: { version: number; document: { metadata: { name: string } } };
+const named = (name: string) => ({ metadata: { name }, spec: { permissions: {} } });
+
+let stored: { version: number; document: ReturnType<typeof named> };
 let services: Services;
 let draft: ProfileDraft;
 
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  stored = { version: 1, document: { metadata: { name: 'Kitchen' } } };
+  stored = { version: 1, document: named('Kitchen') };
   const answer = () => ({ base_revision_id: null, persisted: true, ...stored });
   services = startServices({
     [`GET ${PATH}`]: answer,
@@ -120,7 +122,7 @@ test('a save whose answer was lost isn’t mistaken for one of another window', 
 });
 
 test('what another window has saved is never overwritten, and nothing typed is lost', async () => {
-  stored = { version: 5, document: { metadata: { name: 'Theirs' } } };
+  stored = { version: 5, document: named('Theirs') };
   rename('Ours');
   expect(await draft.flushSave()).toBe(false);
   expect(stored.document.metadata.name).toBe('Theirs');
@@ -128,7 +130,7 @@ test('what another window has saved is never overwritten, and nothing typed is l
   await draft.reload();
   expect(state()).toMatchObject({ document: { metadata: { name: 'Theirs' } }, error: null });
 
-  stored = { version: 9, document: { metadata: { name: 'Theirs again' } } };
+  stored = { version: 9, document: named('Theirs again') };
   rename('Ours');
   expect(await draft.flushSave()).toBe(false);
   expect(await draft.retry()).toBe(true);
@@ -138,7 +140,7 @@ test('what another window has saved is never overwritten, and nothing typed is l
 test('changes of two windows to different parts of the profile are merged', async () => {
   const agent = (id: string) => ({ id, role: 'worker' });
   const withAgents = (name: string, ...ids: string[]) =>
-    ({ metadata: { name }, spec: { agents: ids.map(agent) } }) as never;
+    ({ metadata: { name }, spec: { permissions: {}, agents: ids.map(agent) } }) as never;
   stored = { version: 2, document: withAgents('Kitchen', 'cook', 'waiter') };
   await draft.reload();
   stored = { version: 3, document: withAgents('Theirs', 'baker', 'cook') };
@@ -154,10 +156,10 @@ test('changes of two windows to different parts of the profile are merged', asyn
 test('the id that the backend chooses is adopted, also after a lost answer', async () => {
   const reply = services.replyTo(`PUT ${PATH}` as never);
   const choose = (request: { body: typeof stored }) => {
-    const { metadata } = request.body.document;
+    const { metadata, spec } = request.body.document;
     const id = metadata.name.toLowerCase();
     return reply({
-      body: { ...request.body, document: { metadata: { ...metadata, id } } },
+      body: { ...request.body, document: { metadata: { ...metadata, id }, spec } },
     } as never);
   };
   services.answer(

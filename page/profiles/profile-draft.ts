@@ -10,6 +10,7 @@ import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { noticePermissionChange } from '#page/foundation/spaces/permission-profile.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 
@@ -197,6 +198,9 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
         return false;
       } finally {
         isSending = false;
+        const { profile } = draft.document.spec.permissions;
+        // A save that failed may have arrived all the same.
+        if (document.spec.permissions.profile !== profile) noticePermissionChange(spaceId);
       }
     });
   }

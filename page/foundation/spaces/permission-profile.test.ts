@@ -1,7 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setConnectionConfig } from '#page/foundation/requests/connection.ts';
-import { startServices } from '#page/testing/services.ts';
-import { fetchPermissionProfile } from './permission-profile.ts';
+import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
+import {
+  fetchPermissionProfile,
+  noticePermissionChange,
+  permissionProfileCache,
+} from './permission-profile.ts';
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();
@@ -30,4 +34,22 @@ test("a failed request isn't repeated for three seconds", async () => {
   vi.advanceTimersByTime(1);
   await expect(fetchPermissionProfile('b')).rejects.toThrow('Not found');
   expect(asked).toHaveLength(2);
+});
+
+test('a mode that was changed elsewhere is shown, also if it is still being loaded', async () => {
+  const { promise, give } = heldAnswer();
+  const services = startServices({ 'GET /spaces/c/permission-profile': () => promise });
+  const first = fetchPermissionProfile('c');
+  services.answer('GET /spaces/c/permission-profile', {
+    profile_name: 'request_approval',
+    revision: 2,
+  });
+  noticePermissionChange('c');
+  give({ profile_name: 'full_access', revision: 1 });
+  await first;
+  await settle();
+  expect(permissionProfileCache.getState().c?.profile_name).toBe('request_approval');
+  noticePermissionChange('never shown');
+  await settle();
+  expect(services.asked).toHaveLength(2);
 });
