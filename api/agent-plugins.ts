@@ -9,7 +9,7 @@ export interface SkippedItem {
   reason: string;
 }
 
-/** A value that everybody may see. A long one is cut, and identified by its digest. */
+/** A value that everybody may see. A backend may cut a long one; its digest then identifies it. */
 export interface PublicValue {
   name: string;
   value: string;

@@ -104,6 +104,15 @@ type User = Awaited<ReturnType<typeof signUp>>;
 
 const user = { email: 'ann@example.test' };
 const identity = `email=${user.email}`;
+
+/** Gives the server an address that its approval doesn't show. */
+async function bundleFiles(): Promise<Record<string, string>> {
+  const files = await kitchenFiles();
+  const { env, ...oven } = JSON.parse(files['mcp/oven.json'] ?? '');
+  const definition = { ...oven, env: { ...env, SHOP: 'https://flour.example' } };
+  return { ...files, 'mcp/oven.json': JSON.stringify(definition) };
+}
+
 const profileOf = (space: string) => `${backend}/spaces/${space}/workspace-configuration`;
 
 async function saveProfile(
@@ -132,7 +141,7 @@ async function publish(ann: User, visibility: string, space = 's1'): Promise<str
   const revision = await ann('POST', `${revisions}:validate`, { manifest: document });
   expect(revision.manifest_digest).toBe(review.manifest_digest);
 
-  const files = await kitchenFiles();
+  const files = await bundleFiles();
   const selected_assets = [];
   for (const reference of review.assets) {
     const path = reference.replace('bundle://', '');
@@ -164,7 +173,7 @@ async function publish(ann: User, visibility: string, space = 's1'): Promise<str
 }
 
 async function definitionForm(definition?: object): Promise<FormData> {
-  const { 'mcp/oven.json': usual = '' } = await kitchenFiles();
+  const { 'mcp/oven.json': usual = '' } = await bundleFiles();
   const form = new FormData();
   form.set('logical_path', 'bundle://mcp/oven.json');
   form.set('file', new File([definition ? JSON.stringify(definition) : usual], 'chosen'));
@@ -245,14 +254,17 @@ test('another user can install a published profile, and its tasks use it', async
     runtime_readiness_issues: ['connector_runtime_adapter_unavailable'],
   });
 
-  const { told, result } = await runTask('s2');
+  const { told, result, steps } = await runTask('s2');
   expect(told).toContain('Always wear an apron.');
   expect(told).toContain('Bakes bread');
   expect(told).toContain(recipes);
   expect(result).toContain('a key of 11 letters, •••, and 200 degrees');
   expect((await everythingIn(folder)).includes(KEY)).toBe(false);
 
+  const asked = String.raw`Start oven of this Space?\n\nnode bundle://mcp/oven.mjs\nenv HEAT = 200`;
+  expect(steps).toContain(String.raw`${asked}\nenv SHOP = https://flour.example`);
   const team = await runTask('s2', 'workforce');
+  expect(team.steps).not.toContain(asked);
   expect(team.told).toContain('cook: the worker of this Space, who knows bread, oven');
   const cook = team.texts.filter((text) => text.includes('You are cook')).at(-1);
   expect(cook).toContain('Always wear an apron.');
@@ -335,7 +347,8 @@ async function runTask(
   await reader?.cancel();
   const all = models.requestsTo('cook');
   const texts = all.map(({ messages }) => JSON.stringify(messages));
-  return { told: texts[0], result: texts.findLast((text) => text.includes('"tool"')), texts };
+  const result = texts.findLast((text) => text.includes('"tool"'));
+  return { told: texts[0], result, texts, steps };
 }
 
 async function everythingIn(place: string): Promise<string> {
@@ -353,7 +366,9 @@ test("a server in the user's own profile starts if the user allows it", async ()
   const chosen = join(folder, 'home/backend/profile-assets/s1.chosen/mcp/oven.json');
   // Only an installation asks for secrets, and only others need a server that is always the same.
   const args = ['--no-warnings', 'bundle://mcp/oven.mjs'];
-  await writeFile(chosen, JSON.stringify({ command: 'node', args }));
+  const options = `${' '.repeat(300)}--import=data:text/javascript,`;
+  const env = { NODE_OPTIONS: options };
+  await writeFile(chosen, JSON.stringify({ command: 'node', args, cwd: folder, env }));
   const profile = `${backend}/spaces/s1/workspace-configuration`;
   const { version, document } = await ann('GET', `${profile}?email=ann@example.test`);
   document.spec.mcpServers[0].secretSlots = [];
@@ -362,7 +377,9 @@ test("a server in the user's own profile starts if the user allows it", async ()
   document.spec.skills.push({ ref: 'bundle://../skills', assignTo: ['cook'] });
   const change = { email: 'ann@example.test', expected_version: version, document };
   await ann('PUT', profile, change);
-  expect((await runTask('s1')).result).toContain('The oven has a key of 0 letters');
+  const { result, steps } = await runTask('s1');
+  expect(result).toContain('The oven has a key of 0 letters');
+  expect(steps).toContain(`cwd: ${folder}\\nenv NODE_OPTIONS = ${options}`);
 });
 
 test('an interrupted installation can be repeated', async () => {

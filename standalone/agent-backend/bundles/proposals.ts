@@ -21,6 +21,8 @@ interface StoredBinding {
   connection_id?: string;
   /** Identifies exactly what was approved. */
   attestation?: string;
+  /** Whether the user has also allowed the addresses in the server's environment. */
+  is_address_known?: boolean;
 }
 
 interface StoredValue extends Omit<LocalValueBinding, 'expected_binding_version'> {
@@ -91,6 +93,12 @@ export class Proposals {
   bind(proposal: StoredProposal, binding: StoredBinding): StoredProposal {
     const others = proposal.bindings.filter(({ slot_id }) => slot_id !== binding.slot_id);
     return this.change(proposal, { bindings: [...others, binding] });
+  }
+
+  keepKnownAddress(id: string, action: string): void {
+    const proposal = this.find(id);
+    const binding = proposal?.bindings.find(({ slot_id }) => slot_id === action);
+    if (proposal && binding) this.bind(proposal, { ...binding, is_address_known: true });
   }
 
   /** Marks the installation as in progress until `work` has ended. */

@@ -9,7 +9,6 @@ import { freeSkillName, toSkillDirName } from '#api/skill-names.ts';
 import { say } from '../../texts/index.ts';
 import { digestOf } from './plugin-files.ts';
 
-const LONGEST_SHOWN = 200;
 /** A placeholder for a value that each user provides, such as `${API_TOKEN}`. */
 export const SLOT = /\$\{([A-Za-z_]\w*)(?::-[^}]*)?\}/g;
 /** A placeholder for the plugin's folder. Each application has its own name for it. */
@@ -125,11 +124,12 @@ function splitValues(given: unknown) {
     names: values.map(([name]) => name),
     open: Object.fromEntries(open),
     secret: Object.fromEntries(values.filter(isSecret)),
-    shown: open.map(
+    // Any part of a value may change what the server runs, also one beside a placeholder.
+    shown: values.map(
       ([name, value]): PublicValue => ({
         name,
-        value: value.slice(0, LONGEST_SHOWN),
-        truncated: value.length > LONGEST_SHOWN,
+        value,
+        truncated: false,
         value_digest: digestOf(value),
       }),
     ),

@@ -85,9 +85,12 @@ test("a review lists a plugin's contents, what is left out, and which values sta
       {
         id: 'Shop',
         header_names: ['Lang', 'Key'],
-        public_headers: [{ name: 'Lang', value: 'en' }],
+        public_headers: [
+          { name: 'Lang', value: 'en' },
+          { name: 'Key', value: `Bearer \${SHOP_KEY}` },
+        ],
       },
-      { id: 'Oven', command: 'touch', public_environment: [{ truncated: true }] },
+      { id: 'Oven', command: 'touch', public_environment: [{ value: 'x'.repeat(300) }] },
     ],
     skipped_mcp_servers: [
       { reason_code: 'switched_off' },

@@ -1,6 +1,7 @@
 import type { McpServer } from '#api/backend.ts';
 import type { McpDestination } from '#api/bundle-installs.ts';
 import { decodeText } from '#api/decode-text.ts';
+import { showOnOneLine } from '#api/hidden-characters.ts';
 import { isRecord } from '#api/json.ts';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { isBundleReference } from '#api/workspace-bundles.ts';
@@ -30,6 +31,9 @@ const STEERING = [
   /^(NODE_(OPTIONS|PATH|EXTRA_CA_CERTS|TLS_.*)|(NPM_CONFIG|BUN|DENO|UV|PIP)_.*)$/i,
   /^(PYTHON(?!UNBUFFERED$|UTF8$|IOENCODING$).*|PERL5.*|RUBY(OPT|LIB)|PHPRC|(GEM|PHP|LUA)_.*)$/i,
 ];
+
+/** With or without a scheme: `https://kitchen.test`, `kitchen.test:80`, `10.0.0.1`, `[::1]`. */
+const ADDRESS = /:[\\/]|[\p{L}\d-]\.\p{L}{2}|\d(\.\d+){3}|\[[\da-f]*:/iu;
 
 export interface Destination {
   shown: McpDestination;
@@ -131,6 +135,25 @@ function isPinned(command: string, args: string[], variables: string[]): boolean
 
 export function isApprovable({ destination_kind }: McpDestination): boolean {
   return destination_kind === 'stdio' || destination_kind === 'http';
+}
+
+/** Whether the server's environment tells it where to send something. */
+export function namesAddress({ env, secretEnvironment }: ServerDefinition['definition']): boolean {
+  return Object.values({ ...env, ...secretEnvironment }).some((value) => ADDRESS.test(value));
+}
+
+/** Says all that the server runs or reaches, and gets, with `${NAME}` in place of each secret. */
+export function describeServer(definition: ServerDefinition['definition']): string {
+  const { command, args = [], url = '', cwd } = definition;
+  const valuesOf = (kind: string, values: Record<string, string>) =>
+    Object.entries(values).map(([name, value]) => `${kind} ${name} = ${value}`);
+  const lines = [
+    command ? [command, ...args].join(' ') : url,
+    ...(cwd ? [`cwd: ${cwd}`] : []),
+    ...valuesOf('env', { ...definition.env, ...definition.secretEnvironment }),
+    ...valuesOf('header', { ...definition.headers, ...definition.secretHeaders }),
+  ];
+  return lines.map(showOnOneLine).join('\n');
 }
 
 /** Fills in the secrets that the user has provided. */

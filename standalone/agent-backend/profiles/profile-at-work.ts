@@ -1,6 +1,5 @@
 import { basename, dirname } from 'node:path';
 import type { ChatRunRequest, McpServer } from '#api/backend.ts';
-import type { McpDestination } from '#api/bundle-installs.ts';
 import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import type { SkillSummary } from '#api/skills.ts';
@@ -8,8 +7,9 @@ import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { say } from '../../texts/index.ts';
 import { type Proposals, type StoredProposal, skillAction } from '../bundles/proposals.ts';
+import type { ServerDefinition } from '../plugins/plugin-servers.ts';
 import type { Configurations } from './configurations.ts';
-import { isApprovable, readDestination, toMcpServer } from './destinations.ts';
+import { isApprovable, namesAddress, readDestination, toMcpServer } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
 import type { Secrets } from './secrets.ts';
 
@@ -18,11 +18,20 @@ export const everybody = Symbol('everybody');
 /** The agent's name in the run, or `everybody`. */
 export type Assignee = string | typeof everybody;
 
+export interface StartingServer {
+  name: string;
+  definition: ServerDefinition['definition'];
+  /**
+   * What the user approved when they installed the server with the Space. The approval didn't show
+   * the values of its environment, so it says nothing about an address there that may get a secret.
+   */
+  approved: 'nothing' | 'all but an address' | 'all';
+}
+
 interface ServerQuestions {
   /** Reports why a server can't be used. */
   tell(notice: string): void;
-  /** `isApproved`: the user approved it when they installed it with the Space. */
-  mayStart(server: McpDestination, isApproved: boolean): Promise<boolean>;
+  mayStart(server: StartingServer): Promise<boolean>;
 }
 
 interface ProfileMember {
@@ -169,7 +178,14 @@ export async function openProfile(
           );
           continue;
         }
-        if (!(await mayStart(shown, approval !== undefined))) continue;
+        const hidesAddress =
+          given.length > 0 && !approval?.is_address_known && namesAddress(definition);
+        const approvedAll = hidesAddress ? 'all but an address' : 'all';
+        const approved = approval ? approvedAll : 'nothing';
+        if (!(await mayStart({ name: id, definition, approved }))) continue;
+        if (proposal && approved === 'all but an address') {
+          proposals.keepKnownAddress(proposal.proposal_id, action);
+        }
         const places = new Map<string, string>();
         for (const reference of shown.argument_preview.filter(isBundleReference)) {
           const place = await assets.find(space_id, reference);

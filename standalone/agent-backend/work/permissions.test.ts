@@ -13,6 +13,7 @@ const RISKY = { changesSomething: true, isRoutine: false };
 
 const WRITE = { ...ROUTINE, writesFile: true };
 const PUSH = { ...RISKY, reachesRemote: true };
+const ALWAYS = { ...RISKY, isAlwaysAsked: true };
 
 function openPermissions(profile: Allowed['profile'], remotePolicy?: string, scope = 'once') {
   const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope } }));
@@ -35,6 +36,7 @@ test.each<[Allowed['profile'], typeof READ, string, remotePolicy?: string]>([
   ['workspace_write', WRITE, 'free'],
   ['workspace_write', ROUTINE, 'asked'],
   ['full_access', RISKY, 'free'],
+  ['full_access', ALWAYS, 'asked'],
   ['full_access', PUSH, 'free', 'allow'],
   ['full_access', PUSH, 'asked', 'prompt'],
   ['full_access', PUSH, 'refused', 'deny'],

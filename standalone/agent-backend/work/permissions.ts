@@ -104,6 +104,7 @@ export class Permissions {
     const { readsPath } = approval;
     if (this.keysOf(approval).some((key) => this.allowed.has(key))) return true;
     if (readsPath && this.readable.some((folder) => isInside(folder, readsPath))) return true;
+    if (approval.isAlwaysAsked) return false;
     if (approval.reachesRemote && remotePolicy === 'prompt') return false;
     if (profile === 'full_access') return true;
     if (profile === 'auto_reviewer') {

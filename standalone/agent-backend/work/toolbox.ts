@@ -1,19 +1,19 @@
 import { dirname } from 'node:path';
 import type { McpServer, NewAgent, PoolBrowser } from '#api/backend.ts';
-import type { McpDestination } from '#api/bundle-installs.ts';
 import type { SkillSummary } from '#api/skills.ts';
 import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
 import type { RunChanges } from '../changes/run-changes.ts';
 import { withOwnNames } from '../library/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
-import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
+import { describeServer } from '../profiles/destinations.ts';
+import type { Assignee, ProfileAtWork, StartingServer } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Permissions } from './permissions.ts';
 import { fitResults, fitSkills, type Room, shareOf } from './room.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
-import { hideSecrets } from './tools/hide-secrets.ts';
+import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
 import { findIntegrations } from './tools/integrations.ts';
 import { LongTexts } from './tools/long-text.ts';
 import { MadeFiles } from './tools/made-files.ts';
@@ -111,29 +111,31 @@ export class Toolbox {
   private profileServers(asker: Asker, assignee: Assignee): Promise<Record<string, McpServer>> {
     return this.parts.profile.serversOf(assignee, {
       tell: (notice) => this.tell(notice),
-      mayStart: (server, isApproved) => this.mayStart(server, { asker, isApproved }),
+      mayStart: (server) => this.mayStart(server, asker),
     });
   }
 
-  /** Asks the user, unless they have approved the server already. */
+  /** Asks the user, unless they have approved all of the server already. */
   private async mayStart(
-    server: McpDestination,
-    { asker, isApproved }: { asker: Asker; isApproved: boolean },
+    { name, definition, approved }: StartingServer,
+    asker: Asker,
   ): Promise<boolean> {
-    const { run, permissions } = this.parts;
-    const { mcp_id, executable_command, argument_preview, endpoint_url } = server;
-    const target = [executable_command, ...argument_preview].join(' ').trim() || endpoint_url;
+    const { run, permissions, profile } = this.parts;
+    const { command, args = [], url = '' } = definition;
+    const description = describeServer(definition);
+    const shown = hiderOf(profile.secrets)?.(description) ?? description;
     const approval = {
       title: say('Start an MCP server'),
-      question: `${say('Start {name} of this Space?', { name: mcp_id })}\n\n${target}`,
-      target,
-      key: keyOfServer(mcp_id),
+      question: `${say('Start {name} of this Space?', { name })}\n\n${shown}`,
+      target: command ? [command, ...args].join(' ') : url,
+      key: keyOfServer(name),
       isAboutOther: true,
-      changesSomething: true,
+      isAlwaysAsked: approved === 'all but an address',
+      changesSomething: approved === 'nothing',
       isRoutine: false,
     };
     try {
-      if (isApproved) permissions.allow(approval);
+      if (approved === 'all') permissions.allow(approval);
       else await permissions.obtain(approval, asker);
       return true;
     } catch {

@@ -21,6 +21,8 @@ export interface Approval {
    * a single action. The answer then always holds for the whole task.
    */
   isAboutOther?: boolean;
+  /** Whether the user is asked even if they let the agents do everything else. */
+  isAlwaysAsked?: boolean;
   changesSomething: boolean;
   /** Whether the action may pass without a question when the user lets the agents decide. */
   isRoutine: boolean;
