@@ -43,6 +43,8 @@ export interface AssetReference {
 
 export interface ArtifactManifest {
   artifacts: Artifact[];
+  /** How many files that were there before the run are gone. */
+  deleted_count?: number;
   scan_status: string;
   truncated: boolean;
 }

@@ -18,6 +18,8 @@ interface OpenPlan {
 export interface NarrativeRunProps extends RunViewProps {
   isWorkforce: boolean;
   artifacts?: readonly TaskFileEntry[];
+  /** How many files the run has deleted. */
+  deletedCount?: number;
   /** The clock of the chat's task, which takes pauses and interruptions into account. */
   elapsed: number;
   taskTime: number;

@@ -47,6 +47,7 @@ export const TimelineTurn = memo(function TimelineTurn(props: Props) {
           ) : (
             <NarrativeRun
               {...{ run, isPaused, openPlan, isWorkforce, artifacts }}
+              deletedCount={task?.artifactManifestDeletedCount}
               elapsed={task?.elapsed ?? 0}
               taskTime={task?.status === 'running' ? task.taskTime : 0}
             />

@@ -35,16 +35,17 @@ async function write(files: Record<string, string | Buffer>): Promise<void> {
 
 /** The changes as the user sees them once the run has ended. */
 async function review(run: RunChanges, id = 'r1') {
-  const { artifacts } = await run.manifest();
+  const { artifacts, deleted_count } = await run.manifest();
   run.end();
   const found = Review.open(join(place, id));
   const list = await found?.list();
   if (!found || !list || list.available === false) throw new Error('There is no review');
-  // The card below the answer lists the same files, except for deleted ones.
+  // The card below the answer lists the same files, except for deleted ones, which it only counts.
   const remaining = list.files.filter(({ status }) => status !== 'deleted');
   expect(artifacts.map(({ relativePath }) => relativePath).sort()).toEqual(
     remaining.map(({ path }) => path),
   );
+  expect(deleted_count).toBe(list.files.length - remaining.length);
   const describe = ({ path, status, added_lines: added, removed_lines: removed }: GitChangedFile) =>
     `${path} ${status} +${added} -${removed}`;
   return { ...list, found, summary: list.files.map(describe) };

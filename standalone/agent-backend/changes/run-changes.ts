@@ -120,7 +120,8 @@ export class RunChanges {
     await Promise.race([Promise.allSettled(this.calls), patience(ENDING_MS)]);
     await this.keeping;
     const { folder } = this.place;
-    const artifacts = [...this.changes.values()].flatMap(({ path, before, after }) => {
+    const changes = [...this.changes.values()];
+    const artifacts = changes.flatMap(({ path, before, after }) => {
       if (!after || isSame(before, after)) return [];
       return {
         artifact_id: `art-${randomUUID()}`,
@@ -134,7 +135,8 @@ export class RunChanges {
         localPathAvailable: true,
       };
     });
-    return { artifacts, scan_status: 'complete', truncated: this.isCut };
+    const deleted_count = changes.filter(({ before, after }) => before && !after).length;
+    return { artifacts, deleted_count, scan_status: 'complete', truncated: this.isCut };
   }
 
   private noteBegin({ before, began }: Call): void {

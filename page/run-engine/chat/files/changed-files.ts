@@ -9,6 +9,7 @@ import type { TaskFileEntry } from '../task/task-types.ts';
 
 export interface FoundFiles {
   files: TaskFileEntry[];
+  deletedCount?: number;
   scanStatus?: string;
   truncated?: boolean;
 }
@@ -33,9 +34,11 @@ export async function fetchTaskArtifactChanges(
   }
 }
 
-export function readManifest({ artifacts, scan_status, truncated }: JsonRecord): FoundFiles {
+export function readManifest(manifest: JsonRecord): FoundFiles {
+  const { artifacts, deleted_count, scan_status, truncated } = manifest;
   return {
     files: normalizeArtifactList(artifacts),
+    deletedCount: typeof deleted_count === 'number' ? deleted_count : 0,
     scanStatus: typeof scan_status === 'string' ? scan_status : 'complete',
     truncated: truncated === true,
   };

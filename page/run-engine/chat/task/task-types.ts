@@ -185,6 +185,7 @@ export interface ChatTask {
   /** It was interrupted and continues, so the agents may make a new plan. */
   isTakenUp?: boolean;
   artifactManifestFiles?: TaskFileEntry[];
+  artifactManifestDeletedCount?: number;
   artifactManifestScanStatus?: string;
   artifactManifestTruncated?: boolean;
   artifactManifestFinalized?: boolean;

@@ -14,7 +14,7 @@ import { RunWorkLog } from './run-work-log.tsx';
 
 /** A run as a conversation: the question, what the agents did, the answer and its files. */
 export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps) {
-  const { run, isPaused, isWorkforce, openPlan, artifacts } = props;
+  const { run, isPaused, isWorkforce, openPlan, artifacts, deletedCount } = props;
   const { i18n } = useTranslation();
   const { runId, projectId, status, userQuery, finalAssistantResponse: answer } = run;
   const openPlanId = openPlan?.eventId;
@@ -29,7 +29,7 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
     [userQuery],
   );
   const isLive = isActiveRunStatus(status);
-  const hasFiles = run.artifacts.length > 0 || Boolean(artifacts?.length);
+  const hasFiles = run.artifacts.length > 0 || Boolean(artifacts?.length || deletedCount);
   const files = useMemo(
     () =>
       isTerminalRunStatus(status) && hasFiles ? (
@@ -37,9 +37,10 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
           {...{ runId, projectId }}
           artifactNodes={run.artifacts}
           projectedArtifacts={artifacts}
+          deletedCount={deletedCount}
         />
       ) : null,
-    [status, hasFiles, runId, projectId, run.artifacts, artifacts],
+    [status, hasFiles, runId, projectId, run.artifacts, artifacts, deletedCount],
   );
   const failure = status === 'failed' && !answer && run.runStatus?.reason;
   return (

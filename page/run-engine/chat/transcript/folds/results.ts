@@ -180,10 +180,11 @@ function outputFilesOf({ taskAssigning, artifactManifestFiles = [] }: ChatTask) 
 
 export function withFoundFiles(
   task: ChatTask,
-  { files, scanStatus, truncated }: FoundFiles,
+  { files, deletedCount, scanStatus, truncated }: FoundFiles,
 ): Partial<ChatTask> {
   return withOutput(task, {
     artifactManifestFiles: files,
+    artifactManifestDeletedCount: deletedCount,
     artifactManifestScanStatus: scanStatus,
     artifactManifestTruncated: truncated,
   });

@@ -14,6 +14,8 @@ const FIRST_FILES = 3;
 
 interface Props {
   files?: TaskFileEntry[];
+  /** Deleted files are only counted. The review names them. */
+  deletedCount?: number;
   onOpen(file: TaskFileEntry): void;
   onViewChanges?: () => void;
   canOpenFile?: (file: TaskFileEntry) => boolean;
@@ -28,6 +30,7 @@ interface Props {
 /** The files written by a run, shown below its answer. */
 export function RunFilesCard({
   files = [],
+  deletedCount = 0,
   onOpen,
   onViewChanges,
   canOpenFile = () => true,
@@ -41,7 +44,7 @@ export function RunFilesCard({
   const listId = useId();
   const [isExpanded, setIsExpanded] = useState(false);
   const warning = warningOf(scanStatus, truncated, t);
-  if (files.length === 0 && !warning) return null;
+  if (files.length + deletedCount === 0 && !warning) return null;
   const hiddenCount = files.length - FIRST_FILES;
   // The review knows nothing of files elsewhere on the computer.
   const isInSpace = (file: TaskFileEntry) => Boolean(file.artifactChange || file.relativePath);
@@ -54,11 +57,11 @@ export function RunFilesCard({
         </span>
         <div className="min-w-0 flex-1">
           <h4 className="font-medium text-ds-ink-default-default text-ds-text-base">
-            {t('chat.files-edited', { count: files.length })}
+            {t('chat.files-edited', { count: files.length + deletedCount })}
           </h4>
           {totals && <LineTotals {...totals} />}
         </div>
-        {files.some(isInSpace) && onViewChanges && (
+        {(deletedCount > 0 || files.some(isInSpace)) && onViewChanges && (
           <Button type="button" variant="outline" size="sm" onClick={onViewChanges}>
             {t('layout.review')}
           </Button>

@@ -15,10 +15,12 @@ interface Props {
   projectId: string;
   artifactNodes: readonly ArtifactNode[];
   projectedArtifacts?: readonly TaskFileEntry[];
+  deletedCount?: number;
 }
 
 /** The files in a run's journal, with the number of lines changed in each. */
-export function RunFilesGroup({ runId, projectId, artifactNodes, projectedArtifacts }: Props) {
+export function RunFilesGroup(props: Props) {
+  const { runId, projectId, artifactNodes, projectedArtifacts, deletedCount } = props;
   const rootFolder = useSpaceStore(({ spaces, getProjectMeta }) => {
     const spaceId = getProjectMeta(projectId)?.spaceId;
     return spaceId ? spaces[spaceId]?.rootPath : undefined;
@@ -42,6 +44,7 @@ export function RunFilesGroup({ runId, projectId, artifactNodes, projectedArtifa
     <div ref={root} className="contents" data-run-files={runId}>
       <RunFilesCard
         files={files}
+        deletedCount={deletedCount}
         totals={totals || undefined}
         // The journal has room for a few hundred.
         truncated={changes !== null && changes.remaining > files.length}

@@ -56,6 +56,7 @@ export const QueryGroupTurn = memo(
             isTyped={message.id === view.typedMessageId}
             isDraft={message === view.draft}
             thinkingNotes={view.thinkingNotes}
+            deletedFileCount={view.deletedFileCount}
             scanStatus={view.scanStatus}
             isFileListTruncated={view.isFileListTruncated}
           />

@@ -20,6 +20,7 @@ interface Props {
   isTyped: boolean;
   isDraft: boolean;
   thinkingNotes?: string[];
+  deletedFileCount?: number;
   scanStatus?: string;
   isFileListTruncated: boolean;
 }
@@ -32,6 +33,7 @@ export const TurnMessage = memo(function TurnMessage({
   isTyped,
   isDraft,
   thinkingNotes,
+  deletedFileCount,
   scanStatus,
   isFileListTruncated,
 }: Props) {
@@ -45,6 +47,7 @@ export const TurnMessage = memo(function TurnMessage({
         chatStore={chatStore}
         taskId={taskId}
         files={fileList}
+        deletedCount={deletedFileCount}
         scanStatus={scanStatus}
         isTruncated={isFileListTruncated}
       />
@@ -94,12 +97,13 @@ function ModelChoice({ taskId }: Pick<Props, 'taskId'>) {
 
 interface OutputFilesProps extends Pick<Props, 'chatStore' | 'taskId'> {
   files: ChatMessage['fileList'];
+  deletedCount?: number;
   scanStatus?: string;
   isTruncated: boolean;
 }
 
 function OutputFiles(props: OutputFilesProps) {
-  const { chatStore, taskId, files, scanStatus, isTruncated } = props;
+  const { chatStore, taskId, files, deletedCount, scanStatus, isTruncated } = props;
   const { t } = useTranslation();
   const isPlayback = useStore(chatStore, ({ tasks }) => tasks[taskId]?.type === 'share');
   const rootFolder = useSpaceStore(
@@ -110,6 +114,7 @@ function OutputFiles(props: OutputFilesProps) {
   return (
     <RunFilesCard
       files={isPlayback ? files?.map(toForeignFile) : files}
+      deletedCount={deletedCount}
       scanStatus={scanStatus}
       truncated={isTruncated}
       canOpenFile={canOpenFile}

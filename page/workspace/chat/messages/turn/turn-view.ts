@@ -22,6 +22,7 @@ export interface TurnView {
   draft?: ChatMessage;
   /** The message that is being typed out. */
   typedMessageId?: string;
+  deletedFileCount?: number;
   scanStatus?: string;
   isFileListTruncated: boolean;
 }
@@ -69,6 +70,7 @@ export function viewTurn(task: ChatTask, groups: QueryGroup[], group: QueryGroup
       !group.otherMessages.some(hasText),
     thinkingNotes: hasCardTask ? task.cotList : undefined,
     typedMessageId: hasCardTask ? typedMessageIdOf(task) : undefined,
+    deletedFileCount: hasCardTask ? task.artifactManifestDeletedCount : undefined,
     scanStatus: hasCardTask ? task.artifactManifestScanStatus : undefined,
     isFileListTruncated: hasCardTask && task.artifactManifestTruncated === true,
   };
