@@ -3,19 +3,15 @@ import { say } from '../../texts/index.ts';
 import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
+import { askModel } from './ask-model.ts';
 import { IN_CIRCLES } from './conversation.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
-import { countPictures, INTERRUPTED } from './messages.ts';
-import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
+import { INTERRUPTED } from './messages.ts';
 import { ModelFailed } from './model/failures.ts';
-import { limitIn, mannersOf, remember } from './model/manners.ts';
-import { type Answer, type Model, messageOf, type ToolCall } from './model/model.ts';
+import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { patientModel } from './model/patient-model.ts';
 import { findFault } from './model/useless-answer.ts';
-import { MOST_PICTURES } from './pictures.ts';
-import { findRoom } from './room.ts';
 import { prepareAgents } from './run-agents.ts';
-import { sumUp } from './summary.ts';
 import type { ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
@@ -229,58 +225,4 @@ async function noting(
     if (!signal.aborted) note('failed');
     throw error;
   }
-}
-
-async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
-  const { conversation, tools, instructions, appearance, onCall } = agent;
-  const { signal } = run;
-  const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
-  let room = await findRoom(model, signal);
-  if (conversation.isLong(room)) await sumUp(agent, model, signal, conversation.olderHalf(room));
-  const usual = mannersOf(model.id).mostPictures ?? MOST_PICTURES;
-  let mostPictures = usual;
-  let limit: number | null = null;
-  let isPassing = false;
-  let isShortened = false;
-  let isTaskAlone = false;
-  for (;;) {
-    const messages = await conversation.messages({ model: model.id, mostPictures }, isTaskAlone);
-    try {
-      const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
-      if (mostPictures < usual && !isPassing) remember(model.id, { mostPictures });
-      if (limit && !isPassing) remember(model.id, { room: limit });
-      if (isTaskAlone) conversation.forgetEarlierTasks();
-      return readCallInText(answer, tools);
-    } catch (error) {
-      if (!(error instanceof ModelFailed) || !error.refused) throw error;
-      isPassing ||= error.isPassing;
-      const isLong = error.refused === 'length';
-      const pictures = countPictures(messages);
-      if (pictures > (isLong ? 1 : 0)) {
-        // Some services take only a few pictures, and refuse the whole question. Others take none.
-        mostPictures = Math.floor(pictures / 2);
-        continue;
-      }
-      // They weren't the reason.
-      mostPictures = usual;
-      if (isLong) limit = limitIn(error.reason, conversation.tokens);
-      room = (await findRoom(model, signal)) ?? limit;
-      // Services say in many ways that a question is too long, or that they can't read what another
-      // model has said. A summary is plain text.
-      const older = isLong ? conversation.olderHalf(room) : conversation.olderHalfAndTasks(room);
-      const mayHelp = isLong || !isShortened;
-      isShortened = true;
-      if (mayHelp && (await sumUp(agent, model, signal, older))) continue;
-      // A single message that breaks the service's rules must not end the session.
-      if (isTaskAlone || error.repeat || !conversation.hasEarlierTasks) {
-        throw isLong ? withAdvice(error, model) : error;
-      }
-      isTaskAlone = true;
-    }
-  }
-}
-
-/** Models on the user's own computer often have less room than they could. */
-function withAdvice(error: ModelFailed, { ownServer }: Model): ModelFailed {
-  return ownServer ? new ModelFailed(`${error.reason} ${ownServer.advice}`) : error;
 }

@@ -1,0 +1,91 @@
+import type { Run } from '../runs/run.ts';
+import type { Agent } from './agent.ts';
+import { countPictures } from './messages.ts';
+import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
+import { ModelFailed } from './model/failures.ts';
+import { limitIn, mannersOf, remember } from './model/manners.ts';
+import type { Answer, Model } from './model/model.ts';
+import { MOST_PICTURES } from './pictures.ts';
+import { findRoom } from './room.ts';
+import { sumUp } from './summary.ts';
+
+/** What the refusals of a question have led to until now. */
+interface Tried {
+  /** Set while pictures may be the reason. */
+  mostPictures?: number;
+  /** How many tokens the model seems to take at once. */
+  limit?: number;
+  /** Whether older messages were summed up, as far as they could be. */
+  isShortened?: true;
+  /** Whether the earlier tasks are left out. */
+  isTaskAlone?: true;
+  /** Whether what helps may say nothing about the next questions. */
+  isPassing?: boolean;
+}
+
+interface Refused {
+  refusal: ModelFailed;
+  /** How many there were in the question. */
+  pictures: number;
+  tried: Tried;
+}
+
+/** Asks for the agent's next step. If the service refuses the conversation, sends less of it. */
+export async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
+  const { conversation, tools, instructions, appearance, onCall } = agent;
+  const { signal } = run;
+  const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
+  const room = await findRoom(model, signal);
+  if (conversation.isLong(room)) await sumUp(agent, model, signal, conversation.olderHalf(room));
+  const usual = mannersOf(model.id).mostPictures ?? MOST_PICTURES;
+  const tried: Tried = {};
+  for (;;) {
+    const { mostPictures = usual, limit, isTaskAlone, isPassing } = tried;
+    const messages = await conversation.messages({ model: model.id, mostPictures }, isTaskAlone);
+    try {
+      const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
+      if (mostPictures < usual && !isPassing) remember(model.id, { mostPictures });
+      if (limit && !isPassing) remember(model.id, { room: limit });
+      if (isTaskAlone) conversation.forgetEarlierTasks();
+      return readCallInText(answer, tools);
+    } catch (error) {
+      if (!(error instanceof ModelFailed) || !error.refused) throw error;
+      tried.isPassing ||= error.isPassing;
+      const refused = { refusal: error, pictures: countPictures(messages), tried };
+      const remedy = await findRemedy(refused, agent, model, signal);
+      if (!remedy) throw error.refused === 'length' ? withAdvice(error, model) : error;
+      Object.assign(tried, remedy);
+    }
+  }
+}
+
+/** Returns what to try next so that the service may accept the question, or null. */
+async function findRemedy(
+  { refusal, pictures, tried }: Refused,
+  agent: Agent,
+  model: Model,
+  signal: AbortSignal,
+): Promise<Tried | null> {
+  const { conversation } = agent;
+  const isLong = refusal.refused === 'length';
+  // Some services take only a few pictures, and refuse the whole question. Others take none.
+  if (pictures > (isLong ? 1 : 0)) return { mostPictures: Math.floor(pictures / 2) };
+
+  const limit = isLong ? limitIn(refusal.reason, conversation.tokens) : tried.limit;
+  const shorter: Tried = { mostPictures: undefined, limit, isShortened: true };
+  const room = (await findRoom(model, signal)) ?? limit ?? null;
+  // Services say in many ways that a question is too long, or that they can't read what another
+  // model has said. A summary is plain text.
+  const older = isLong ? conversation.olderHalf(room) : conversation.olderHalfAndTasks(room);
+  const mayHelp = isLong || !tried.isShortened;
+  if (mayHelp && (await sumUp(agent, model, signal, older))) return shorter;
+
+  // A single message that breaks the service's rules must not end the session.
+  const mayLeaveOut = !tried.isTaskAlone && !refusal.repeat && conversation.hasEarlierTasks;
+  return mayLeaveOut ? { ...shorter, isTaskAlone: true } : null;
+}
+
+/** Models on the user's own computer often have less room than they could. */
+function withAdvice(error: ModelFailed, { ownServer }: Model): ModelFailed {
+  return ownServer ? new ModelFailed(`${error.reason} ${ownServer.advice}`) : error;
+}
