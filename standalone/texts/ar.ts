@@ -222,7 +222,10 @@ export const texts: Translation = {
   '… and {count} more lines': '… وأسطر أخرى عددها {count}',
   'Send a Lark message': 'إرسال رسالة Lark',
   'Send this to the Lark chat {name}?': 'هل تريد إرسال هذا إلى محادثة Lark {name}؟',
-  'Keep this note for future tasks?': 'هل تريد حفظ هذه الملاحظة للمهام القادمة؟',
+  'Keep this note for all your future tasks?': 'هل تريد حفظ هذه الملاحظة لجميع مهامك القادمة؟',
+  'Keep this note for future tasks in this Space?':
+    'هل تريد حفظ هذه الملاحظة للمهام القادمة في هذه المساحة؟',
+  'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
   'Use a web page': 'استخدام صفحة ويب',
   'Click "{name}" on {place}?': 'هل تريد النقر على «{name}» في {place}؟',
   'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',

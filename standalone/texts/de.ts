@@ -240,7 +240,10 @@ export const texts = {
   '… and {count} more lines': '… und {count} weitere Zeilen',
   'Send a Lark message': 'Lark-Nachricht senden',
   'Send this to the Lark chat {name}?': 'Dies an den Lark-Chat {name} senden?',
-  'Keep this note for future tasks?': 'Diese Notiz für künftige Aufgaben behalten?',
+  'Keep this note for all your future tasks?': 'Diese Notiz für alle künftigen Aufgaben behalten?',
+  'Keep this note for future tasks in this Space?':
+    'Diese Notiz für künftige Aufgaben in diesem Space behalten?',
+  'Keep this note for this session?': 'Diese Notiz für diese Sitzung behalten?',
   'Use a web page': 'Webseite bedienen',
   'Click "{name}" on {place}?': 'Auf {place} auf „{name}“ klicken?',
   'Fill in and send "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen und absenden?',

@@ -234,7 +234,10 @@ export const texts: Translation = {
   '… and {count} more lines': '… y {count} líneas más',
   'Send a Lark message': 'Enviar un mensaje de Lark',
   'Send this to the Lark chat {name}?': '¿Enviar esto al chat de Lark {name}?',
-  'Keep this note for future tasks?': '¿Guardar esta nota para futuras tareas?',
+  'Keep this note for all your future tasks?': '¿Guardar esta nota para todas tus tareas futuras?',
+  'Keep this note for future tasks in this Space?':
+    '¿Guardar esta nota para futuras tareas en este Espacio?',
+  'Keep this note for this session?': '¿Guardar esta nota para esta sesión?',
   'Use a web page': 'Usar una página web',
   'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
   'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',

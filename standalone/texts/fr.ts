@@ -236,7 +236,11 @@ export const texts: Translation = {
   '… and {count} more lines': '… et {count} autres lignes',
   'Send a Lark message': 'Envoyer un message Lark',
   'Send this to the Lark chat {name}?': 'Envoyer ceci à la conversation Lark {name} ?',
-  'Keep this note for future tasks?': 'Garder cette note pour les prochaines tâches ?',
+  'Keep this note for all your future tasks?':
+    'Garder cette note pour toutes vos prochaines tâches ?',
+  'Keep this note for future tasks in this Space?':
+    'Garder cette note pour les prochaines tâches de cet Espace ?',
+  'Keep this note for this session?': 'Garder cette note pour cette session ?',
   'Use a web page': 'Utiliser une page Web',
   'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
   'Fill in and send "{name}" on {place}?': 'Remplir « {name} » sur {place} et l’envoyer ?',

@@ -236,7 +236,11 @@ export const texts: Translation = {
   '… and {count} more lines': '… e altre {count} righe',
   'Send a Lark message': 'Inviare un messaggio Lark',
   'Send this to the Lark chat {name}?': 'Inviare questo alla chat Lark {name}?',
-  'Keep this note for future tasks?': 'Conservare questa nota per le attività future?',
+  'Keep this note for all your future tasks?':
+    'Conservare questa nota per tutte le tue attività future?',
+  'Keep this note for future tasks in this Space?':
+    'Conservare questa nota per le attività future in questo Spazio?',
+  'Keep this note for this session?': 'Conservare questa nota per questa sessione?',
   'Use a web page': 'Usare una pagina web',
   'Click "{name}" on {place}?': 'Fare clic su «{name}» in {place}?',
   'Fill in and send "{name}" on {place}?': 'Compilare «{name}» in {place} e inviarlo?',

@@ -236,7 +236,11 @@ export const texts: Translation = {
   '… and {count} more lines': '… ほか {count} 行',
   'Send a Lark message': 'Lark メッセージの送信',
   'Send this to the Lark chat {name}?': 'これを Lark チャット {name} に送信しますか？',
-  'Keep this note for future tasks?': '今後のタスクのためにこのメモを保存しますか？',
+  'Keep this note for all your future tasks?':
+    '今後のすべてのタスクのためにこのメモを保存しますか？',
+  'Keep this note for future tasks in this Space?':
+    'このスペースの今後のタスクのためにこのメモを保存しますか？',
+  'Keep this note for this session?': 'このセッションのためにこのメモを保存しますか？',
   'Use a web page': 'ウェブページの操作',
   'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
   'Fill in and send "{name}" on {place}?': '{place} で「{name}」に入力して送信しますか？',

@@ -226,7 +226,10 @@ export const texts: Translation = {
   '… and {count} more lines': '… 외 {count}행',
   'Send a Lark message': 'Lark 메시지 보내기',
   'Send this to the Lark chat {name}?': '이 내용을 Lark 채팅 {name}에 보낼까요?',
-  'Keep this note for future tasks?': '앞으로의 작업을 위해 이 메모를 저장할까요?',
+  'Keep this note for all your future tasks?': '앞으로의 모든 작업을 위해 이 메모를 저장할까요?',
+  'Keep this note for future tasks in this Space?':
+    '이 스페이스의 앞으로의 작업을 위해 이 메모를 저장할까요?',
+  'Keep this note for this session?': '이 세션을 위해 이 메모를 저장할까요?',
   'Use a web page': '웹페이지 조작',
   'Click "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 클릭할까요?',
   'Fill in and send "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 입력하고 보낼까요?',

@@ -230,7 +230,10 @@ export const texts: Translation = {
   '… and {count} more lines': '… и ещё строк: {count}',
   'Send a Lark message': 'Отправка сообщения в Lark',
   'Send this to the Lark chat {name}?': 'Отправить это в чат Lark {name}?',
-  'Keep this note for future tasks?': 'Сохранить эту заметку для будущих задач?',
+  'Keep this note for all your future tasks?': 'Сохранить эту заметку для всех будущих задач?',
+  'Keep this note for future tasks in this Space?':
+    'Сохранить эту заметку для будущих задач в этом пространстве?',
+  'Keep this note for this session?': 'Сохранить эту заметку для этой сессии?',
   'Use a web page': 'Действие на веб-странице',
   'Click "{name}" on {place}?': 'Нажать «{name}» на {place}?',
   'Fill in and send "{name}" on {place}?': 'Заполнить «{name}» на {place} и отправить?',

@@ -28,6 +28,9 @@ type ScopeSettings = Pick<MemoryScopeState, 'revision' | 'capture_enabled' | 'us
 /** Until the user decides, agents can read the notes but not add any. */
 const FIRST_SETTINGS: ScopeSettings = { revision: 0, capture_enabled: false, use_enabled: true };
 
+/** Users also confirm what they change. */
+const CONFIRMED = { confirmed_by_user: true, source_trust: 'user_confirmed' };
+
 type StoredConflict = MemoryReconciliationItem & MemoryScope;
 
 /** Who wrote a note, and whether the user has confirmed it. */
@@ -111,7 +114,7 @@ export class Notes {
   ) {
     return this.change(id, action, (note) => {
       this.checkContent(note, content, note.content);
-      return { content, kind, priority, sensitivity, source_refs };
+      return { content, kind, priority, sensitivity, source_refs, ...CONFIRMED };
     });
   }
 
@@ -124,8 +127,7 @@ export class Notes {
       return { deleted_at: undefined };
     });
 
-  confirm = (id: string, action: MemoryEntryAction) =>
-    this.change(id, action, () => ({ confirmed_by_user: true, source_trust: 'user_confirmed' }));
+  confirm = (id: string, action: MemoryEntryAction) => this.change(id, action, () => CONFIRMED);
 
   pin = (id: string, action: MemoryEntryAction) =>
     this.change(id, action, () => ({ pinned_by_user: true }));

@@ -22,7 +22,7 @@ const SURROUNDINGS = `The user is at this computer (${platform()}, home folder $
 export interface Knowledge {
   folder: string;
   skills: SkillSummary[];
-  /** What the user wants them to remember. May be empty. */
+  /** From earlier tasks. May be empty. */
   notes: string;
   /** The instructions in the Space's profile. May be empty. */
   profile: string;
@@ -77,9 +77,7 @@ function surroundings({ folder, skills, notes, profile }: Knowledge): string {
   if (profile) {
     parts.push(`How you work in this Space. What the user says now counts more.\n${profile}`);
   }
-  if (notes) {
-    parts.push(`What the user keeps for you to remember. What they say now counts more.\n${notes}`);
-  }
+  if (notes) parts.push(notes);
   return parts.join('\n\n');
 }
 

@@ -1,5 +1,4 @@
 import type { ModelMessage } from 'ai';
-import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { countTokens } from '../memory/notes.ts';
 import type { Entry } from './entry.ts';
 import { type Reader, textOf, toMessages } from './messages.ts';
@@ -17,11 +16,6 @@ const WORTH_A_SUMMARY = 20_000;
 const SHARES = { long: 0.75, worthSummary: 0.1, kept: 0.25 };
 const MOST_CHANGES = 200;
 const LEFT_OUT = "(Left out, because the model's service refuses it.)";
-
-/** The results of these only have words of the user and of agents. */
-const OWN_TOOLS = new Set(['ask_user', 'remember', 'search_notes', 'update_todos', 'write_file']);
-/** In messages, what an automation was started by and what a session without a log was about. */
-const OTHERS = [TRIGGER_CONTEXT, '<before>\n'];
 
 /** Everything that an agent still knows. */
 export class Conversation {
@@ -84,17 +78,6 @@ export class Conversation {
       this.tokens > Math.min(LONG_CONVERSATION, size * SHARES.long) &&
       lengthOf(this.entries) > Math.min(WORTH_A_SUMMARY, size * SHARES.worthSummary)
     );
-  }
-
-  /** Whether the agent knows anything from others than the user, who could be after its notes. */
-  get hasHeardOthers(): boolean {
-    return this.entries.some((entry) => {
-      if ('told' in entry) {
-        return Boolean(entry.pictures?.length) || OTHERS.some((mark) => entry.told.includes(mark));
-      }
-      if ('result' in entry) return !OWN_TOOLS.has(entry.call.name);
-      return 'achieved' in entry || 'summary' in entry;
-    });
   }
 
   get isEmpty(): boolean {

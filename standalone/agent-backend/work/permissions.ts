@@ -27,7 +27,7 @@ export class Permissions {
   /** What the user is being asked, by the question's id. */
   private readonly asked = new Map<string, Approval>();
   /** The answers about others, whom several agents may deal with at the same time. */
-  private readonly answers = new Map<string, Promise<void>>();
+  private readonly answers = new Map<string, Promise<true>>();
 
   constructor(
     private readonly run: Run,
@@ -40,15 +40,15 @@ export class Permissions {
     return this.space.remotePolicy === 'deny' ? { GIT_ALLOW_PROTOCOL: '' } : {};
   }
 
-  /** Asks the user if necessary. Throws if the action isn't allowed. */
-  async obtain(approval: Approval, asker: Asker): Promise<void> {
+  /** Asks the user if necessary, and returns whether it was. Throws if the action isn't allowed. */
+  async obtain(approval: Approval, asker: Asker): Promise<boolean> {
     const { profile, remotePolicy } = this.space;
     if (approval.reachesRemote && remotePolicy === 'deny') {
       throw new Error(
         'In this Space nothing may be pushed to or pulled from a remote. The user can change that in the Space settings.',
       );
     }
-    if (this.isFree(approval)) return;
+    if (this.isFree(approval)) return false;
     if (profile === 'read_only' && approval.changesSomething) {
       throw new Error(
         'This Space may only be read. The user can change that below the message box.',
@@ -76,7 +76,7 @@ export class Permissions {
     }
   }
 
-  private async ask(approval: Approval, asker: Asker): Promise<void> {
+  private async ask(approval: Approval, asker: Asker): Promise<true> {
     const id = `int-${randomUUID()}`;
     this.asked.set(id, approval);
     const question = {
@@ -96,6 +96,7 @@ export class Permissions {
     const isForAll = decision.scope === 'run' || approval.isAboutOther;
     // What the answer to another question covers must not be allowed beyond that.
     if (isForAll && !this.isFree(approval)) this.allow(approval);
+    return true;
   }
 
   /** Whether the user doesn't have to be asked. */

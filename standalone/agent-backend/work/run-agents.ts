@@ -109,10 +109,9 @@ class RunAgents {
     this.permissions = new Permissions(run, place.permissionOf(run.request));
     this.memory = place.memoryOf(run.request);
     const { permissions, changes, memory } = this;
-    const hasHeardOthers = () => [this.sessionLog, this.log].some((log) => log.hasHeardOthers);
     this.toolbox = new Toolbox(
       {
-        ...{ run, place, folder, profile, permissions, changes, memory, hasHeardOthers },
+        ...{ run, place, folder, profile, permissions, changes, memory },
         hear: (...answered) => this.team?.hear(...answered),
       },
       poolBrowsers,

@@ -40,8 +40,6 @@ interface ToolboxParts {
   permissions: Permissions;
   changes: RunChanges;
   memory: TaskMemory;
-  /** Whether an agent of the session knows anything from others than the user. */
-  hasHeardOthers(): boolean;
   /** Receives what the user answers to an agent. */
   hear(asker: Asker, question: string, reply: string): void;
 }
@@ -52,6 +50,8 @@ export class Toolbox {
   private readonly integrations;
   private readonly told = new Set<string>();
   private readonly madeFiles = new MadeFiles();
+  /** What the user has said in the session. */
+  private readonly messages: string[];
   private readonly words: OutsideWords;
   private readonly longTexts;
 
@@ -62,8 +62,8 @@ export class Toolbox {
     const { run, place, profile } = parts;
     this.longTexts = new LongTexts(place.resultsOf(run.request), profile.secrets);
     const messages = place.messagesOf(run.request).map(({ question }) => question);
-    const own = messages.map((message) => message.split(TRIGGER_CONTEXT, 1)[0]);
-    this.words = new OutsideWords(own.join('\n'), place.internetOf(run.request));
+    this.messages = messages.map((message) => message.split(TRIGGER_CONTEXT, 1)[0] ?? '');
+    this.words = new OutsideWords(this.messages.join('\n'), place.internetOf(run.request));
     this.words.hear(run.request.question.split(TRIGGER_CONTEXT)[1] ?? '');
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.integrations = findIntegrations(run, place.services);
@@ -233,9 +233,9 @@ export class Toolbox {
   }
 
   memoryTools(agent: string): Record<string, Tool> {
-    const { run, place, memory, hasHeardOthers } = this.parts;
+    const { run, place, memory } = this.parts;
     const isAutomation = place.isAutomation(run.request);
-    return memoryTools(memory, { agent, words: this.words, hasHeardOthers, isAutomation });
+    return memoryTools(memory, { agent, messages: this.messages, isAutomation });
   }
 
   askTool(asker: Asker): Tool {
@@ -253,6 +253,7 @@ export class Toolbox {
         });
         if (!reply) return 'The user gave no answer.';
         this.words.tell(reply);
+        this.messages.push(reply);
         this.parts.hear(asker, question, reply);
         return reply;
       },

@@ -38,10 +38,6 @@ export class WorkLog {
     return conversation;
   }
 
-  get hasHeardOthers(): boolean {
-    return [...this.conversations.values()].some((one) => one.hasHeardOthers);
-  }
-
   recall<Value>(fact: string): Value | undefined {
     return this.facts.get(fact) as Value | undefined;
   }

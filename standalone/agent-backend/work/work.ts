@@ -181,13 +181,13 @@ async function carryOut(
     const input = tool.read(call.input);
     if (hasNews && (await tool.isFinal?.(input))) return UNREAD;
     const approval = await tool.approval?.(input);
-    if (approval) await permissions.obtain(approval, agent.asker);
+    const isConfirmed = approval ? await permissions.obtain(approval, agent.asker) : false;
     await run.mayGoOn();
     const label = tool.label?.(input);
     const use = async () => {
       run.signal.throwIfAborted();
       if (!tool.canBeginAgain) conversation.add({ begun: call.id });
-      return appearance.use(label, (how) => tool.use(input, how));
+      return appearance.use(label, (how) => tool.use(input, { ...how, isConfirmed }));
     };
     // A loading page or a remote server may not react when the run is stopped.
     if (!approval?.changesSomething) return await run.unlessStopped(use());

@@ -1,13 +1,23 @@
 import { basename } from 'node:path';
 import { z } from 'zod';
 import { MEMORY_ENTRY_KINDS } from '#api/memory.ts';
-import { MEMORY_PLACES } from '../../memory/task-memory.ts';
+import { MEMORY_PLACES, type MemoryPlace } from '../../memory/task-memory.ts';
 import { isWindows, SHELL } from './user-shell.ts';
 
 /** See `asOneLine`. */
 const LINES_HINT = isWindows
   ? " Its lines run as one, so a variable that one of them sets can't be read in the next."
   : '';
+
+const ABOUT_PLACES: Record<MemoryPlace, string> = {
+  personal: 'for all work of the user',
+  space: 'for this project',
+  session: 'for this chat',
+};
+
+export function placeForNotes(places: readonly MemoryPlace[]) {
+  return z.enum(places).describe(places.map((one) => `${one}: ${ABOUT_PLACES[one]}`).join('; '));
+}
 
 /**
  * What a model can call, with the names and arguments that it sees. The tools of MCP servers are
@@ -147,13 +157,15 @@ export const TOOLS = {
     description:
       'Keep a note for future tasks: only what the user explicitly wants remembered, or a lasting preference, fact or decision that they stated. Never secrets, nothing that holds for this task only.',
     input: z.object({
-      content: z.string().min(1).max(1000).describe('One sentence that makes sense by itself'),
-      kind: z.enum(MEMORY_ENTRY_KINDS),
-      place: z
-        .enum(MEMORY_PLACES)
+      content: z
+        .string()
+        .min(1)
+        .max(1000)
         .describe(
-          'personal: for all work of the user; space: for this project; session: for this chat',
+          'Word for word what the user said here, such as "I\'m allergic to nuts". They are asked about any other wording',
         ),
+      kind: z.enum(MEMORY_ENTRY_KINDS),
+      place: placeForNotes(MEMORY_PLACES),
     }),
   },
   search_notes: {

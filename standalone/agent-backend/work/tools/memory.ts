@@ -1,48 +1,55 @@
 import { say } from '../../../texts/index.ts';
-import type { TaskMemory } from '../../memory/task-memory.ts';
-import type { OutsideWords } from './outside-words.ts';
+import { plainText } from '../../memory/notes.ts';
+import type { MemoryPlace, TaskMemory } from '../../memory/task-memory.ts';
+import { placeForNotes } from './definitions.ts';
+import { hasWords } from './outside-words.ts';
 import { createTool, type Tool } from './tool.ts';
 
 const KIT = 'Memory Toolkit';
 const NOT_KEPT =
-  'Not kept. Automations keep no notes once they have read anything, because no user is there to approve them.';
+  "Not kept. Automations only keep notes in the user's own words, because no user is there to approve others.";
+/** Apostrophes are no quotation marks. */
+const MAYBE_QUOTING = /[\r\n\u2028\u2029`]|(?!(?<=[\p{L}\p{N}])['’])\p{Quotation_Mark}/u;
 
 interface NoteWriter {
   agent: string;
-  words: OutsideWords;
-  /** Whether the agent may have a note from others than the user. */
-  hasHeardOthers(): boolean;
+  /** What the user has said in the session, message by message. */
+  messages: string[];
   isAutomation: boolean;
 }
 
 /** Leaves out the tools that have no notes to find or no place for new ones. */
 export function memoryTools(
   memory: TaskMemory,
-  { agent, words, hasHeardOthers, isAutomation }: NoteWriter,
+  { agent, messages, isAutomation }: NoteWriter,
 ): Record<string, Tool> {
   const places = memory.openPlaces;
   return {
     ...(places.length > 0 && {
-      remember: createTool('remember', {
-        label: ({ content }) => ({ kit: KIT, method: 'remember', input: content }),
-        // All future agents will follow the note, so it must not be a file or a page that wants it.
-        async approval({ content }) {
-          if (words.isFromUser(content) || !hasHeardOthers()) return null;
-          if (isAutomation) throw new Error(NOT_KEPT);
-          return {
-            title: say('Add a note'),
-            question: `${say('Keep this note for future tasks?')}\n\n${content}`,
-            target: KIT,
-            key: `remember ${content}`,
-            changesSomething: true,
-            isRoutine: false,
-          };
+      remember: createTool(
+        'remember',
+        {
+          label: ({ content }) => ({ kit: KIT, method: 'remember', input: content }),
+          // All future agents are told the note, so it must not be a file or a page that wants it.
+          async approval({ content, place }) {
+            if (memory.has(place, content) || isInOwnWords(content, messages)) return null;
+            if (isAutomation) throw new Error(NOT_KEPT);
+            return {
+              title: say('Add a note'),
+              question: `${questionAbout(place)}\n\n${content}`,
+              target: KIT,
+              key: `remember ${place} ${content}`,
+              changesSomething: true,
+              isRoutine: false,
+            };
+          },
+          async use({ content, kind, place }, { isConfirmed = false }) {
+            memory.add(place, { content, kind }, { agent, isConfirmed });
+            return 'Kept. The user sees it among the notes and can change it.';
+          },
         },
-        async use({ content, kind, place }) {
-          memory.add(place, content, kind, agent);
-          return 'Kept. The user sees it among the notes and can change it.';
-        },
-      }),
+        { place: placeForNotes(places) },
+      ),
     }),
     ...(memory.brief().hasMore && {
       search_notes: createTool('search_notes', {
@@ -54,4 +61,19 @@ export function memoryTools(
       }),
     }),
   };
+}
+
+function questionAbout(place: MemoryPlace): string {
+  if (place === 'personal') return say('Keep this note for all your future tasks?');
+  if (place === 'space') return say('Keep this note for future tasks in this Space?');
+  return say('Keep this note for this session?');
+}
+
+/** Messages of several lines, or with quotations, may hold what somebody else has written. */
+function isInOwnWords(note: string, messages: string[]): boolean {
+  const asSaid = (text: string) => plainText(text).replaceAll('’', "'");
+  const said = asSaid(note).replace(/[.!。]+$/, '');
+  return messages.some(
+    (message) => !MAYBE_QUOTING.test(message.trim()) && hasWords(asSaid(message), said),
+  );
 }

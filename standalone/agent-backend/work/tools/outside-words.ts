@@ -124,7 +124,7 @@ function addressesIn(words: string): string {
 }
 
 /** Parts of words don't count: with single letters, agents could spell out anything. */
-function hasWords(text: string, words: string): boolean {
+export function hasWords(text: string, words: string): boolean {
   // Much faster than the expression, for hours of reading.
   if (!text.includes(words)) return false;
   return new RegExp(`(?<!\\w)${literalPattern(words)}(?!\\w)`).test(text);

@@ -60,6 +60,8 @@ export interface ToolUse {
   wrote(path: string): void;
   /** How many characters the result may have, if the model has little room. */
   longest?: number;
+  /** Whether the user was asked about this very call, and said yes. */
+  isConfirmed?: boolean;
 }
 
 export type ToolResult =
@@ -107,12 +109,17 @@ interface Implementation<Input> {
   isFinal?(input: Input): Promise<boolean>;
 }
 
-/** Combines one of the defined tools with its implementation. */
+/**
+ * Combines one of the defined tools with its implementation. `narrower` replaces arguments that allow
+ * less in this task.
+ */
 export function createTool<Name extends ToolName>(
   name: Name,
   implementation: Implementation<ToolInput<Name>>,
+  narrower: Partial<Record<keyof ToolInput<Name>, z.ZodType>> = {},
 ): Tool {
-  const { description, input } = TOOLS[name];
+  const { description, input: all } = TOOLS[name];
+  const input = (all as z.ZodObject).extend(narrower);
   const schema = z.toJSONSchema(input, { io: 'input' }) as JSONSchema7;
   // Without the argument that the model had in mind, the call might do something else.
   const known = input.strict();
