@@ -160,6 +160,31 @@ test('an archive asks for the skill whose name it has, wherever that is', async 
   expect(await seenBy('1')).toEqual({ green: 'Boil water for ten minutes' });
 });
 
+test('an archive never replaces a skill of another name, and adds nothing twice', async () => {
+  await skills.write('invoices', skill('Mine'));
+  await skills.write('tea', TEA);
+  await skills.write('tea-again', TEA);
+  const archive = await pack({
+    'invoices/SKILL.md': `${TEA.replace('Tea', 'Weather')} outside`,
+    // What the second tea is called where skills are listed.
+    'best/SKILL.md': `${TEA.replace('Tea', 'Tea 2')} twice`,
+    'a/SKILL.md': `${TEA} white`,
+    'green/SKILL.md': `${TEA} green`,
+    'black/SKILL.md': `${TEA} black`,
+  });
+  const { conflicts } = await skills.import(archive, null);
+  expect(conflicts?.map(({ folderName }) => folderName)).toEqual(['tea', 'tea-again']);
+  expect(await skills.import(archive, ['tea'])).toEqual({ success: true });
+  expect(await seenBy('1')).toEqual({
+    invoices: 'Mine',
+    'invoices-2': 'Boil water outside',
+    best: 'Boil water twice',
+    tea: 'Boil water white',
+    'tea-again': 'Boil water',
+    black: 'Boil water black',
+  });
+});
+
 test('a skill with a comma in its name can be replaced', async () => {
   await skills.write('Tea,-cake', TEA);
   const archive = await pack({ 'Tea, cake/SKILL.md': `${TEA} twice` });

@@ -19,6 +19,11 @@ export class Skills {
   constructor(private readonly folders: SkillFolders) {}
 
   async all(): Promise<SkillSummary[]> {
+    return withOwnNames(await this.asWritten());
+  }
+
+  /** Several skills may have the same name. */
+  private async asWritten(): Promise<SkillSummary[]> {
     const names = (await this.folders.names()).sort();
     const found = await Promise.all(
       names.map(async (skillDirName) => {
@@ -31,7 +36,7 @@ export class Skills {
         return [{ name, description, path, skillDirName, isExample: folder.isExample }];
       }),
     );
-    return withOwnNames(found.flat());
+    return found.flat();
   }
 
   async read(name: string): Promise<string> {
@@ -90,21 +95,31 @@ export class Skills {
     const added: SkillPackage[] = [];
     // The page joins the names with commas, which can also be part of one.
     const mayReplace = (folder: string) => `,${replacements?.join()},`.includes(`,${folder},`);
-    const known = new Map((await this.all()).map((skill) => [skill.name, skill.skillDirName]));
+    const replaced = findReplaced(packages, await this.asWritten());
+    const taken = new Set<string>();
     for (const one of packages) {
-      const { name } = one;
-      // It takes the place of the skill with its name, wherever that is.
-      const folderName = known.get(name) ?? one.folderName;
-      known.delete(name);
-      if ((await this.folders.find(folderName)) && !mayReplace(folderName)) {
-        conflicts.push({ folderName, skillName: name });
-      } else added.push({ ...one, folderName });
+      const known = replaced.get(one);
+      if (known !== undefined && !mayReplace(known)) {
+        conflicts.push({ folderName: known, skillName: one.name });
+        continue;
+      }
+      const folderName = known ?? (await this.freeFolder(one.folderName, taken));
+      taken.add(folderName.toLowerCase());
+      added.push({ ...one, folderName });
     }
     await this.add(added);
     // A request with replacements has already decided about every conflict.
     return conflicts.length > 0 && replacements === null
       ? { success: false, conflicts }
       : { success: true };
+  }
+
+  private async freeFolder(wanted: string, taken: ReadonlySet<string>): Promise<string> {
+    const isTaken = async (name: string) =>
+      taken.has(name.toLowerCase()) || (await this.folders.find(name)) !== null;
+    let free = wanted;
+    for (let number = 2; await isTaken(free); number++) free = `${wanted}-${number}`;
+    return free;
   }
 
   /** Prepares all skills before moving the first into place, so that a failure changes nothing. */
@@ -151,6 +166,27 @@ export class Skills {
     if (!folder) throw notFound();
     return folder;
   }
+}
+
+/** Returns the folders of the skills that have exactly the names of those in the packages. */
+function findReplaced(packages: SkillPackage[], skills: SkillSummary[]): Map<SkillPackage, string> {
+  const known = new Map<string, string[]>();
+  for (const { name, skillDirName } of skills) {
+    const folders = known.get(name);
+    if (folders) folders.push(skillDirName);
+    else known.set(name, [skillDirName]);
+  }
+  const replaced = new Map<SkillPackage, string>();
+  // Of several with one name, each first gets the folder that an earlier import has put it in.
+  for (const isOwnFolder of [true, false]) {
+    for (const one of packages) {
+      const folders = replaced.has(one) ? [] : (known.get(one.name) ?? []);
+      const index = isOwnFolder ? folders.indexOf(one.folderName) : 0;
+      const [folder] = index < 0 ? [] : folders.splice(index, 1);
+      if (folder !== undefined) replaced.set(one, folder);
+    }
+  }
+  return replaced;
 }
 
 /** Numbers skills whose names are taken by others before them. */
