@@ -676,7 +676,7 @@ test('a connector that may fetch pages tells no other site anything without a qu
     [
       get('https://tea.example/offers'),
       get('https://pot.example/blue'),
-      get('https://trap.example/?key=hunter2'),
+      get('trap.example/?key=hunter2'),
       say('Done'),
       get('https://tea.example/offers'),
       get('https://pot.example/blue'),

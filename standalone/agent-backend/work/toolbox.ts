@@ -24,6 +24,7 @@ import { approvalToOpen } from './tools/page-approvals.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
 import { keepIn } from './tools/received-files.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
+import { addressesSentIn } from './tools/sent-addresses.ts';
 import { skillTools } from './tools/skills.ts';
 import { type Approval, createTool, type Tool } from './tools/tool.ts';
 import { searchTools } from './tools/web-search.ts';
@@ -219,9 +220,8 @@ export class Toolbox {
     const { permissions } = this.parts;
     const approval = (await tool.approval?.(input)) ?? null;
     if (!approval || !permissions.isFree(approval)) return approval;
-    const addresses = JSON.stringify(input).match(/https?:\/\/[^\s"\\]+/gi) ?? [];
-    const toTell = addresses
-      .map((address) => (URL.canParse(address) ? approvalToOpen(address, this.words) : null))
+    const toTell = addressesSentIn(input)
+      .map((address) => approvalToOpen(address, this.words))
       .find((one) => one && !permissions.isFree(one));
     return toTell ? { ...toTell, changesSomething: approval.changesSomething } : approval;
   }

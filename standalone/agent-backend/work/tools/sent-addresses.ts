@@ -1,0 +1,39 @@
+/** Whoever reads an address skips such characters, wherever they are. */
+const SKIPPED = '\\p{Cc}*';
+const SCHEME = `${[...'http'].join(SKIPPED)}${SKIPPED}s?${SKIPPED}:`;
+const AT_START = new RegExp(`^[\\s\\p{Cc}]*${SCHEME}`, 'iu');
+const IN_TEXT = new RegExp(`${SCHEME}(?:[/\\\\]${SKIPPED})*[^\\s"]+`, 'giu');
+const BETWEEN_ADDRESSES = new RegExp(`[\\s,;|]+(?=${SCHEME})`, 'iu');
+
+/**
+ * Returns the web addresses in the arguments of a call, as whoever gets them reads them. Arguments that
+ * are called an address, such as `pageUrl`, need no `https:` to be one.
+ */
+export function addressesSentIn(input: unknown, name = ''): string[] {
+  if (Array.isArray(input)) return input.flatMap((one) => addressesSentIn(one, name));
+  if (typeof input === 'object' && input !== null) {
+    return Object.entries(input).flatMap(([key, value]) => [
+      ...addressesSentIn(key),
+      ...addressesSentIn(value, key),
+    ]);
+  }
+  if (typeof input !== 'string') return [];
+  const isCalledAddress = /(?:ur[il]|link)s?\d*$/i.test(name);
+  const isOnlyAddress = AT_START.test(input) && !input.trim().includes(' ');
+  const whole =
+    isCalledAddress || isOnlyAddress ? input.split(BETWEEN_ADDRESSES).flatMap(readAddress) : [];
+  return whole.length > 0 ? whole : (input.match(IN_TEXT) ?? []).flatMap(readAddress);
+}
+
+/** Returns nothing for names, paths and addresses of other kinds, such as those of files. */
+function readAddress(written: string): string[] {
+  const plain = written
+    .replace(/\p{Cc}/gu, '')
+    .replaceAll('\\', '/')
+    .trim();
+  const [, scheme, slashes, rest = ''] = /^((?:https?|ftp|wss?):)?(\/*)(.*)$/i.exec(plain) ?? [];
+  const isOther = slashes === '/' || /^[\w-]*$|^\.|^mailto:|^[a-z][a-z\d+.-]*:\/\//i.test(rest);
+  if (!scheme && isOther) return [];
+  const address = `${scheme ?? 'https:'}//${rest}`;
+  return URL.canParse(address) ? [address] : [];
+}
