@@ -10,7 +10,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { once } from '#page/foundation/requests/once.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { isConflict, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import {
@@ -107,7 +107,7 @@ export function createMemoryEditor(scope: MemoryScope) {
   /** After a conflict, shows the other window's version. */
   async function report(error: unknown, tell: Tell): Promise<void> {
     tell(reasonOf(error, translate('setting.backend-unreachable')));
-    if ((error as { status?: number }).status === 409) await reload({ keepsError: true });
+    if (isConflict(error)) await reload({ keepsError: true });
   }
 
   return {

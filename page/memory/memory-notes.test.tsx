@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { showComponents } from '#page/testing/components.ts';
-import { heldAnswer, startServices } from '#page/testing/services.ts';
+import { heldAnswer, refusal, startServices } from '#page/testing/services.ts';
 import { createMemoryEditor } from './memory-editor.ts';
 import { MemoryNotes } from './memory-notes.tsx';
 
@@ -42,4 +42,39 @@ test('a note is added once, and unsaved text stays', async () => {
   await render(<MemoryNotes {...{ editor, scope }} isNamedSession={false} />);
   expect(field(edited)?.value).toBe('Green tea at four');
   expect(field(translate('setting.memory-new'))?.value).toBe('Milk');
+});
+
+test('an edit that was begun before another window changed the note replaces it only knowingly', async () => {
+  const note = { memory_id: 'a', version: 1, content: 'Tea', kind: 'fact', created_by: 'user' };
+  const services = startServices({
+    'GET /memory/entries': { items: [note], scope_state: { revision: 0 } },
+    'GET /memory/reconciliation': { items: [] },
+    'PATCH /memory/entries/{memoryId}': ({ body }) =>
+      body?.expected_version === note.version ? {} : refusal('Changed meanwhile', 409),
+  });
+  const editor = createMemoryEditor(scope);
+  await editor.reload();
+  const { render, press, type, run } = showComponents();
+  await render(<MemoryNotes {...{ editor, scope }} isNamedSession={false} />);
+  const edited = translate('setting.memory-edit');
+  await press(translate('setting.edit'));
+  await type(field(edited), 'Green tea');
+
+  // Its text is still the same.
+  Object.assign(note, { version: 2, pinned_by_user: true });
+  await run(() => editor.reload());
+  await press(translate('setting.save'));
+  expect(field(edited)).toBeNull();
+
+  await press(translate('setting.edit'));
+  await type(field(edited), 'Black tea');
+  Object.assign(note, { version: 3, content: 'Coffee' });
+  await run(() => editor.reload());
+  await press(translate('setting.save'));
+  expect(editor.store.getState().error).toBe('Changed meanwhile');
+  expect(field(edited)?.value).toBe('Black tea');
+  await press(translate('setting.save'));
+  expect(field(edited)).toBeNull();
+  const versions = services.requestsTo('PATCH /memory/entries/{memoryId}').map(({ body }) => body);
+  expect(versions).toMatchObject([2, 2, 3].map((expected_version) => ({ expected_version })));
 });

@@ -3,6 +3,7 @@ import { memo, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { MemoryEntry } from '#api/memory.ts';
+import { isConflict } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
@@ -36,7 +37,7 @@ export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRow
   const creator = created_by === 'user' ? t('setting.memory-source-user') : created_by;
   const isArchived = Boolean(entry.deleted_at);
   const { drafts } = editor;
-  const editedText = useStore(drafts.store, ({ edits }) => edits[id]);
+  const editedText = useStore(drafts.store, ({ edits }) => edits[id]?.text);
   const isEdited = editedText !== undefined;
   const facts = [
     kindLabel(entry.kind, t),
@@ -59,7 +60,10 @@ export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRow
 
   async function save(text: string): Promise<void> {
     const isSaved = await editor.act(`save ${id} ${text}`, () =>
-      updateMemoryEntry(entry, text.trim()),
+      updateMemoryEntry(drafts.replacedBy(entry), text.trim()).catch((error) => {
+        if (isConflict(error)) drafts.noticeConflict(id);
+        throw error;
+      }),
     );
     if (isSaved) drafts.forgetEdit(id, text);
   }
@@ -88,7 +92,7 @@ export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRow
             autoFocus={!wasEdited.current}
             aria-label={t('setting.memory-edit')}
             value={editedText}
-            onChange={({ target }) => drafts.edit(id, target.value)}
+            onChange={({ target }) => drafts.typeEdit(id, target.value)}
             onKeyDown={(event) => {
               if (event.key === 'Escape' && !isCompositionKey(event)) drafts.endEdit(id);
             }}
@@ -120,7 +124,7 @@ export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRow
             ref={editButton}
             variant="ghost"
             size="xs"
-            onClick={() => drafts.edit(id, content)}
+            onClick={() => drafts.beginEdit(entry)}
           >
             {t('setting.edit')}
           </Button>

@@ -26,6 +26,11 @@ export function isNotFound(error: unknown): boolean {
   return (error as { status?: unknown } | null)?.status === 404;
 }
 
+/** The request was about an earlier version of the record. */
+export function isConflict(error: unknown): boolean {
+  return (error as { status?: unknown } | null)?.status === 409;
+}
+
 /** For a deletion that another tab may have done already. */
 export function ignoreGone(error: unknown): void {
   if (!isNotFound(error)) throw error;
