@@ -4,7 +4,12 @@ import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts'
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { showComponents } from '#page/testing/components.ts';
-import { changeStartDraft, useStartDraft } from './start-draft.ts';
+import {
+  changeStartDraft,
+  clearSentStartDraft,
+  getStartDraft,
+  useStartDraft,
+} from './start-draft.ts';
 
 function Composer() {
   return <p>{useStartDraft().text}</p>;
@@ -45,4 +50,11 @@ test('what is written before the Spaces have loaded goes to the first that is sh
   expect(shown()).toBe('');
   await run(() => open('gamma'));
   expect(shown()).toBe('Hello');
+});
+
+test('a team is chosen for one session only, and not for the next', () => {
+  changeStartDraft({ mode: 'workforce' }, '7');
+  changeStartDraft({ text: 'Paint the house' }, '7 alpha');
+  clearSentStartDraft(getStartDraft('7 alpha'), '7 alpha');
+  expect(getStartDraft('7').mode).toBeUndefined();
 });

@@ -64,8 +64,10 @@ export function changeStartDraft(change: Partial<StartDraft>, place = startPlace
   drafts.setState({ [place]: { ...getStartDraft(place), ...change } });
 }
 
-/** Empties the composer, except for files that were added after `sent`. */
+/** Empties the composer, except for files that were added after `sent`. The mode was for this session only. */
 export function clearSentStartDraft(sent: StartDraft, place: string): void {
+  const [userPlace = place] = place.split(' ');
+  changeStartDraft({ mode: undefined }, userPlace);
   const files = getStartDraft(place).files.filter((file) => !sent.files.includes(file));
   changeStartDraft({ text: '', files, projectId: undefined }, place);
 }
