@@ -283,6 +283,15 @@ test('a backend that seemed to refuse such a name is asked again', async () => {
   ]);
 });
 
+test('what the page sends back keeps its null values', async () => {
+  const document = { spec: { context: [{ query: { parent: null, labels: ['open', null, 3] } }] } };
+  replies = [{ body: { version: 1, base_revision_id: null, document } }];
+  expect(await localGet('/spaces/s1/workspace-configuration' as never)).toEqual({
+    version: 1,
+    document,
+  });
+});
+
 test('a field that is null counts as absent', async () => {
   replies = [{ body: { runs: [{ run_id: 'r1', status: null }, null], text: null } }];
   expect(await localGet('/runs')).toEqual({ runs: [{ run_id: 'r1' }] });
