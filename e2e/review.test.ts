@@ -19,7 +19,7 @@ test('a user reviews what a run changed, and sends comments once', {
   await session.approve();
   await review.expectToShow('1/4');
 
-  await review.open('Edited 3 files');
+  await review.open('Edited 4 files');
   await review.expectFiles('a.md Added', 'b.md Added', 'numbers.txt Modified', 'old.txt Deleted');
   await review.show('numbers.txt');
   await review.expectToShow('thirty');
