@@ -1,7 +1,9 @@
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { InstallPlan } from '#api/bundle-installs.ts';
 import { approvalModeNames } from '#page/foundation/spaces/approval-modes.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
+import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
 import type { BundleInstall } from './bundle-install.ts';
 import { BusyButton } from './install-controls.tsx';
@@ -14,6 +16,8 @@ interface ProposedPlanProps {
 /** Asks the user to approve what the installation will do. */
 export function ProposedPlan({ install, plan }: ProposedPlanProps) {
   const { t } = useTranslation();
+  const [isConfirming, setIsConfirming] = useState(false);
+  const hasFullAccess = plan.permission_profile === 'full_access';
   const { asset_count: count, asset_bytes: bytes, mcp_destinations = [] } = plan;
   return (
     <ReviewCard
@@ -21,7 +25,7 @@ export function ProposedPlan({ install, plan }: ProposedPlanProps) {
       description={t('layout.workspace-bundle-review-installation-description')}
     >
       <ul className="wrap-anywhere flex flex-col gap-1 rounded-field bg-ds-neutral-subtle-default p-ds-12 text-ds-ink-default-default">
-        <li>
+        <li className={hasFullAccess ? 'text-ds-warning-text' : undefined}>
           {t('layout.workspace-bundle-approval-mode-label')}{' '}
           {approvalModeNames(t)[plan.permission_profile] ?? plan.permission_profile}
         </li>
@@ -62,10 +66,18 @@ export function ProposedPlan({ install, plan }: ProposedPlanProps) {
         install={install}
         busyKey="approval"
         className="self-start"
-        onClick={() => void install.approve()}
+        onClick={() => (hasFullAccess ? setIsConfirming(true) : void install.approve())}
       >
         {t('layout.workspace-bundle-approve-installation')}
       </BusyButton>
+      <AlertDialog
+        isOpen={isConfirming}
+        title={t('chat.approval-mode-full-access')}
+        message={t('chat.approval-mode-full-access-confirmation')}
+        confirmText={t('layout.continue')}
+        onConfirm={() => void install.approve()}
+        onClose={() => setIsConfirming(false)}
+      />
     </ReviewCard>
   );
 }
