@@ -1,36 +1,71 @@
 import type { ModelProvider } from '#api/cloud.ts';
+import type { AuthRecord } from '#page/foundation/account/auth-record.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
+import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { isWebSearchConfigured } from '#page/run-engine/search-settings.ts';
-import { isLocal, showPreferred } from './provider-records.ts';
+import { isLocal, reloadModelProviders, showPreferred } from './provider-records.ts';
 
-/** How often the user has chosen a model. */
-let choices = 0;
-
-/** Returns a function that says whether the user has chosen another model since. */
-export function noticeChoice(): () => boolean {
-  const choice = choices;
-  const { modelType } = getAuthStore();
-  return () => choices !== choice || getAuthStore().modelType !== modelType;
+export interface Choice {
+  number: number;
+  /** What the account had then. */
+  modelType: AuthRecord['modelType'];
 }
 
-/** Makes new sessions use this provider. Returns whether they will; the user has been told if not. */
-export async function makeDefault(provider: ModelProvider): Promise<boolean> {
+let choices = 0;
+/**
+ * The latest that takes effect, with what the account has since. Earlier ones, whose models are still being
+ * tried, no longer will.
+ */
+let latest: Choice = { number: 0, modelType: 'cloud' };
+
+/** Call this when the user chooses a model, also by saving one. */
+export function beginChoice(): Choice {
   choices += 1;
+  return { number: choices, modelType: getAuthStore().modelType };
+}
+
+function isOvertaken({ number, modelType }: Choice): boolean {
+  const now = getAuthStore().modelType;
+  // Subscriptions and other tabs change only the type.
+  return number < latest.number || (now !== modelType && now !== latest.modelType);
+}
+
+/**
+ * Makes new sessions use this provider, unless the user has chosen another model since. Returns false if that
+ * failed, after telling the user.
+ */
+export async function makeDefault(
+  provider: ModelProvider,
+  choice = beginChoice(),
+): Promise<boolean> {
+  if (isOvertaken(choice)) return true;
+  latest = { ...choice, modelType: getAuthStore().modelType };
   void warnIfWebSearchMissing();
+  const send = beginSaving();
   try {
-    requireAccepted(await cloudPost('/api/v1/provider/prefer', { provider_id: provider.id }));
+    await inTurn('quelix:default-model', async () => {
+      if (isOvertaken(choice)) return;
+      const body = { provider_id: provider.id };
+      requireAccepted(await send(() => cloudPost('/api/v1/provider/prefer', body)));
+    });
   } catch (error) {
+    if (isOvertaken(choice)) return true;
     console.error('Error switching model:', error);
     toast.error(translate('setting.failed-to-save-configuration'));
+    // It may be the one that was chosen just before.
+    await send(reloadModelProviders).catch(() => {});
     return false;
   }
+  if (isOvertaken(choice)) return true;
   showPreferred(provider.id);
   const { setModelType, setHasModelConfigured } = getAuthStore();
-  setModelType(isLocal(provider) ? 'local' : 'custom');
+  latest = { ...choice, modelType: isLocal(provider) ? 'local' : 'custom' };
+  setModelType(latest.modelType);
   setHasModelConfigured(true);
   return true;
 }
@@ -46,7 +81,7 @@ async function warnIfWebSearchMissing(): Promise<void> {
 
 /** Keeps the previous cloud model unless one is given. */
 export function makeCloudDefault(modelId?: string): void {
-  choices += 1;
+  latest = { ...beginChoice(), modelType: 'cloud' };
   const { setModelType, setCloudModelType } = getAuthStore();
   setModelType('cloud');
   if (modelId) setCloudModelType(modelId);

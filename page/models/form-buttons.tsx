@@ -4,15 +4,23 @@ import { Button } from '#page/kit/components/button.tsx';
 
 interface Props {
   isSaving: boolean;
+  isResetting: boolean;
   /** There is nothing to save yet. */
   disabled?: boolean;
   onReset(): void;
   onSave(): void;
-  /** Given if saving has to wait for a model. */
+  /** Given while saving has to wait for a model. */
   onCancel?(): void;
 }
 
-export function FormButtons({ isSaving, disabled = false, onReset, onSave, onCancel }: Props) {
+export function FormButtons({
+  isSaving,
+  isResetting,
+  disabled = false,
+  onReset,
+  onSave,
+  onCancel,
+}: Props) {
   const { t } = useTranslation();
   const saveButton = useRef<HTMLButtonElement>(null);
   function cancel() {
@@ -23,14 +31,20 @@ export function FormButtons({ isSaving, disabled = false, onReset, onSave, onCan
   return (
     <div>
       <div className="flex justify-end gap-ds-8">
-        <Button variant="ghost" size="sm" disabled={disabled || isSaving} onClick={onReset}>
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={disabled || isSaving}
+          isBusy={isResetting}
+          onClick={onReset}
+        >
           {t('setting.reset')}
         </Button>
         <Button
           ref={saveButton}
           variant="primary"
           size="sm"
-          disabled={disabled}
+          disabled={disabled || isResetting}
           isBusy={isSaving}
           onClick={onSave}
         >

@@ -31,7 +31,7 @@ interface Props {
 export function ByokPanel({ entry, record }: Props) {
   const { t } = useTranslation();
   const { id, name, websiteUrl, externalConfig = [] } = entry;
-  const { panel, form, errors, isSaving, change, submit } = useProviderForm(
+  const { panel, form, errors, step, change, submit } = useProviderForm(
     id,
     readProviderForm(entry, record),
   );
@@ -40,7 +40,7 @@ export function ByokPanel({ entry, record }: Props) {
   const cancel = useModelSettings((state) => state.cancelSaving);
   const reset = useModelSettings((state) => state.resetCloudProvider);
   const [openPart, setOpenPart] = useState('');
-  const save = () => void submit(() => saveCloud(id, form));
+  const save = () => void submit(() => saveCloud(entry, form));
   return (
     <div ref={panel} className="flex flex-col gap-ds-16 p-ds-16">
       <div className="flex flex-col gap-1">
@@ -48,7 +48,7 @@ export function ByokPanel({ entry, record }: Props) {
           name={name}
           isDefault={isDefault}
           isConfigured={record !== undefined}
-          disabled={isSaving}
+          disabled={step !== undefined}
           onChoose={() => record && void makeDefault(record)}
         />
         <p className="text-ds-ink-muted-default text-ds-text-meta">
@@ -122,17 +122,16 @@ export function ByokPanel({ entry, record }: Props) {
             title={t(label)}
             placeholder={t('connectors.enter-field', { field: t(label) })}
             value={form.externalConfig[key] ?? ''}
-            onChange={(event) =>
-              change({ externalConfig: { ...form.externalConfig, [key]: event.target.value } })
-            }
+            onChange={(event) => change({ externalConfig: { [key]: event.target.value } })}
             spellCheck={false}
             onEnter={save}
           />
         );
       })}
       <FormButtons
-        isSaving={isSaving}
-        onCancel={() => cancel(id)}
+        isSaving={step === 'trial' || step === 'storage'}
+        isResetting={step === 'reset'}
+        onCancel={step === 'trial' ? () => cancel(id) : undefined}
         onReset={() => void reset(entry, record)}
         onSave={save}
       />

@@ -25,7 +25,7 @@ export function LocalPanel({ platform, record }: Props) {
   const { t } = useTranslation();
   const { id, name, defaultEndpoint } = platform;
   const saved = readLocalForm(platform, record);
-  const { panel, form, errors, isSaving, change, submit } = useProviderForm(id, saved);
+  const { panel, form, errors, step, change, submit } = useProviderForm(id, saved);
   const { apiHost, model_type } = form;
   const isDefault = useIsDefault(record);
   const [isTyping, setIsTyping] = useState(false);
@@ -36,7 +36,7 @@ export function LocalPanel({ platform, record }: Props) {
   const reset = useModelSettings((state) => state.resetLocalProvider);
 
   async function save() {
-    if (await submit(() => saveLocal(id, form))) list.refresh();
+    if (await submit(() => saveLocal(platform, form))) list.refresh();
   }
   function refresh() {
     // What was wrong when it was saved would hide why the list can't be loaded.
@@ -56,7 +56,7 @@ export function LocalPanel({ platform, record }: Props) {
         name={name}
         isDefault={isDefault}
         isConfigured={record !== undefined}
-        disabled={isSaving}
+        disabled={step !== undefined}
         onChoose={() => record && void makeDefault(record)}
       />
       <Input
@@ -91,8 +91,9 @@ export function LocalPanel({ platform, record }: Props) {
         />
       )}
       <FormButtons
-        isSaving={isSaving}
-        onCancel={() => cancel(id)}
+        isSaving={step === 'trial' || step === 'storage'}
+        isResetting={step === 'reset'}
+        onCancel={step === 'trial' ? () => cancel(id) : undefined}
         onReset={() => void reset(id, record).then(list.refresh)}
         onSave={() => void save()}
       />

@@ -2,7 +2,15 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { heldAnswer, refusal, type Services, startServices } from '#page/testing/services.ts';
+import {
+  heldAnswer,
+  refusal,
+  type Services,
+  settle,
+  startServices,
+} from '#page/testing/services.ts';
+import { LOCAL_MODEL_PLATFORMS, type LocalModelPlatform } from '../catalogue/local-platforms.ts';
+import { CLOUD_MODEL_PROVIDERS, type CloudProviderEntry } from '../catalogue/providers.ts';
 import { makeCloudDefault, makeDefault } from '../default-model.ts';
 import { reloadModelProviders } from '../provider-records.ts';
 import { setUpProvider } from '../set-up-provider.ts';
@@ -53,11 +61,18 @@ function store(id: number, body: unknown) {
   stored = [...stored.filter((one) => one.id !== id), provider];
   return provider;
 }
-const save = (entryId = 'openai', form = FORM) =>
-  settings.getState().saveCloudProvider(entryId, form);
+function save(entryId = 'openai', form = FORM): Promise<boolean> {
+  const entry = CLOUD_MODEL_PROVIDERS.find(({ id }) => id === entryId) as CloudProviderEntry;
+  settings.getState().edit(entryId, form);
+  return settings.getState().saveCloudProvider(entry, form);
+}
+function saveLocal(platformId: string, form = FORM): Promise<boolean> {
+  const platform = LOCAL_MODEL_PLATFORMS.find(({ id }) => id === platformId) as LocalModelPlatform;
+  settings.getState().edit(platformId, form);
+  return settings.getState().saveLocalProvider(platform, form);
+}
 
 test('a provider that works is stored and becomes the default', async () => {
-  settings.getState().edit('openai', { apiKey: 'sk-1' });
   await save();
   expect(stored).toMatchObject([{ provider_name: 'openai', api_key: 'sk-1', prefer: true }]);
   expect(stored[0]?.encrypted_config).toEqual({});
@@ -90,17 +105,85 @@ test('it stays the default when an earlier list arrives late', async () => {
   expect(await loading).toMatchObject([{ prefer: true }]);
 });
 
-test('after a lost answer, it is not stored a second time', async () => {
+test('a provider of which only the answer was lost is saved all the same', async () => {
   services.answer('POST /api/v1/provider', ({ body }) => {
     store(1, body);
     throw new TypeError('Failed to fetch');
   });
+  expect(await save()).toBe(true);
+  expect(stored).toMatchObject([{ api_key: 'sk-1', prefer: true }]);
+});
+
+test('saving changes only what the user has changed', async () => {
   await save();
-  const reason = 'Failed to save configuration.';
-  expect(settings.getState().fieldErrors.openai?.apiKey).toEqual({ reason });
+  const record = { ...(stored[0] as ModelProvider), endpoint_url: '', api_key: 'sk-2' };
+  // Another tab has changed the key; the address is where another version keeps it.
+  stored = [Object.assign(record, { api_url: 'https://own.test' })];
+  settings.getState().edit('openai', { model_type: 'assam' });
+  const [entry] = CLOUD_MODEL_PROVIDERS.filter(({ id }) => id === 'openai');
+  await settings.getState().saveCloudProvider(entry as CloudProviderEntry, FORM);
+  expect(stored).toMatchObject([
+    { model_type: 'assam', api_key: 'sk-2', endpoint_url: 'https://own.test' },
+  ]);
+});
+
+test.each([
+  ['first', ['openai', 'gemini']],
+  ['last', ['gemini', 'openai']],
+])('the provider saved last becomes the default, also if it is tried %s', async (_, order) => {
+  const trials = { openai: heldAnswer(), gemini: heldAnswer() };
+  services.answer(
+    'POST /model/validate',
+    ({ body }) => trials[body?.model_platform as keyof typeof trials].promise,
+  );
+  const saving = { openai: save('openai'), gemini: save('gemini') };
+  for (const id of order as (keyof typeof trials)[]) {
+    trials[id].give(VALID);
+    await saving[id];
+  }
+  const preferred = stored.filter(({ prefer }) => prefer);
+  expect(preferred).toMatchObject([{ provider_name: 'gemini' }]);
+});
+
+test('the model chosen last becomes the default, however late the others are', async () => {
+  await save('openai');
+  await save('gemini');
+  const [first, second] = stored as [ModelProvider, ModelProvider];
+  const prefer = services.replyTo('POST /api/v1/provider/prefer');
+  const late = heldAnswer();
+  services.answer('POST /api/v1/provider/prefer', async (sent) => {
+    if (sent.body?.provider_id === first.id) await late.promise;
+    return prefer(sent) as object;
+  });
+  const choosing = [makeDefault(first), makeDefault(second)];
+  await settle();
+  late.give({});
+  await Promise.all(choosing);
+  expect(stored.find((one) => one.prefer)?.id).toBe(second.id);
+
+  const overtaken = makeDefault(first);
+  makeCloudDefault();
+  await overtaken;
+  expect(authStore.getState().modelType).toBe('cloud');
+});
+
+test('a key that is saved after a reset stays, however late the deletion is', async () => {
   await save();
-  expect(stored).toHaveLength(1);
-  expect(authStore.getState().modelType).toBe('custom');
+  const [record] = stored;
+  const deletion = heldAnswer();
+  services.answer('DELETE /api/v1/provider/{providerId}', async () => {
+    await deletion.promise;
+    stored = [];
+    return {};
+  });
+  const [entry] = CLOUD_MODEL_PROVIDERS.filter(({ id }) => id === 'openai');
+  const resetting = settings.getState().resetCloudProvider(entry as CloudProviderEntry, record);
+  expect(settings.getState().saving.openai).toBe('reset');
+  const saving = save('openai', { ...FORM, apiKey: 'sk-new' });
+  await settle();
+  deletion.give({});
+  await Promise.all([resetting, saving]);
+  expect(stored).toMatchObject([{ api_key: 'sk-new' }]);
 });
 
 test.each([
@@ -133,16 +216,17 @@ test('a trial that takes long goes on while the user is elsewhere, unless they c
     });
     return Promise.race([answer.promise, cancelled]);
   });
-  const { saveLocalProvider, cancelSaving, dispose } = settings.getState();
-  const cancelled = saveLocalProvider('vllm', FORM);
+  const { cancelSaving, dispose } = settings.getState();
+  const cancelled = saveLocal('vllm');
+  await settle();
   cancelSaving('vllm');
   expect(await cancelled).toBe(false);
   const { cardStatus, fieldErrors } = settings.getState();
   expect({ cardStatus, fieldErrors }).toEqual({ cardStatus: 'idle', fieldErrors: { vllm: {} } });
 
-  const saving = saveLocalProvider('vllm', FORM);
+  const saving = saveLocal('vllm');
   dispose();
-  expect(openModelSettings().getState().saving.vllm).toBe(true);
+  expect(openModelSettings().getState().saving.vllm).toBe('trial');
   makeCloudDefault();
   answer.give(VALID);
   expect(await saving).toBe(true);
@@ -166,7 +250,7 @@ test('LLaMA.cpp is saved once it has loaded its model', async () => {
           : Reflect.apply(ask, self, [address, init]),
     }),
   );
-  const saving = settings.getState().saveLocalProvider('llama.cpp', FORM);
+  const saving = saveLocal('llama.cpp');
   await vi.advanceTimersByTimeAsync(5000);
   expect(await saving).toBe(true);
   expect(answers).toEqual([]);
@@ -193,14 +277,13 @@ test('missing fields are reported before anything is sent', async () => {
 
 test('Ollama’s address is completed only once, so that the user can change it back', async () => {
   const bare = { ...FORM, apiHost: 'http://localhost:11434' };
-  const { saveLocalProvider, resetLocalProvider } = settings.getState();
-  await saveLocalProvider('ollama', bare);
+  await saveLocal('ollama', bare);
   expect(stored).toMatchObject([{ endpoint_url: 'http://localhost:11434/v1', prefer: true }]);
-  await saveLocalProvider('ollama', bare);
+  await saveLocal('ollama', bare);
   expect(stored).toMatchObject([{ endpoint_url: 'http://localhost:11434' }]);
   expect(authStore.getState().modelType).toBe('local');
-  await resetLocalProvider('ollama', undefined);
-  await saveLocalProvider('ollama', bare);
+  await settings.getState().resetLocalProvider('ollama', undefined);
+  await saveLocal('ollama', bare);
   expect(stored).toMatchObject([{ endpoint_url: 'http://localhost:11434/v1' }]);
 });
 

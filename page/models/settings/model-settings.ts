@@ -4,23 +4,28 @@ import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { ModelTrial } from '#api/backend.ts';
 import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
 import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
+import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
-import { LLAMA_CPP_ID, OLLAMA_ID } from '../catalogue/local-platforms.ts';
+import { LLAMA_CPP_ID, type LocalModelPlatform, OLLAMA_ID } from '../catalogue/local-platforms.ts';
 import type { CloudProviderEntry, SettingText } from '../catalogue/providers.ts';
-import { makeDefault, noticeChoice } from '../default-model.ts';
+import { beginChoice, makeDefault } from '../default-model.ts';
+import { findProvider, reloadModelProviders } from '../provider-records.ts';
 import { takeRequestedProvider } from '../set-up-provider.ts';
 import { checkLlamaCppHealth } from './model-lists.ts';
 import {
   checkLocalForm,
   checkProviderForm,
   type ProviderForm,
+  readLocalForm,
+  readProviderForm,
   toLocalRecord,
   toLocalTrial,
   toProviderRecord,
   toTrial,
+  withChange,
 } from './provider-form.ts';
 import { removeProvider, storeProvider, validateModel } from './save-provider.ts';
 
@@ -32,6 +37,9 @@ export type ConfigCardStatus = 'idle' | 'configuring' | 'success' | 'error';
 /** Our own texts by their keys, so that they follow the language; others as a reason. */
 export type FieldErrors = Partial<Record<keyof ProviderForm, SettingText | { reason: string }>>;
 
+/** What is under way with an entry. Only a trial can be cancelled. */
+type SavingStep = 'trial' | 'storage' | 'reset';
+
 /** The page's own state. Everything that is saved lives in the cloud. */
 export interface ModelSettingsState {
   /** "cloud", or an entry of the catalogue by its id. */
@@ -40,7 +48,7 @@ export interface ModelSettingsState {
   /** What the user has changed in each entry since it was last saved. */
   drafts: Record<string, Partial<ProviderForm>>;
   fieldErrors: Record<string, FieldErrors>;
-  saving: Record<string, boolean>;
+  saving: Record<string, SavingStep | undefined>;
   /** The path was added to Ollama's address once; a user who removes it does so on purpose. */
   ollamaV1Appended: boolean;
 
@@ -50,8 +58,8 @@ export interface ModelSettingsState {
   /** Completes an address that names only the server. Returns the form as it is then. */
   completeEndpoint(platformId: string, form: ProviderForm): ProviderForm;
   /** Returns whether it was saved. */
-  saveCloudProvider(entryId: string, form: ProviderForm): Promise<boolean>;
-  saveLocalProvider(platformId: string, form: ProviderForm): Promise<boolean>;
+  saveCloudProvider(entry: CloudProviderEntry, form: ProviderForm): Promise<boolean>;
+  saveLocalProvider(platform: LocalModelPlatform, form: ProviderForm): Promise<boolean>;
   /** A large model takes minutes to load, in which the user may change their mind. */
   cancelSaving(entryId: string): void;
   resetCloudProvider(entry: CloudProviderEntry, record: ModelProvider | undefined): Promise<void>;
@@ -60,9 +68,11 @@ export interface ModelSettingsState {
 }
 
 interface Saving {
+  read(record: ModelProvider | undefined): ProviderForm;
+  check(form: ProviderForm): FieldErrors;
   /** Returns null if the model works. */
-  validate(signal: AbortSignal): Promise<FieldErrors | null>;
-  record: NewModelProvider;
+  validate(form: ProviderForm, signal: AbortSignal): Promise<FieldErrors | null>;
+  toRecord(form: ProviderForm): NewModelProvider;
   /** The field that shows why it couldn't be saved. */
   errorField: keyof ProviderForm;
 }
@@ -101,31 +111,42 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       return false;
     }
 
+    function setStep(entryId: string, step?: SavingStep): void {
+      set(({ saving }) => ({ saving: { ...saving, [entryId]: step } }));
+    }
+
     async function save(
       entryId: string,
-      { validate, record, errorField }: Saving,
+      shown: ProviderForm,
+      { read, check, validate, toRecord, errorField }: Saving,
     ): Promise<boolean> {
-      const hasLeft = noticeLeaving();
-      const hasChosenOther = noticeChoice();
+      const faults = check(shown);
+      if (Object.keys(faults).length > 0) return refuse(entryId, faults);
+      const send = beginSaving();
+      const choice = beginChoice();
       const draft = get().drafts[entryId];
       const trial = new AbortController();
+      const { signal } = trial;
       trials.set(entryId, trial);
       setErrors(entryId, {});
       setConfigCardStatus('configuring');
-      set(({ saving }) => ({ saving: { ...saving, [entryId]: true } }));
+      setStep(entryId, 'trial');
       try {
-        const errors = await validate(trial.signal);
-        // The key must not end up in the account of someone who has signed in since.
-        if (hasLeft()) return false;
+        // Another tab may have saved what the user hasn't changed here.
+        const known = findProvider(await send(reloadModelProviders), entryId);
+        const form = withChange(read(known), draft);
+        const errors =
+          Object.keys(check(form)).length > 0 ? check(form) : await validate(form, signal);
+        signal.throwIfAborted();
         if (errors) return refuse(entryId, errors);
-        const stored = await storeProvider(record);
-        // Keeps what was typed in the meantime.
-        if (get().drafts[entryId] === draft) dropDraft(entryId);
-        const isDone = hasChosenOther() || (await makeDefault(stored));
+        setStep(entryId, 'storage');
+        const stored = await storeProvider(toRecord(form), send);
+        forgetDraft(entryId, draft);
+        const isDone = await makeDefault(stored, choice);
         setConfigCardStatus(isDone ? 'success' : 'error');
         return true;
       } catch (error) {
-        if (error === trial.signal.reason) {
+        if (error === signal.reason) {
           setConfigCardStatus('idle');
           return false;
         }
@@ -133,29 +154,44 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         const reason = reasonOf(error, translate('setting.failed-to-save-configuration'));
         return refuse(entryId, { [errorField]: { reason } });
       } finally {
-        set(({ saving }) => ({ saving: { ...saving, [entryId]: false } }));
+        setStep(entryId);
         trials.delete(entryId);
       }
     }
 
-    function dropDraft(entryId: string): void {
-      set(({ drafts: { [entryId]: _, ...drafts } }) => ({ drafts }));
+    /** Keeps what the user has typed since it was this. */
+    function forgetDraft(entryId: string, draft: Partial<ProviderForm> = {}): void {
+      set(({ drafts: { [entryId]: latest = {}, ...drafts } }) => {
+        const typed = Object.entries(latest).filter(
+          ([field, value]) => value !== draft[field as keyof ProviderForm],
+        );
+        if (typed.length === 0) return { drafts };
+        return { drafts: { ...drafts, [entryId]: Object.fromEntries(typed) } };
+      });
     }
 
     async function reset(
       entryId: string,
       record: ModelProvider | undefined,
-      draft?: Partial<ProviderForm>,
+      emptied?: Partial<ProviderForm>,
     ): Promise<void> {
+      const draft = get().drafts[entryId];
+      setStep(entryId, 'reset');
       try {
         if (record) await removeProvider(record);
-        dropDraft(entryId);
-        if (draft) set(({ drafts }) => ({ drafts: { ...drafts, [entryId]: draft } }));
+        forgetDraft(entryId, draft);
+        if (emptied) {
+          set(({ drafts }) => ({
+            drafts: { ...drafts, [entryId]: { ...emptied, ...drafts[entryId] } },
+          }));
+        }
         setErrors(entryId, {});
         toast.success(translate('setting.reset-success'));
       } catch (error) {
         console.error('Error deleting model:', error);
         toast.error(translate('setting.reset-failed'));
+      } finally {
+        setStep(entryId);
       }
     }
 
@@ -172,7 +208,11 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       edit(entryId, change) {
         const { drafts, fieldErrors } = get();
         const cleared = Object.keys(change).map((field) => [field, undefined]);
-        set({ drafts: { ...drafts, [entryId]: { ...drafts[entryId], ...change } } });
+        const draft = { ...drafts[entryId], ...change };
+        if (change.externalConfig) {
+          draft.externalConfig = { ...drafts[entryId]?.externalConfig, ...change.externalConfig };
+        }
+        set({ drafts: { ...drafts, [entryId]: draft } });
         setErrors(entryId, { ...fieldErrors[entryId], ...Object.fromEntries(cleared) });
       },
 
@@ -185,35 +225,36 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         return { ...form, apiHost };
       },
 
-      async saveCloudProvider(entryId, form) {
-        const problems = checkProviderForm(entryId, form);
-        if (Object.keys(problems).length > 0) return refuse(entryId, problems);
-        return save(entryId, {
-          async validate(signal) {
-            const reason = await tryModel(toTrial(entryId, form), signal);
+      saveCloudProvider(entry, form) {
+        const { id } = entry;
+        return save(id, form, {
+          read: (record) => readProviderForm(entry, record),
+          check: (form) => checkProviderForm(id, form),
+          async validate(form, signal) {
+            const reason = await tryModel(toTrial(id, form), signal);
             return reason === null ? null : { apiKey: { reason } };
           },
-          record: toProviderRecord(entryId, form),
+          toRecord: (form) => toProviderRecord(id, form),
           errorField: 'apiKey',
         });
       },
 
-      async saveLocalProvider(platformId, entered) {
-        const form = get().completeEndpoint(platformId, entered);
-        const problems = checkLocalForm(form);
-        if (Object.keys(problems).length > 0) return refuse(platformId, problems);
-        return save(platformId, {
-          async validate(signal) {
-            if (platformId === LLAMA_CPP_ID) {
+      saveLocalProvider(platform, form) {
+        const { id } = platform;
+        return save(id, get().completeEndpoint(id, form), {
+          read: (record) => readLocalForm(platform, record),
+          check: checkLocalForm,
+          async validate(form, signal) {
+            if (id === LLAMA_CPP_ID) {
               await checkLlamaCppHealth(form.apiHost, signal);
               return null;
             }
-            const reason = await tryModel(toLocalTrial(platformId, form), signal);
+            const reason = await tryModel(toLocalTrial(id, form), signal);
             if (reason === null) return null;
             showRefusal(reason);
             return {};
           },
-          record: toLocalRecord(platformId, form),
+          toRecord: (form) => toLocalRecord(id, form),
           errorField: 'apiHost',
         });
       },

@@ -29,6 +29,12 @@ export interface ProviderForm {
   externalConfig: Record<string, string>;
 }
 
+/** The form with what the user has changed. */
+export function withChange(form: ProviderForm, change: Partial<ProviderForm> = {}): ProviderForm {
+  const externalConfig = { ...form.externalConfig, ...change.externalConfig };
+  return { ...form, ...change, externalConfig };
+}
+
 /** What is wrong with each field. */
 export type FormProblems = Partial<Record<keyof ProviderForm, SettingText>>;
 

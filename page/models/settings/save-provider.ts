@@ -1,13 +1,14 @@
 import type { ModelTrial } from '#api/backend.ts';
 import type { ModelProvider, NewModelProvider } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { asRecord } from '#page/foundation/json-value.ts';
 import { cloudDelete, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { beginSaving, createOrUpdate, type Send } from '#page/foundation/requests/saving.ts';
 import {
   ignoreGone,
-  isRefusal,
   RequestError,
   reasonOf,
   requireAccepted,
@@ -43,22 +44,33 @@ function findReason(answer: unknown): string | undefined {
 }
 
 /** Creates or updates the provider's record. Returns the stored record. */
-export async function storeProvider(body: NewModelProvider): Promise<ModelProvider> {
-  const { provider_name } = body;
-  // Another tab may have saved it, or the answer to an earlier try was lost.
-  const known = findProvider(await reloadModelProviders(), provider_name);
-  const answer = known
-    ? await cloudPut(at('/api/v1/provider/{providerId}', { providerId: known.id }), body)
-    : await cloudPost('/api/v1/provider', body);
-  const stored = findProvider(await reloadModelProviders(), provider_name);
-  if (isRefusal(answer) || !stored) {
-    throw new Error(translate('setting.failed-to-save-configuration'));
-  }
+export async function storeProvider(body: NewModelProvider, send: Send): Promise<ModelProvider> {
+  const refused = translate('setting.failed-to-save-configuration');
+  const find = async () => findProvider(await reloadModelProviders(), body.provider_name);
+  await inTurn(turnOf(body), () =>
+    createOrUpdate(send, {
+      find,
+      create: async () => requireAccepted(await cloudPost('/api/v1/provider', body), refused),
+      update: async ({ id: providerId }) => {
+        const path = at('/api/v1/provider/{providerId}', { providerId });
+        return requireAccepted(await cloudPut(path, body), refused);
+      },
+    }),
+  );
+  const stored = await send(find);
+  if (!stored) throw new Error(refused);
   return stored;
 }
 
-export async function removeProvider({ id }: ModelProvider): Promise<void> {
-  const path = at('/api/v1/provider/{providerId}', { providerId: id });
-  await cloudDelete(path).then(requireAccepted).catch(ignoreGone);
+export async function removeProvider(provider: ModelProvider): Promise<void> {
+  const send = beginSaving();
+  const path = at('/api/v1/provider/{providerId}', { providerId: provider.id });
+  await inTurn(turnOf(provider), () =>
+    send(() => cloudDelete(path).then(requireAccepted).catch(ignoreGone)),
+  );
   await reloadModelProviders();
+}
+
+function turnOf({ provider_name }: NewModelProvider): string {
+  return `quelix:provider:${provider_name}`;
 }

@@ -2,14 +2,14 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { saveOrFocusFault } from '#page/kit/focus-first-fault.ts';
 import { type FieldErrors, useModelSettings } from './model-settings.ts';
-import type { ProviderForm } from './provider-form.ts';
+import { type ProviderForm, withChange } from './provider-form.ts';
 
 /** The form of a catalogue entry: its saved values with the user's unsaved changes. */
 export function useProviderForm(entryId: string, saved: ProviderForm) {
   const { t } = useTranslation();
   const draft = useModelSettings(({ drafts }) => drafts[entryId]);
   const errors = useModelSettings(({ fieldErrors }) => fieldErrors[entryId]);
-  const isSaving = useModelSettings(({ saving }) => saving[entryId] === true);
+  const step = useModelSettings(({ saving }) => saving[entryId]);
   const edit = useModelSettings((state) => state.edit);
   const texts = Object.entries<FieldErrors[keyof FieldErrors]>(errors ?? {}).map(
     ([field, error]) => [field, typeof error === 'string' ? t(error) : error?.reason],
@@ -18,14 +18,14 @@ export function useProviderForm(entryId: string, saved: ProviderForm) {
 
   /** Returns whether it was saved. */
   async function submit(save: () => Promise<boolean>): Promise<boolean> {
-    return !isSaving && saveOrFocusFault(panel.current, save);
+    return !step && saveOrFocusFault(panel.current, save);
   }
 
   return {
     panel,
-    form: { ...saved, ...draft },
+    form: withChange(saved, draft),
     errors: Object.fromEntries(texts) as Partial<Record<keyof ProviderForm, string>>,
-    isSaving,
+    step,
     submit,
     change: (change: Partial<ProviderForm>) => edit(entryId, change),
   };

@@ -123,7 +123,8 @@ export default function RemoteSubAgentSettings() {
             </p>
           )}
           <FormButtons
-            {...{ isSaving }}
+            isSaving={isSaving}
+            isResetting={false}
             disabled={isUnknown}
             onReset={() => void agent.reset()}
             onSave={() => void saveOrFocusFault(panel.current, agent.save)}

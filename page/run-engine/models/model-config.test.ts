@@ -37,7 +37,7 @@ test("a provider's own platform and model win over its record's", () => {
     providerToModelConfig({
       provider_name: 'openai',
       model_type: 'gpt',
-      api_url: 'u',
+      endpoint_url: 'u',
       encrypted_config,
     }),
   ).toEqual({

@@ -1,7 +1,7 @@
 import type { ModelConfig } from '#api/backend.ts';
+import type { ModelProvider } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
 import { asRecord } from '#page/foundation/json-value.ts';
-import type { StoredProvider } from './model-providers.ts';
 
 /** The model's parameters. All other keys of a configuration belong to the provider's platform. */
 const PARAMETERS = 'model_config_dict';
@@ -50,14 +50,14 @@ export function mergeModelConfigDict(
 }
 
 /** Converts the user's own provider for a run. */
-export function providerToModelConfig(provider: Partial<StoredProvider>): ModelConfig {
+export function providerToModelConfig(provider: Partial<ModelProvider>): ModelConfig {
   const { modelConfigDict, extraParams } = splitModelConfig(provider.encrypted_config);
   const model_type = String(extraParams.model_type || provider.model_type || '');
   return {
     model_platform: String(extraParams.model_platform || provider.provider_name || ''),
     ...(model_type && { model_type }),
     api_key: String(provider.api_key ?? ''),
-    api_url: String(provider.endpoint_url || provider.api_url || ''),
+    api_url: String(provider.endpoint_url ?? ''),
     model_config_dict: modelConfigDict,
     extra_params: extraParams,
   };

@@ -5,10 +5,14 @@ import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
 
 /** Older clouds have the address in another field. */
-export type StoredProvider = ModelProvider & { api_url?: string };
+type StoredProvider = ModelProvider & { api_url?: string };
 
-export async function fetchModelProviders(): Promise<StoredProvider[]> {
-  return listOf<StoredProvider>(await cloudGet('/api/v1/providers'));
+export async function fetchModelProviders(query?: { prefer: boolean }): Promise<ModelProvider[]> {
+  const stored = listOf<StoredProvider>(await cloudGet('/api/v1/providers', query));
+  return stored.map(({ api_url = '', ...provider }) => ({
+    ...provider,
+    endpoint_url: provider.endpoint_url || api_url,
+  }));
 }
 
 /** For the one list that all screens share. */
@@ -27,6 +31,6 @@ export function providersQuery(email: string | null) {
 /** Whether the user has deleted a provider, as far as the page knows. */
 export function isProviderGone(id: number | undefined): boolean {
   const { queryKey } = providersQuery(getAuthStore().email);
-  const known = queryClient.getQueryData<StoredProvider[]>(queryKey);
+  const known = queryClient.getQueryData<ModelProvider[]>(queryKey);
   return known !== undefined && !known.some((one) => one.id === id);
 }

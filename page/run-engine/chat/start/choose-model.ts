@@ -1,12 +1,12 @@
+import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
 import { getCloudModelStore } from '../../models/cloud-model-store.ts';
 import { splitModelConfig } from '../../models/model-config.ts';
-import { fetchModelProviders, type StoredProvider } from '../../models/model-providers.ts';
+import { fetchModelProviders } from '../../models/model-providers.ts';
 import type { ModelSelection } from '../../projects/project-types.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
 import type { RunModel } from './run-settings.ts';
@@ -79,7 +79,7 @@ async function resolveProvider(pinned: ModelSelection | null): Promise<Resolutio
       api_key: provider.api_key,
       model_type: provider.model_type,
       model_platform: provider.provider_name,
-      api_url: provider.endpoint_url || provider.api_url || '',
+      api_url: provider.endpoint_url,
       model_config_dict: modelConfigDict,
       extra_params: extraParams,
     },
@@ -87,9 +87,9 @@ async function resolveProvider(pinned: ModelSelection | null): Promise<Resolutio
   };
 }
 
-async function findPinned(id: number | undefined): Promise<StoredProvider | undefined> {
+async function findPinned(id: number | undefined): Promise<ModelProvider | undefined> {
   if (id === undefined) return undefined;
-  const providers = await fetchModelProviders().catch((error): StoredProvider[] => {
+  const providers = await fetchModelProviders().catch((error): ModelProvider[] => {
     if (isLostConnection(error)) throw error;
     console.error('Failed to load pinned model provider:', error);
     return [];
@@ -97,8 +97,8 @@ async function findPinned(id: number | undefined): Promise<StoredProvider | unde
   return providers.find((one) => one.id === id);
 }
 
-async function findPreferred(): Promise<StoredProvider | undefined> {
-  return listOf<StoredProvider>(await cloudGet('/api/v1/providers', { prefer: true }))[0];
+async function findPreferred(): Promise<ModelProvider | undefined> {
+  return (await fetchModelProviders({ prefer: true }))[0];
 }
 
 async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> {

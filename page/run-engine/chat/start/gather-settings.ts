@@ -126,7 +126,7 @@ async function describeWorkers({ mcpServers }: McpServers): Promise<NewAgent[]> 
   const described = ownWorkers().flatMap(({ workerInfo }) => workerInfo ?? []);
   const hasOwnModel = described.some(({ model_provider_id: id }) => Number.isInteger(id));
   const providers = hasOwnModel
-    ? await untilAnswered(fetchModelProviders).catch((error) => {
+    ? await untilAnswered(() => fetchModelProviders()).catch((error) => {
         console.error('Failed to load the model providers of workers:', error);
         throw new Error(translate('chat.worker-model-provider-load-failed'));
       })
