@@ -37,6 +37,14 @@ const openaiRules = {
       'Function tools with reasoning_effort are not supported for this model in /v1/chat/completions. To use function tools, use /v1/responses or set reasoning_effort to none.',
     ),
 };
+/** It says only apart from its message what this is about. */
+const refusedEffort = {
+  'an effort that the model has': ({ reasoning }: Body) =>
+    reasoning?.effort === 'max' &&
+    refusal(400, "Unsupported value: 'max' is not supported with the 'gpt-5.6' model.", {
+      param: 'reasoning.effort',
+    }),
+};
 const openaiFaults = {
   'a parameter that thinking models refuse': (body: Body, { url }: IncomingMessage) => {
     const refused = ['temperature', 'top_p', 'max_tokens', 'reasoning_effort'];
@@ -198,17 +206,18 @@ export const SERVICES: Record<string, StrictService> = {
   },
 
   Azure: {
-    wants: 'tools only at /openai/v1/responses',
+    wants: 'tools only at /openai/v1/responses, and no effort that its model lacks',
     saved: {
-      model_platform: 'azure',
+      ...{ model_platform: 'azure', thinking_effort: 'max' },
       extra_params: { api_version: '2024-10-21', azure_deployment_name: 'mine' },
     },
     protocols: {
       ...chat(inField('none'), '/openai/deployments/mine'),
       '/openai/v1/responses': responses,
     },
+    refusesEffort: true,
     tooLong: openaiTooLong,
-    rules: openaiRules,
+    rules: { ...openaiRules, ...refusedEffort },
     faults: {
       ...openaiFaults,
       'a wrong key, deployment or version': ({ model }, { url, headers }) =>

@@ -1,11 +1,12 @@
 import { say } from '../../../texts/index.ts';
 import { tellingReason } from '../unreachable.ts';
 import { WebPageAnswered } from './providers.ts';
-import { messageIn, parsed, statusMeant, waitIn } from './refusal.ts';
+import { messageIn, parameterIn, parsed, statusMeant, waitIn } from './refusal.ts';
 import { withoutKey } from './without-key.ts';
 
 interface FailureDetails {
   refused?: ModelFailed['refused'];
+  parameter?: ModelFailed['parameter'];
   repeat?: ModelFailed['repeat'];
   /** How long the service wants to be left alone, if it says so. */
   waitMs?: number;
@@ -19,6 +20,8 @@ interface FailureDetails {
 export class ModelFailed extends Error {
   /** What the service refused: the question's length, or the question itself. */
   readonly refused: 'length' | 'question' | null;
+  /** What the service says that the refusal is about, apart from its message. */
+  readonly parameter: string;
   /**
    * Whether the same question may be answered later: a few attempts show it, or the service only
    * needs time.
@@ -37,6 +40,7 @@ export class ModelFailed extends Error {
     readonly reason: string,
     {
       refused = null,
+      parameter = '',
       repeat = null,
       isPassing = repeat !== null,
       waitMs,
@@ -46,6 +50,7 @@ export class ModelFailed extends Error {
   ) {
     super(`${reason} ${advice}`.trim());
     this.refused = refused;
+    this.parameter = parameter;
     this.repeat = repeat;
     this.isPassing = isPassing;
     this.waitMs = waitMs;
@@ -132,6 +137,7 @@ export async function explainFailure(
       const isOutage = status > 500 || status === 408 || status === 409;
       return failed('{model} failed: {reason}', {
         refused: isOutage ? null : refused,
+        parameter: parameterIn(details),
         // Some services answer 500 both when they are broken and when they can't take a question.
         repeat: isOutage || status === 500 ? 'a few times' : null,
         isPassing: INDECENT.test(reason) || undefined,

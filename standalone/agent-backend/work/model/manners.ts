@@ -24,6 +24,8 @@ export interface Manners {
 
 interface Refusal {
   reason: string;
+  /** The parameter that it is about, if the service names it apart. */
+  parameter: string;
   messages: ModelMessage[];
   effort: string | undefined;
   /** How many tokens the answer could have had, if we chose that. */
@@ -96,14 +98,14 @@ export function forget(model: string): void {
  * manners that it was asked with, and `tried` those of them that this question's refusals have shown.
  */
 export function findCure(refusal: Refusal, asked: Manners, tried: Manners): Manners | null {
-  const { reason, messages } = refusal;
+  const { reason, parameter, messages } = refusal;
   if (SPOILT_THOUGHTS.test(reason)) {
     const refused = messages.filter((one) => thoughtsIn(one) !== null && !thoughtless.has(one));
     for (const message of refused) thoughtless.add(message);
     if (refused.length > 0) return {};
   }
   for (const [says, cure] of CURES) {
-    const change = says.test(reason) && cure(refusal, asked);
+    const change = says.test(`${reason} ${parameter}`) && cure(refusal, asked);
     if (!change) continue;
     const isNew = Object.entries(change).some(
       ([key, value]) => !(key in tried) && asked[key as keyof Manners] !== value,

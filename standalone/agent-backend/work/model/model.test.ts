@@ -190,6 +190,14 @@ test.each([
   expect(JSON.stringify(bodies[1])).not.toMatch(/effort|"think"/i);
 });
 
+test('the effort that was chosen for the session counts before the saved one', async () => {
+  answer = { status: 401, body: '{}' };
+  const model_config_dict = { reasoning_effort: 'low' };
+  await ask({ thinking_effort: 'high', model_config_dict });
+  await ask({ thinking_effort: '', model_config_dict });
+  expect(bodies).toMatchObject([{ reasoning_effort: 'high' }, { reasoning_effort: 'low' }]);
+});
+
 const refusal = (status: number, message: string) => ({
   status,
   body: JSON.stringify({ error: { message } }),

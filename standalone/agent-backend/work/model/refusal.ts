@@ -52,6 +52,12 @@ export function messageIn(details: unknown): string {
   );
 }
 
+/** The parameter that a refusal is about. Some services name it only here. */
+export function parameterIn(details: unknown): string {
+  if (!isRecord(details)) return '';
+  return typeof details.param === 'string' ? details.param : parameterIn(details.error);
+}
+
 /** How long the service wants to be left alone, if it says so. */
 export function waitIn(headers: Record<string, string> = {}, body = ''): number | undefined {
   const seconds = Number.parseFloat(headers['retry-after'] ?? WAIT.exec(body)?.[1] ?? '');
