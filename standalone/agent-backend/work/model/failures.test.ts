@@ -58,6 +58,7 @@ test.each([
   [400, 'API key not valid', { refusedKey: { status: 401 } }],
   [404, 'No endpoints found that support image input', { refused: 'question' }],
   [400, 'Range of input length should be [1, 9]', { refused: 'length' }],
+  [529, 'Overloaded', { isOverloaded: true, refused: null, repeat: 'a few times' }],
 ])('%i is understood by what the service says: %s', async (status, message, expected) => {
   expect(await explain(status, { error: { message } })).toMatchObject(expected);
 });

@@ -11,6 +11,7 @@ interface FailureDetails {
   /** How long the service wants to be left alone, if it says so. */
   waitMs?: number;
   isPassing?: ModelFailed['isPassing'];
+  isOverloaded?: ModelFailed['isOverloaded'];
   /** What the user can change in the model's settings. */
   advice?: string;
   refusedKey?: ModelFailed['refusedKey'];
@@ -29,6 +30,8 @@ export class ModelFailed extends Error {
   readonly repeat: 'a few times' | 'until answered' | null;
   /** Whether the refusal says nothing about the next questions. */
   readonly isPassing: boolean;
+  /** Whether the service is there, but has too much to do. */
+  readonly isOverloaded: boolean;
   readonly waitMs?: number;
   /** The service's own words, if it accepts no requests with this key. */
   readonly refusedKey?: { status: 401 | 403; reason: string };
@@ -43,6 +46,7 @@ export class ModelFailed extends Error {
       parameter = '',
       repeat = null,
       isPassing = repeat !== null,
+      isOverloaded = false,
       waitMs,
       advice = '',
       refusedKey,
@@ -53,6 +57,7 @@ export class ModelFailed extends Error {
     this.parameter = parameter;
     this.repeat = repeat;
     this.isPassing = isPassing;
+    this.isOverloaded = isOverloaded;
     this.waitMs = waitMs;
     this.refusedKey = refusedKey;
     if (advice) this.settings = 'models';
@@ -64,6 +69,8 @@ const TOO_LONG =
 
 /** Refused for what somebody said or showed, not for how it was sent. */
 const INDECENT = /content.{0,15}(filter|policy)|safety|moderation/i;
+
+const OVERLOADED = [502, 503, 529];
 
 /** Why an answer broke off, where nobody said it. */
 const SAYS_NOTHING = /without a finish|terminated|other side closed|ECONNRESET/i;
@@ -141,6 +148,7 @@ export async function explainFailure(
         // Some services answer 500 both when they are broken and when they can't take a question.
         repeat: isOutage || status === 500 ? 'a few times' : null,
         isPassing: INDECENT.test(reason) || undefined,
+        isOverloaded: OVERLOADED.includes(status),
         waitMs,
       });
     }

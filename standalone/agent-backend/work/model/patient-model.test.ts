@@ -4,11 +4,22 @@ import { ModelFailed } from './failures.ts';
 import type { Answer, Question } from './model.ts';
 import { patientModel } from './patient-model.ts';
 
-vi.mock('node:timers/promises', () => ({ setTimeout: () => Promise.resolve() }));
+const clock = vi.hoisted(() => ({ now: 0 }));
+vi.mock('node:timers/promises', () => ({
+  async setTimeout(ms: number) {
+    clock.now += ms;
+  },
+}));
 
 const unreachable = new ModelFailed("tea can't be reached.", {
   repeat: 'a few times',
   advice: 'Is it running?',
+});
+
+const overloaded = new ModelFailed('tea failed: Overloaded', {
+  repeat: 'a few times',
+  isOverloaded: true,
+  waitMs: 500,
 });
 
 const question = { tools: {} } as Question;
@@ -16,21 +27,31 @@ const question = { tools: {} } as Question;
 function startRun() {
   const run = { signal: new AbortController().signal, unlessStopped: (work) => work } as Run;
   const told: string[] = [];
-  /** An agent's question, which is answered after so many failures. */
-  async function ask(failures: number): Promise<void> {
-    let left = failures;
+  const toldAt: number[] = [];
+  /** An agent's question, which is answered when `failure` returns null. */
+  async function askUntil(failure: () => ModelFailed | null): Promise<void> {
     const model = {
       name: 'tea',
       service: '',
       id: 'tea',
       async ask() {
-        if (left-- > 0) throw unreachable;
+        const error = failure();
+        if (error) throw error;
         return {} as Answer;
       },
     };
-    await patientModel(model, run, (notice) => told.push(notice)).ask(question);
+    const tell = (notice: string) => {
+      told.push(notice);
+      toldAt.push(clock.now);
+    };
+    await patientModel(model, run, tell).ask(question);
   }
-  return { told, ask };
+  /** One that is answered after so many failures. */
+  function ask(failures: number): Promise<void> {
+    let left = failures;
+    return askUntil(() => (left-- > 0 ? unreachable : null));
+  }
+  return { told, toldAt, ask, askUntil };
 }
 
 test('a model that is set up wrongly is left to the failure to explain', async () => {
@@ -48,4 +69,24 @@ test('a model that is away for long is explained once, whatever the attempts and
   // Another outage is news again.
   await ask(8);
   expect(told).toHaveLength(2);
+});
+
+test('a service that is overloaded for two minutes costs only time, from the first question on', async () => {
+  const { told, askUntil } = startRun();
+  for (const _ of ['at first', 'later']) {
+    const end = clock.now + 120_000;
+    await askUntil(() => (clock.now < end ? overloaded : null));
+  }
+  expect(told).toEqual(Array(2).fill('tea failed: Overloaded. Trying again.'));
+});
+
+test('a server that is off is explained within ten seconds, also if it has worked before', async () => {
+  const { toldAt, ask } = startRun();
+  const first = clock.now;
+  await expect(ask(9)).rejects.toThrow("can't be reached");
+  expect(clock.now - first).toBeLessThan(10_000);
+  await ask(0);
+  const later = clock.now;
+  await ask(8);
+  expect(toldAt[0]).toBeLessThan(later + 10_000);
 });

@@ -36,7 +36,7 @@ export function patientModel(given: Model, run: Run, tell: (notice: string) => v
         if (!(error instanceof ModelFailed) || !error.repeat) throw error;
         const isLimit = error.repeat === 'until answered';
         if (!isLimit) failures += 1;
-        const isDown = answered.has(run) && !error.refused;
+        const isDown = !error.refused && (error.isOverloaded || answered.has(run));
         const kind = isDown ? 'later' : error.settings ? 'inSettings' : 'atFirst';
         if (failures > MOST_FAILURES[kind]) throw error;
         const reason = error.reason.replace(/([^.。])$/, '$1.');
@@ -44,7 +44,9 @@ export function patientModel(given: Model, run: Run, tell: (notice: string) => v
           ? say('{reason} The agent waits and then goes on by itself.', { reason })
           : say('{reason} Trying again.', { reason });
         const { shortest, longest } = WAIT_LIMITS_MS;
-        const wanted = error.waitMs ?? WAITS_MS[attempt] ?? longest;
+        const usual = WAITS_MS[attempt] ?? longest;
+        // Overloaded services often ask for a second at most, and then need minutes.
+        const wanted = isLimit ? (error.waitMs ?? usual) : Math.max(error.waitMs ?? 0, usual);
         const waitMs = Math.min(Math.max(wanted, shortest), longest);
         if ((isLimit || waitMs >= NOTICEABLE_MS) && notice !== told.get(run)) {
           told.set(run, notice);
