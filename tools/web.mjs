@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
-import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { homedir } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
@@ -19,6 +19,8 @@ const pageFolder = fileURLToPath(new URL('../dist/page/', import.meta.url));
 const serviceAddress = /^\/(api|health|__control)(\/|$)/;
 
 const COOKIE_RULES = 'HttpOnly; SameSite=Lax; Path=/; Max-Age=31536000';
+
+const SECRET = /^[\w-]{32}$/;
 
 const options = readOptions();
 let port = options.port;
@@ -133,11 +135,17 @@ async function answer(request, response) {
  * @param {string} file
  */
 async function keepSecret(file) {
-  const known = await readFile(file, 'utf8').catch(() => '');
-  if (known) return known;
+  const known = await readFile(file, 'utf8').catch((error) => {
+    if (error.code === 'ENOENT') return '';
+    console.error(error.message);
+    process.exit(1);
+  });
+  if (SECRET.test(known)) return known;
+  if (known) await rename(file, `${file}.damaged-${Date.now()}`);
   const made = randomBytes(24).toString('base64url');
   await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-  await writeFile(file, made, { mode: 0o600 });
+  // Without flushing, a power cut could leave NUL bytes.
+  await writeFile(file, made, { mode: 0o600, flush: true });
   return made;
 }
 

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { type IncomingMessage, type RequestOptions, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -19,6 +19,8 @@ let data: string;
 beforeAll(async () => {
   const script = fileURLToPath(new URL('web.mjs', import.meta.url));
   data = await mkdtemp(join(tmpdir(), 'quelix-web-'));
+  // As after a power cut: the address must open the page all the same.
+  await writeFile(join(data, 'page-secret'), '\0'.repeat(32));
   const started = spawn(process.execPath, [script, '--port', '0', '--data', data], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
