@@ -76,6 +76,14 @@ test('a damaged line loses only its own change, and the damaged file is kept', (
   expect(readFileSync(join(folder, copy), 'utf8')).toBe(damaged);
 });
 
+test('a lost counter never gives a record the number of another one', () => {
+  const file = join(folder, 'records');
+  writeFileSync(file, '["counters","notes",\0\0\n["notes","7","kept"]\n');
+  const records = new Records(file);
+  expect(records.nextId('notes')).toBe(8);
+  records.close();
+});
+
 test('the file can be replaced while it is open, and takes more changes', () => {
   const file = join(folder, 'records');
   const records = new Records(file);

@@ -34,8 +34,11 @@ export class Records {
     const lines = readWholeLines(file);
     const changes = lines.map(parseChange).filter((change) => change !== null);
     for (const change of changes) this.change(...change);
+    const hasDamage = changes.length < lines.length;
+    // A counter may be among what was lost. Counting from 1 again would replace other records.
+    if (hasDamage) for (const name of [...this.tables.keys()]) this.countOn(name);
     // Deleted records don't stay on the disk.
-    if (lines.length > this.size()) this.tryToCompact({ hasDamage: changes.length < lines.length });
+    if (hasDamage || lines.length > this.size()) this.tryToCompact({ hasDamage });
     this.descriptor ??= openLines(file);
   }
 
@@ -69,8 +72,7 @@ export class Records {
     for (const items of this.tables.values()) items.clear();
     for (const [name, items] of Object.entries(seed)) {
       for (const item of items) this.change(name, String(item.id), item);
-      const numbers = items.map(({ id }) => Number(id)).filter(Number.isInteger);
-      this.change(COUNTERS, name, Math.max(0, ...numbers));
+      this.countOn(name);
     }
     this.compact();
   }
@@ -92,6 +94,16 @@ export class Records {
   private change(name: string, id: string, item?: unknown): void {
     if (item === undefined) this.itemsOf(name).delete(id);
     else this.itemsOf(name).set(id, item);
+  }
+
+  /** Makes the next number of a table higher than those of its records. */
+  private countOn(name: string): void {
+    if (name === COUNTERS) return;
+    let highest = this.table<number>(COUNTERS).get(name) ?? 0;
+    for (const id of this.itemsOf(name).keys()) {
+      if (Number.isInteger(Number(id))) highest = Math.max(highest, Number(id));
+    }
+    this.change(COUNTERS, name, highest);
   }
 
   private store(change: Change): void {
