@@ -67,7 +67,7 @@ export interface CloudRequests
   };
   'GET /api/v1/chat/histories/grouped/{projectId}': {
     query: { include_tasks: boolean | 'true' | 'false' };
-    answer: GroupedHistoryProject;
+    answer: SessionHistory;
   };
   'PUT /api/v1/chat/project/{projectId}/name': {
     query: { new_name: string };
@@ -279,6 +279,14 @@ export interface GroupedHistoryProject {
   total_completed_tasks: number;
   total_ongoing_tasks: number;
   average_tokens_per_task: number;
+}
+
+export interface SessionHistory extends GroupedHistoryProject {
+  /**
+   * The tasks that the user has deleted. The service may have lost others that it doesn't list. Without this
+   * field, those that it doesn't list were deleted.
+   */
+  deleted_task_ids?: string[];
 }
 
 /** Server-sent events, closed at the end; or one error. */

@@ -200,6 +200,12 @@ test('the history is grouped by session, and anyone with the link can play a ses
       { project_id: 'p2' },
     ],
   });
+  const { body: mistake } = await alice('POST', '/chat/history', { ...run, task_id: 't4' });
+  await alice('DELETE', `/chat/history/${mistake.id}`);
+  expect((await alice('GET', '/chat/histories/grouped/p1')).body).toMatchObject({
+    tasks: [{ task_id: 't3' }, { task_id: 't1' }],
+    deleted_task_ids: ['t4'],
+  });
   const bob = await signUp(BOB);
   expect((await bob('GET', '/chat/histories')).body.items).toEqual([]);
   expect((await bob('POST', '/chat/share', { task_id: 't1' })).status).toBe(404);

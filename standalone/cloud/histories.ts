@@ -22,6 +22,7 @@ const COMPLETED = 2;
 const LONGEST_PAUSE_SECONDS = 5;
 
 type Owned<Item> = Item & { owner: number };
+type DeletedTask = Pick<Owned<StoredHistory>, 'owner' | 'project_id' | 'task_id'>;
 interface Share {
   task_id: string;
   owner: number;
@@ -39,6 +40,7 @@ export function createHistories(
   const projects = records.table<CloudProject>('projects');
   const triggers = records.table<Owned<CloudTrigger>>('triggers');
   const shares = records.table<Share>('shares');
+  const deleted = records.table<DeletedTask>('deleted_tasks');
 
   function historyOf(caller: Account, id: string): Owned<StoredHistory> {
     const history = histories.get(id);
@@ -85,6 +87,8 @@ export function createHistories(
   async function remove(history: Owned<StoredHistory>): Promise<boolean> {
     const { id, owner, project_id, task_id } = history;
     await Promise.all([steps.remove(owner, task_id), files.removeOf(owner, task_id)]);
+    // Otherwise pages couldn't tell it from one whose record was damaged.
+    deleted.put(`${owner}/${task_id}`, { owner, project_id, task_id });
     histories.remove(id);
     const isOfSession = (one: Owned<StoredHistory>) =>
       one.owner === owner && one.project_id === project_id;
@@ -162,12 +166,16 @@ export function createHistories(
       if (query.include_tasks !== 'true') for (const one of groups) one.tasks = [];
       return { projects: groups };
     },
-    'GET /api/v1/chat/histories/grouped/{projectId}': ({ caller, parameters }) =>
-      group(
-        caller,
-        parameters.projectId,
-        ownHistories(caller).filter((one) => one.project_id === parameters.projectId),
-      ),
+    'GET /api/v1/chat/histories/grouped/{projectId}': ({ caller, parameters }) => {
+      const isOfSession = (one: { project_id: string }) => one.project_id === parameters.projectId;
+      return {
+        ...group(caller, parameters.projectId, ownHistories(caller).filter(isOfSession)),
+        deleted_task_ids: deleted
+          .all()
+          .filter((one) => one.owner === caller.id && isOfSession(one))
+          .map(({ task_id }) => task_id),
+      };
+    },
     'PUT /api/v1/chat/project/{projectId}/name': ({ caller, parameters, query }) => {
       const name = requiredText(query, 'new_name');
       for (const history of histories.all()) {

@@ -296,6 +296,16 @@ test('what an earlier version has not sent is posted, and a deleted task stays a
   );
 });
 
+test('a task that the cloud has lost stays, unlike one that it names as deleted', async () => {
+  const record = { projectId: PROJECT, question: 'Q', attaches: [], answers: [], createdAt: 1 };
+  await saveTaskRecord({ ...record, taskId: 'lost', historyId: '5' });
+  await saveTaskRecord({ ...record, taskId: 'deleted', historyId: '6' });
+  services.answer(GROUPED, () => ({ ...TWO_TASKS, deleted_task_ids: ['deleted'] }));
+  await hydrate();
+  expect(taskIds()).toEqual(['lost', 'old', 'new']);
+  expect(contents('lost')).toEqual(['Q', 'Answer of lost']);
+});
+
 test('a first message that only this computer knows is shown once the backend is back', async () => {
   services.answer(GROUPED, () => history());
   services.answer('GET /runs', () => {

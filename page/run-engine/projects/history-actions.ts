@@ -1,4 +1,4 @@
-import type { GroupedHistoryProject } from '#api/cloud.ts';
+import type { GroupedHistoryProject, SessionHistory } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
@@ -115,7 +115,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   };
 }
 
-export async function fetchSessionHistory(projectId: string): Promise<GroupedHistoryProject> {
+export async function fetchSessionHistory(projectId: string): Promise<SessionHistory> {
   const path = at('/api/v1/chat/histories/grouped/{projectId}', { projectId });
   // A refusal must not look like an empty list, which means that the tasks were deleted.
   const history = requireAccepted(await cloudGet(path, { include_tasks: true }));

@@ -1,5 +1,5 @@
 import type { RunRecord } from '#api/backend.ts';
-import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
+import type { SessionHistory, StoredHistory } from '#api/cloud.ts';
 import { inParallel } from '#api/in-parallel.ts';
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
 import { REQUESTS_AT_ONCE } from '#page/foundation/requests/connection.ts';
@@ -37,7 +37,7 @@ import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-w
 
 interface Sources {
   /** Null when the cloud can't be reached. */
-  history(): Promise<GroupedHistoryProject | null>;
+  history(): Promise<SessionHistory | null>;
   /** Queues a waiting message from this computer's records, which the backend may not have. */
   queue(record: TaskRecord): void;
 }
@@ -74,11 +74,12 @@ export async function loadSessionTasks(
   await showKnownTasks(session, records);
 
   const history = await listing;
-  if (history) await settleWithCloud(chat, records, history.tasks ?? []);
+  if (history) await settleWithCloud(chat, records, history);
   // Runs at work may not have reached the cloud's list yet.
   const unlisted = (runs ?? []).filter(({ status }) => !history || isUnfinishedRun(status));
   const listed = [
-    ...(history ? recordsOf(projectId, history) : recordsTakenByCloud(session, records)),
+    ...(history ? recordsOf(projectId, history) : []),
+    ...recordsTakenByCloud(session, records, history),
     ...recordsOfRuns(projectId, unlisted),
   ];
   await showListedTasks(session, listed);
@@ -227,7 +228,7 @@ interface ListedTask {
  * Returns the records of the tasks in the cloud's list, and creates those that this computer lacks.
  * Leaves out waiting messages, which are listed too if an earlier attempt to begin them failed.
  */
-function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): ListedTask[] {
+function recordsOf(projectId: string, { tasks = [] }: SessionHistory): ListedTask[] {
   return tasks
     .filter(({ task_id: id }) => id && !isTaskDeleted(id) && !getTaskRecord(id)?.isWaiting)
     .map((task, index) => {
@@ -258,11 +259,19 @@ function recordsOf(projectId: string, { tasks = [] }: GroupedHistoryProject): Li
 }
 
 /**
- * Used when the cloud can't list its tasks. It may still have the steps of those that it has
- * accepted.
+ * Returns the tasks that the cloud has accepted and can't list. It may still have their steps.
  */
-function recordsTakenByCloud({ runs }: LoadingSession, records: TaskRecord[]): ListedTask[] {
-  return runs ? records.filter(({ historyId }) => historyId).map((record) => ({ record })) : [];
+function recordsTakenByCloud(
+  { runs }: LoadingSession,
+  records: TaskRecord[],
+  history: SessionHistory | null,
+): ListedTask[] {
+  const mayLackTasks = !history || history.deleted_task_ids;
+  if (!runs || !mayLackTasks) return [];
+  const listed = new Set(history?.tasks.map(({ task_id }) => task_id));
+  return records
+    .filter(({ taskId, historyId }) => historyId && !listed.has(taskId) && !isTaskDeleted(taskId))
+    .map((record) => ({ record }));
 }
 
 /** For runs that only this computer's backend knows. Their journals tell what the user asked. */
@@ -286,12 +295,13 @@ function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
 async function settleWithCloud(
   chat: ChatStore,
   records: TaskRecord[],
-  tasks: StoredHistory[],
+  { tasks = [], deleted_task_ids: deleted }: SessionHistory,
 ): Promise<void> {
   const listed = new Set(tasks.map(({ task_id }) => task_id));
   for (const { taskId, historyId, createdAt, unsaved } of records) {
     const isNew = Date.now() - createdAt < NEW_MS;
-    if (historyId && !isNew && !listed.has(taskId)) {
+    const isDeleted = deleted ? deleted.includes(taskId) : historyId && !isNew;
+    if (isDeleted && !listed.has(taskId)) {
       chat.getState().removeTask(taskId);
       await deleteTaskRecord(taskId);
     } else if (unsaved) {
