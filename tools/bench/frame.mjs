@@ -70,7 +70,15 @@ async function firstScripts() {
  * @param {Record<'page' | 'cloud', string>} addresses
  */
 async function seedCloud({ page, cloud }) {
-  const user = { id: 1, user_id: 1, username: 'ann', email: USER.email, password: '' };
+  const origin = new URL(page).origin;
+  const signedIn = await fetch(`${cloud}/api/v1/user/sign-in`, {
+    method: 'POST',
+    headers: { Origin: origin },
+    body: JSON.stringify(USER),
+  });
+  // The page stays signed in to the account with this number.
+  const { user_id: id } = await signedIn.json();
+  const user = { id, user_id: id, username: 'ann', email: USER.email, password: '' };
   const date = (/** @type {number} */ minutes) => new Date(minutes * 60_000).toISOString();
   const shared = { user_id: user.id, status: 'active', description: null, metadata: {} };
   const spaces = Array.from({ length: SPACES }, (_, index) => ({
@@ -112,7 +120,7 @@ async function seedCloud({ page, cloud }) {
   }));
   const response = await fetch(`${cloud}/__control/reset`, {
     method: 'POST',
-    headers: { Origin: new URL(page).origin },
+    headers: { Origin: origin },
     body: JSON.stringify({ seed: { users: [user], spaces, projects, histories } }),
   });
   if (!response.ok) throw new Error(await response.text());
