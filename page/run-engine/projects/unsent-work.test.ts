@@ -58,6 +58,16 @@ test('what the user answers in the meantime is kept', async () => {
   expect(texts).toEqual(['In English', 'As a table']);
 });
 
+test('a plan that was started just before a reload starts once', async () => {
+  const plan = { id: 'plan', subtasks: [{ id: '1', content: 'Look' }], startedAt: 1 };
+  await saveTaskRecord({ ...RECORD, answers: [], plan });
+  for (let reload = 0; reload < 2; reload++) {
+    await sendUnsent(services.chat, getTaskRecord('task') ?? RECORD);
+    await settle();
+  }
+  expect(services.requestsTo(`POST /task/${PROJECT}/start`)).toHaveLength(1);
+});
+
 test('a task that reached the backend just when its page was closed is followed, not begun again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   services.answer('GET /runs', { runs: [{ run_id: 'task', project_id: PROJECT, version: 1 }] });

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { CloudSpace } from '#api/cloud.ts';
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
@@ -34,6 +35,25 @@ test.each([
   expect(requestsTo('POST /api/v1/spaces/a/projects')[0]?.body).toMatchObject({
     workdir_mode: mode,
   });
+});
+
+test('a message that is sent while the Spaces are still loading waits for them', async () => {
+  spaceStore.setState(freshSpaceState());
+  const answer = heldAnswer<CloudSpace[]>();
+  const { names } = startServices({
+    'GET /api/v1/spaces': () => answer.promise,
+    'GET /api/v1/spaces/a/projects': [],
+    'POST /workspace/scratch': { workspace_root: '/a' },
+    'POST /api/v1/spaces/a/projects': { code: 1, text: 'This is all that the test needs' },
+  });
+  changeStartDraft({ text: 'Write a note' });
+  const starting = startSession('single-agent');
+  await vi.waitFor(() => expect(names).toContain('GET /api/v1/spaces'));
+  answer.give([
+    { id: 'a', name: 'Alpha', user_id: 7, source_type: 'blank', status: 'active' } as never,
+  ]);
+  await starting;
+  expect(names).toContain('POST /api/v1/spaces/a/projects');
 });
 
 test('a message that was on its way at a log-out is not sent as the next user, and waits for its own', async () => {

@@ -6,6 +6,7 @@ import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { type Services, settle, startServices } from '#page/testing/services.ts';
 import { findNameFault, saveWorker } from './save-worker.ts';
+import { draftOf, formOf } from './worker-form.ts';
 
 const EMAIL = 'ann@example.test';
 const EXA = { id: 0, key: 'EXA Search', name: 'EXA Search', description: '' };
@@ -68,6 +69,18 @@ test('a worker has the chosen tools, and keeps its servers while the backend is 
   expect(workers()).toMatchObject([{ type: 'Finder' }]);
   const { mcpServers } = workers()[0]?.workerInfo?.mcp_tools ?? {};
   expect(Object.keys(mcpServers ?? {})).toEqual(['address-book']);
+});
+
+test('an edited worker keeps its model while that is not listed, until the user chooses another', async () => {
+  await saveWorker({ ...SCOUT, providerId: 5 });
+  const [scout] = workers();
+  const config = { model_platform: 'openai', model_type: 'other' };
+  const other = { value: 'other', label: 'Other', config, providerId: 6 };
+  const lists = { quelix: [], custom: [other], local: [] };
+  const form = formOf(scout);
+  expect(draftOf(form, lists, scout).providerId).toBe(5);
+  const model = { platform: 'custom', value: 'other' } as const;
+  expect(draftOf({ ...form, model }, lists, scout).providerId).toBe(6);
 });
 
 test('only a task that has begun is told about a new worker', async () => {

@@ -1,5 +1,5 @@
 import { type CompletionRequest, type Message, textOf } from './conversation.ts';
-import { ollamaChat } from './protocols.ts';
+import { type Body, ollamaChat } from './protocols.ts';
 import {
   chat,
   countTokens,
@@ -58,6 +58,11 @@ export function ollama(size = USUAL_SIZE): StrictService {
         url === '/api/chat' &&
         sent.some(({ content }: Message) => Array.isArray(content)) &&
         complain('json: cannot unmarshal array into Go struct field of type string'),
+      // Its model learns only from this which tool a result is from.
+      'a result without the name of its tool': ({ messages: sent }, { url }) =>
+        url === '/api/chat' &&
+        sent.some(({ role, tool_name }: Body) => role === 'tool' && !tool_name) &&
+        complain('a result names no tool'),
     },
   };
 }
