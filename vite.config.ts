@@ -12,6 +12,7 @@ export default defineConfig({
     emptyOutDir: true,
     // Files stay files: a content security policy need not allow data addresses for them.
     assetsInlineLimit: 0,
+    license: { fileName: 'licenses.md' },
     // In kB: that of the code editor, which is only loaded when code is first shown.
     chunkSizeWarningLimit: 3200,
     rolldownOptions: {

@@ -2,6 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { isBuiltin } from 'node:module';
 import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { licensesOfPackages } from './licenses.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -90,7 +91,7 @@ export function hostBundles(folder) {
       format: 'esm',
       target: 'node20',
       sourcemap: true,
-      plugins: [packagesOfTheStart, listOfContents],
+      plugins: [packagesOfTheStart, listOfContents, licensesOfPackages],
       banner: { js: PROVIDE_REQUIRE },
     },
     {
