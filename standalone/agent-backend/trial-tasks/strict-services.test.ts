@@ -37,6 +37,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.useRealTimers();
+  vi.unstubAllEnvs();
   for (const end of endings.splice(0)) end();
   backend.close();
   await rm(folder, { recursive: true, maxRetries: 10 });
@@ -159,6 +160,20 @@ test('a new model gets no thoughts of the one before, which gets its own back la
   Object.assign(request, first.request);
   expect(await chat.ask('Add up water.txt and tea.txt')).toMatchObject({ step: 'end' });
   expect(first.asked.at(-1)?.lostThoughts).toEqual([]);
+});
+
+test('OpenRouter gets the thoughts of its models back, also as "OpenAI Compatible"', async () => {
+  await writeLetters({ 'rent.txt': 700, 'water.txt': 80 }, 3);
+  const { request, asked } = await start(SERVICES.OpenRouter as StrictService);
+  vi.stubEnv('HTTP_PROXY', new URL(request.api_url).origin);
+  const chat = openChat({
+    ...request,
+    model_platform: 'openai-compatible-model',
+    api_url: 'http://openrouter.ai/api/v1',
+  });
+  expect(await chat.ask('Add up rent.txt, then water.txt')).toMatchObject({ step: 'end' });
+  expect(await chat.ask('Add up water.txt')).toMatchObject({ step: 'end' });
+  expect(rulesBrokenBy(asked)).toEqual([]);
 });
 
 test.each([

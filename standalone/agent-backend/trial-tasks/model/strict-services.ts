@@ -227,6 +227,26 @@ export const SERVICES: Record<string, StrictService> = {
     },
   },
 
+  'AWS Bedrock': {
+    wants: 'newer models only at /openai/v1/responses',
+    saved: { model_platform: 'aws-bedrock', api_url: '/v1' },
+    protocols: {
+      ...chat(inField('none')),
+      ...chat(inField('none'), '/openai/v1'),
+      '/openai/v1/responses': responses,
+    },
+    tooLong: openaiTooLong,
+    rules: {
+      'the path of its model': (_, { url }) =>
+        !!url?.startsWith('/v1/') &&
+        refusal(404, "The model 'openai.gpt-5.5' isn't supported on this route."),
+      'the protocol of its model': (_, { url }) =>
+        url === '/openai/v1/chat/completions' &&
+        refusal(400, `The model 'openai.gpt-5.5' does not support the '${url}' API`),
+    },
+    faults: openaiFaults,
+  },
+
   OpenRouter: {
     wants: 'the details of thoughts back',
     saved: { model_platform: 'openrouter', api_url: '/api/v1' },
@@ -288,6 +308,14 @@ export const SERVICES: Record<string, StrictService> = {
         (temperature ?? top_p) !== undefined &&
         refusal(400, '`temperature` is deprecated for this model.'),
     },
+  },
+
+  MiniMax: {
+    wants: "Anthropic's protocol below its own address",
+    saved: { model_platform: 'anthropic', model_type: 'MiniMax-M3', api_url: '/anthropic' },
+    protocols: { '/anthropic/v1/messages': messages },
+    thinksAloud: true,
+    tooLong: refusal(400, 'invalid params, context window exceeds limit'),
   },
 
   Grok: {

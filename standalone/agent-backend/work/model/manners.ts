@@ -1,10 +1,9 @@
 import type { AssistantModelMessage, ModelMessage } from 'ai';
+import type { Route } from './providers.ts';
 import { withoutReasoning } from './signed-thoughts.ts';
 
 /** How a service wants to be asked for one of its models, as its refusals have shown. */
-export interface Manners {
-  /** Newer models of OpenAI call tools only there. False if a refusal only seemed to lead there. */
-  usesResponses?: boolean;
+export interface Manners extends Route {
   /** Whether `reasoning_content` has to stand in every answer that goes back, or in none. */
   thoughts?: 'everywhere' | 'nowhere';
   /** Whether the user may only speak after an answer, and not right after a tool's result. */
@@ -42,7 +41,8 @@ const thoughtless = new WeakSet<ModelMessage>();
  * The first that is new counts, because many refusals also mention the thinking effort.
  */
 const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | null][] = [
-  [/\/responses\b/, () => ({ usesResponses: true })],
+  [/isn.t supported on this route/i, () => ({ usesOtherPrefix: true })],
+  [/\/responses\b|support the '\S+\/chat\/completions' API/i, () => ({ usesResponses: true })],
   [
     /reasoning_content/,
     ({ reason }) => {

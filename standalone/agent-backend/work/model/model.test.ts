@@ -60,7 +60,11 @@ async function ask(config: Partial<ChatRunRequest>, onText?: Question['onText'])
 test.each<[Partial<ModelConfig> & { path?: string }, string, object]>([
   [{}, '/v1/chat/completions', { authorization: 'Bearer sk-1' }],
   [{ path: '/api/v3/' }, '/api/v3/chat/completions', {}],
+  [{ path: '/api/v3/chat/completions' }, '/api/v3/chat/completions', {}],
+  [{ path: '/v1/responses/' }, '/v1/chat/completions', {}],
   [{ model_platform: 'anthropic' }, '/v1/messages', { 'x-api-key': 'sk-1' }],
+  [{ model_platform: 'anthropic', path: '/v1/messages' }, '/v1/messages', {}],
+  [{ model_platform: 'anthropic', path: '/anthropic' }, '/anthropic/v1/messages', {}],
   [{ model_platform: 'azure' }, '/openai/v1/chat/completions', { 'api-key': 'sk-1' }],
   [
     {
@@ -81,6 +85,17 @@ test.each<[Partial<ModelConfig> & { path?: string }, string, object]>([
   expect(asked).toMatchObject([{ url: expected, headers }]);
   expect(said).toContain('refused the key');
   expect(said).toContain('Settings > Models');
+});
+
+test("Anthropic's protocol is also found right below the address that the user has entered", async () => {
+  const config = { model_platform: 'anthropic', api_url: `${origin}/anthropic` };
+  const page = { status: 200, type: 'text/html', body: '<title>Home</title>' };
+  refusals = [page];
+  answer = { status: 401, body: '{"error":{"message":"wrong key"}}' };
+  expect(await ask(config)).toContain('wrong key');
+  expect(asked.map(({ url }) => url)).toEqual(['/anthropic/v1/messages', '/anthropic/messages']);
+  refusals = [{ status: 404, body: '{"error":{"message":"no such model"}}' }, page];
+  expect(await ask(config)).toContain('no such model');
 });
 
 test("an unknown model is reported, and a model without an address isn't connected", async () => {

@@ -2,12 +2,13 @@ import type { AssistantModelMessage, FinishReason, LanguageModel, ModelMessage }
 import type { ModelConfig } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
+import { asMeant } from './addresses.ts';
 import { endOfAnswer } from './end-of-answer.ts';
 import { explainFailure, ModelFailed } from './failures.ts';
 import { findCure, inForm, type Manners, mannersOf, remember } from './manners.ts';
 import { findOwnServer, type OwnServer } from './own-server.ts';
 import { plainTool } from './plain-tool.ts';
-import { connectProvider } from './providers.ts';
+import { connectProvider, type Route } from './providers.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
 import { withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
 
@@ -85,15 +86,17 @@ const LONG_ANSWER = 24_000;
 /** Servers stop a little before the end of a model's room. */
 const FULL = 0.95;
 
-/** Returns null if the settings name no service. */
+/** Returns null if the settings name no service. `known` is what needs no refusal to be known. */
 export async function connectModel(
-  config: ModelConfig & { thinking_effort?: string },
+  given: ModelConfig & { thinking_effort?: string },
+  known: Manners = {},
 ): Promise<Model | null> {
+  const config = asMeant(given);
   const { reasoning_effort: savedEffort, ...parameters } = config.model_config_dict ?? {};
   const saved = { ...config, model_config_dict: parameters };
-  let provider = await connectProvider(saved);
+  let route: Route = known;
+  let provider = await connectProvider(saved, route);
   if (!provider) return null;
-  let usesResponses = false;
   const { model_platform, model_type, api_url, api_key: key, thinking_effort } = config;
   const name = model_type || say('The model');
   const service = api_url || model_platform;
@@ -103,9 +106,11 @@ export async function connectModel(
   const needsLimit =
     model_platform === 'anthropic' && !name.includes('claude-') && mostWritten === Infinity;
 
-  async function connect(isNewer = false): Promise<LanguageModel> {
-    if (isNewer !== usesResponses) provider = await connectProvider(saved, isNewer);
-    usesResponses = isNewer;
+  async function connect({ usesResponses, usesOtherPrefix }: Route): Promise<LanguageModel> {
+    if (usesResponses !== route.usesResponses || usesOtherPrefix !== route.usesOtherPrefix) {
+      route = { usesResponses, usesOtherPrefix };
+      provider = await connectProvider(saved, route);
+    }
     return provider as LanguageModel;
   }
 
@@ -118,7 +123,7 @@ export async function connectModel(
   }
 
   async function askIn(manners: Manners, question: Question): Promise<Answer> {
-    const connected = await connect(manners.usesResponses);
+    const connected = await connect(manners);
     const effort = effortIn(manners);
     const longestAnswer = longestIn(manners);
     const answer = await askProvider(connected, question, { manners, effort, longestAnswer });
@@ -151,7 +156,7 @@ export async function connectModel(
     let tried: Manners = {};
     let refusal: ModelFailed | null = null;
     for (;;) {
-      const manners = { ...mannersOf(id), ...tried };
+      const manners = { ...known, ...mannersOf(id), ...tried };
       try {
         const answer = await askIn(manners, { ...given, onText });
         if (!refusal?.isPassing) remember(id, tried);
@@ -162,19 +167,21 @@ export async function connectModel(
         onText(() => '');
         let failure =
           error instanceof ModelFailed ? error : await explainFailure(error, { model: name, key });
-        if (refusal && tried.usesResponses && !failure.refused && !failure.repeat) {
+        const findNext = ({ reason, parameter, refused, repeat }: ModelFailed) => {
+          const [effort, longestAnswer] = [effortIn(manners), longestIn(manners)];
+          const asked = { reason, parameter, messages, effort, longestAnswer };
+          return refused === 'question' || !repeat ? findCure(asked, manners, tried) : null;
+        };
+        let cure = findNext(failure);
+        if (!cure && refusal && tried.usesResponses && !failure.refused && !failure.repeat) {
           // The service doesn't have that address.
           tried.usesResponses = false;
           failure = refusal;
+          cure = findNext(failure);
         }
-        const { reason, parameter } = failure;
         const hasHelped =
-          failure.refused && !refusal?.isPassing && !isSame(reason, refusal?.reason);
+          failure.refused && !refusal?.isPassing && !isSame(failure.reason, refusal?.reason);
         if (hasHelped) remember(id, tried);
-        const [effort, longestAnswer] = [effortIn(manners), longestIn(manners)];
-        const asked = { reason, parameter, messages, effort, longestAnswer };
-        const mayHelp = failure.refused === 'question' || !failure.repeat;
-        const cure = mayHelp && findCure(asked, manners, tried);
         if (!cure) throw failure;
         tried = { ...tried, ...cure };
         refusal = failure;

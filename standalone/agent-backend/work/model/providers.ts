@@ -1,6 +1,7 @@
 import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
 import { openRoutes } from '#loopback/internet.ts';
+import { findMessages, isWebPage, withOtherPrefix, withVersion } from './addresses.ts';
 import { findRegion } from './bedrock.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';
 
@@ -14,18 +15,24 @@ interface Parameters extends Record<string, JSONValue | undefined> {
   max_tokens?: number;
 }
 
-/**
- * Returns null if the settings name no service. `usesResponses` is for models that call tools only
- * at `/responses`.
- */
+/** Where a service has a model, if that isn't the usual address. */
+export interface Route {
+  /** Newer models of OpenAI call tools only there. False if a refusal only seemed to lead there. */
+  usesResponses?: boolean;
+  /** Bedrock has models below `/v1` and below `/openai/v1`. */
+  usesOtherPrefix?: boolean;
+}
+
+/** Returns null if the settings name no service. */
 export async function connectProvider(
   config: ModelConfig,
-  usesResponses = false,
+  { usesResponses, usesOtherPrefix }: Route = {},
 ): Promise<LanguageModel | null> {
   const { model_platform, model_type = '', api_key = '', api_url = '' } = config;
   const parameters = (config.model_config_dict ?? {}) as Parameters;
   const extra = (config.extra_params ?? {}) as Record<string, string | undefined>;
-  const fetch = readable(await patientFetch());
+  const plainFetch = await patientFetch();
+  const fetch = readable(plainFetch);
 
   if (model_platform === 'aws-bedrock-converse' && model_type) {
     const { createAmazonBedrock } = await import('@ai-sdk/amazon-bedrock');
@@ -48,10 +55,12 @@ export async function connectProvider(
   }
 
   if (!/^https?:\/\//i.test(api_url) || !URL.canParse(api_url)) return null;
-  const baseURL = withVersion(api_url);
+  const address = withVersion(api_url);
+  const baseURL = usesOtherPrefix ? withOtherPrefix(address) : address;
   if (model_platform === 'anthropic') {
     const { createAnthropic } = await import('@ai-sdk/anthropic');
-    const fetchWithParameters = adding(() => ({ ...parameters, stream: true }), fetch);
+    const found = readable(findMessages(plainFetch));
+    const fetchWithParameters = adding(() => ({ ...parameters, stream: true }), found);
     return createAnthropic({ baseURL, apiKey: api_key, fetch: fetchWithParameters })(model_type);
   }
   if (model_platform === 'openrouter') {
@@ -95,8 +104,8 @@ export async function connectProvider(
     fetch: isOllama(config) ? viaOwnAddress(fetch) : fetch,
   };
   if (azure) {
-    const { address, deployment, ...access } = azure;
-    return createOpenAICompatible({ ...shared, baseURL: address, ...access })(deployment);
+    const { deployment, ...access } = azure;
+    return createOpenAICompatible({ ...shared, ...access })(deployment);
   }
   return createOpenAICompatible({ ...shared, baseURL, apiKey: api_key })(model_type);
 }
@@ -117,7 +126,7 @@ function findDeployment({
     deployment,
     headers: { 'api-key': api_key },
     newestAddress: `${origin}/openai/v1`,
-    address: isOld ? `${origin}/openai/deployments/${deployment}` : `${origin}/openai/v1`,
+    baseURL: isOld ? `${origin}/openai/deployments/${deployment}` : `${origin}/openai/v1`,
     ...(isOld && { queryParams: { 'api-version': version } }),
   };
 }
@@ -134,13 +143,6 @@ function adding(
   };
 }
 
-/** Many people enter only the service's host, but the API is below this path. */
-function withVersion(address: string): string {
-  const url = new URL(address);
-  if (url.pathname === '/') url.pathname = '/v1';
-  return url.href.replace(/\/+$/, '');
-}
-
 /** The address belongs to a web page. Often, only the end of its path is missing. */
 export class WebPageAnswered extends Error {}
 
@@ -148,7 +150,7 @@ function readable(ask: typeof fetch): typeof fetch {
   return async (address, options) => {
     const response = await ask(address, options);
     const type = response.headers.get('content-type') ?? '';
-    if (response.ok && type.includes('text/html')) throw new WebPageAnswered();
+    if (response.ok && isWebPage(response)) throw new WebPageAnswered();
     return response.ok && type.includes('application/json') ? asStream(response) : response;
   };
 }

@@ -22,7 +22,12 @@ beforeEach(async () => {
     const body = await text(request);
     const isForHost = request.url === '/subscription-token';
     asked.push(isForHost ? `${token} ${body}` : token);
-    const [status, answer] = isForHost ? host(JSON.parse(body)) : service(token);
+    const isForModel = request.url === '/v1/responses';
+    const [status, answer] = isForHost
+      ? host(JSON.parse(body))
+      : isForModel
+        ? service(token)
+        : [404, {}];
     response.writeHead(status).end(JSON.stringify(answer));
   });
   const url = `http://127.0.0.1:${await listenOnLoopback(server)}`;

@@ -35,7 +35,8 @@ export function subscriptionModel(
   let connected: { api_key: string; model: Promise<Model | null> } | undefined;
   async function askWith(api_key: string, question: Question): Promise<Answer> {
     if (connected?.api_key !== api_key) {
-      connected = { api_key, model: connectModel({ ...request, api_key, api_url: service ?? '' }) };
+      const config = { ...request, api_key, api_url: service ?? '' };
+      connected = { api_key, model: connectModel(config, { usesResponses: true }) };
     }
     const model = await connected.model;
     if (!model)

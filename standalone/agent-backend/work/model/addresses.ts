@@ -1,0 +1,60 @@
+import type { ModelConfig } from '#api/backend.ts';
+
+/** Many people copy the address of a request from a service's documentation. */
+const END_OF_REQUEST = /\/(chat\/completions|responses|messages)\/*$/;
+const OPENROUTER = /^https?:\/\/([^/]+\.)?openrouter\.ai(\/|$)/i;
+const VERSION = /\/v\d[^/]*$/;
+
+/** Returns the settings as they are meant, where the user has entered something else. */
+export function asMeant<Config extends ModelConfig>(config: Config): Config {
+  const { model_platform, api_url } = config;
+  const isOpenRouter = OPENROUTER.test(api_url ?? '') && model_platform !== 'anthropic';
+  return {
+    ...config,
+    api_url: api_url?.trim().replace(END_OF_REQUEST, ''),
+    // Its models want their thoughts back, which only its own protocol carries.
+    model_platform: isOpenRouter ? 'openrouter' : model_platform,
+  };
+}
+
+/** Many people enter only the service's host, but the API is below this path. */
+export function withVersion(address: string): string {
+  const url = new URL(address);
+  if (url.pathname === '/') url.pathname = '/v1';
+  return url.href.replace(/\/+$/, '');
+}
+
+/** Bedrock has some models only below the other one of its two paths. */
+export function withOtherPrefix(address: string): string {
+  return address.endsWith('/openai/v1')
+    ? address.replace(/\/openai\/v1$/, '/v1')
+    : address.replace(/\/v1$/, '/openai/v1');
+}
+
+/** Services that have Anthropic's protocol right below the address that the user has entered. */
+const withoutVersion = new Set<string>();
+
+/**
+ * Most makers document Anthropic's protocol with an address to which its programs add `/v1/messages`.
+ * Those who have it elsewhere are asked at `/messages`.
+ */
+export function findMessages(ask: typeof fetch): typeof fetch {
+  return async (given, options) => {
+    const address = String(given);
+    const base = address.replace(/\/messages$/, '');
+    if (VERSION.test(base) || withoutVersion.has(base)) return ask(address, options);
+    const usual = await ask(`${base}/v1/messages`, options);
+    if (!isMissing(usual)) return usual;
+    const other = await ask(address, options);
+    if (other.ok && !isMissing(other)) withoutVersion.add(base);
+    return isMissing(other) ? usual : other;
+  };
+}
+
+function isMissing(response: Response): boolean {
+  return response.status === 404 || response.status === 405 || isWebPage(response);
+}
+
+export function isWebPage({ headers }: Response): boolean {
+  return (headers.get('content-type') ?? '').includes('text/html');
+}
