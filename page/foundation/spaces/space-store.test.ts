@@ -36,7 +36,8 @@ async function startPage(state?: unknown, version = 3) {
     store: getSpaceStore,
     signIn: (user_id: number) => {
       getSpaceStore().resetForUser(user_id);
-      authStore.setState({ user_id });
+      const email = `${user_id}@example.com`;
+      authStore.getState().setAuth({ token: 'other', username: null, email, user_id });
     },
   };
 }

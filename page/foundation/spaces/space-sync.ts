@@ -1,6 +1,6 @@
 import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 import { inParallel } from '#api/in-parallel.ts';
-import { getAuthStore } from '../account/auth-store.ts';
+import { getAuthStore, noticeLeaving } from '../account/auth-store.ts';
 import { currentUser } from '../account/current-user.ts';
 import { inTurn } from '../in-turn.ts';
 import { waitForBackendReadiness } from '../installation/installation-store.ts';
@@ -63,11 +63,6 @@ export function currentUserKey(): string {
   return userKeyFor(getAuthStore().user_id);
 }
 
-/** Spaces are forgotten when the user signs out, so an earlier session's request can't serve the next one. */
-function currentSession(): string {
-  return `${currentUserKey()}/${getAuthStore().sessionNumber}`;
-}
-
 export function createSpaceSync(
   { get, change }: SpaceAccess,
   deleteSpaceOnServer: (spaceId: string) => Promise<void>,
@@ -79,39 +74,38 @@ export function createSpaceSync(
 
   /** The cloud will be back. By then another user may have signed in, whose Spaces are loaded anyway. */
   function tryAgain(load: () => Promise<void>): void {
-    const session = currentSession();
+    const hasLeft = noticeLeaving();
     setTimeout(() => {
-      if (currentSession() === session) void load();
+      if (!hasLeft()) void load();
     }, retryPause.next());
   }
 
   async function hydrate(userKey: string): Promise<void> {
-    const session = currentSession();
-    const isStillCurrentUser = () => currentUserKey() === userKey && currentSession() === session;
+    const hasLeft = noticeLeaving();
     const before = get().spaces;
     const listed = await listSpacesOf(userKey);
-    if (!isStillCurrentUser()) return;
+    if (hasLeft()) return;
     const isUsed = await Promise.all(listed.map(isWorthListing));
     const spaces = listed.filter((_, index) => isUsed[index]);
-    if (!isStillCurrentUser()) return;
+    if (hasLeft()) return;
     if (!withNewer(spaces, before, get().spaces).some(({ status }) => status === 'active')) {
       const space = await inTurn('quelix:first-space', () => ensureFirstSpace(userKey));
-      if (!isStillCurrentUser()) return;
+      if (hasLeft()) return;
       spaces.push(space);
     }
     change((state) => withSpaces(state, withNewer(spaces, before, state.spaces)));
 
-    void reconcileBindings(isStillCurrentUser);
+    void reconcileBindings(hasLeft);
     runtimeProjects()?.cleanupAutoCreatedEmptyProjects();
     change(pruneProjects);
     const legacySpace = spaces.find(isLegacySpace);
     if (legacySpace) moveRuntimeProjectsToSpace(legacySpace.id);
     // The user can begin before the sessions are there.
-    void loadSessions(isStillCurrentUser);
+    void loadSessions(hasLeft);
   }
 
   /** Those of the active Space, and those that decide which Spaces are listed. */
-  async function loadSessions(isStillCurrentUser: () => boolean): Promise<void> {
+  async function loadSessions(hasLeft: () => boolean): Promise<void> {
     const { activeSpaceId, spaces, projectsBySpaceId } = get();
     const undecided = Object.values(spaces).filter(
       (space) =>
@@ -123,15 +117,15 @@ export function createSpaceSync(
       activeSpaceId && isDue(activeSpaceId) && syncProjectsFromServer(activeSpaceId),
       sync.syncProjectsForSpaces(undecided.map(({ id }) => id)),
     ]);
-    if (isStillCurrentUser()) await cleanupInactiveEmptySpacesOnServer();
+    if (!hasLeft()) await cleanupInactiveEmptySpacesOnServer();
   }
 
   /** Runs in the background and never fails: the backend works without the Spaces' folders too. */
-  async function reconcileBindings(isStillCurrentUser: () => boolean): Promise<void> {
+  async function reconcileBindings(hasLeft: () => boolean): Promise<void> {
     await waitForBackendReadiness();
     const reconcile = async () => {
       const user = currentUser();
-      if (!user || !isLocalBackendAvailable() || !isStillCurrentUser()) return;
+      if (!user || !isLocalBackendAvailable() || hasLeft()) return;
       const kept = Object.values(get().spaces).filter(
         (space) => space.status !== 'archived' && !isLegacySpace(space),
       );
@@ -157,7 +151,7 @@ export function createSpaceSync(
   }
 
   async function syncProjects(spaceId: string, given?: GroupedHistoryProject[]): Promise<void> {
-    const session = currentSession();
+    const hasLeft = noticeLeaving();
     try {
       const id = await ensureCloudSpaceId({ get, change }, spaceId);
       const before = get().projectsBySpaceId[id] ?? {};
@@ -166,14 +160,14 @@ export function createSpaceSync(
         given ??
           fetchGroupedHistoryProjects({ includeTasks: false, spaceId: id }).catch(() => undefined),
       ]);
-      if (currentSession() !== session) return;
+      if (hasLeft()) return;
       storeProjects(id, projects, before, history ?? []);
       // Without the history, the state of the sessions is unknown.
       if (history === undefined) tryAgain(() => syncProjectsFromServer(spaceId));
       else retryPause.reset();
     } catch (error) {
       // Another user has signed in, for whom this doesn't matter.
-      if (currentSession() !== session) return;
+      if (hasLeft()) return;
       console.warn(`[spaceStore] Failed to sync projects for Space ${spaceId}:`, error);
       if (get().spaces[spaceId]) tryAgain(() => syncProjectsFromServer(spaceId));
     }
@@ -214,15 +208,16 @@ export function createSpaceSync(
     return once(projectSyncs, syncKey(spaceId), () => syncProjects(spaceId, history));
   }
 
-  const syncKey = (spaceId: string) => `${currentSession()}::${spaceId}`;
+  /** Another user's request must not serve this one. */
+  const syncKey = (spaceId: string) => `${getAuthStore().sessionNumber}/${spaceId}`;
 
   async function cleanupInactiveEmptySpacesOnServer(): Promise<void> {
-    const session = currentSession();
+    const hasLeft = noticeLeaving();
     const isDisposable = (spaceId: string) => {
       const { spaces, activeSpaceId, projectsBySpaceId } = get();
       const space = spaces[spaceId];
       return (
-        currentSession() === session &&
+        !hasLeft() &&
         spaceId !== activeSpaceId &&
         !!space &&
         Date.now() - space.updatedAt > ABANDONED_AFTER_MS &&
@@ -318,9 +313,9 @@ async function isWorthListing(space: Space): Promise<boolean> {
 /** Returns the cloud's id of a Space, creating it there if only this page knows it. */
 async function ensureCloudSpaceId({ get, change }: SpaceAccess, spaceId: string): Promise<string> {
   if (!isLocalLegacySpaceId(spaceId)) return spaceId;
-  const session = currentSession();
+  const hasLeft = noticeLeaving();
   const space = await proxyEnsureLegacySpace();
-  if (currentSession() !== session) throw new Error('Another user has signed in');
+  if (hasLeft()) throw new Error('Another user has signed in');
   const { activeSpaceId } = get();
   // Syncing a list of Spaces must not take the user out of the current one.
   const becomesActive = !activeSpaceId || activeSpaceId === spaceId;
