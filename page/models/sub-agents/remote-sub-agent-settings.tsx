@@ -1,6 +1,7 @@
 import { LoaderCircle } from 'lucide-react';
-import { useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
 import { settings } from '#page/foundation/settings.ts';
 import { Input } from '#page/kit/components/input.tsx';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
@@ -13,15 +14,23 @@ import { FormButtons } from '../form-buttons.tsx';
 import { ProviderLogo } from '../provider-logo.tsx';
 import { StatusDot } from '../status-dot.tsx';
 import { isDuration } from './remote-sub-agent.ts';
-import { useRemoteSubAgent } from './use-remote-sub-agent.ts';
+import { openSubAgentSettings } from './sub-agent-settings.ts';
 
 /** Agents of an outside service, to which the user's own may hand tasks. */
 export default function RemoteSubAgentSettings() {
   const { t } = useTranslation();
-  const agent = useRemoteSubAgent();
+  const [store] = useState(openSubAgentSettings);
+  const agent = useStore(store);
   const panel = useRef<HTMLDivElement>(null);
-  const { form, isLoading, hasLoadFailed, isSaving, error, areSecondsWrong, change } = agent;
-  const isUnknown = isLoading || hasLoadFailed;
+  useEffect(() => {
+    const { loading, load, dispose } = store.getState();
+    if (loading !== 'done') void load();
+    return dispose;
+  }, [store]);
+  const { form, loading, step, error, change } = agent;
+  const isLoading = loading === 'busy';
+  const isUnknown = loading !== 'done';
+  const areSecondsWrong = error === 'setting.remote-sub-agent-wrong-seconds';
   const isReady = isRemoteSubAgentReady(form);
   const mark = (isWrong: boolean) => ({
     disabled: isUnknown,
@@ -31,7 +40,9 @@ export default function RemoteSubAgentSettings() {
   const markSeconds = (seconds: string) => mark(areSecondsWrong && !isDuration(seconds));
   return (
     <SettingsSectionPage>
-      {hasLoadFailed && <LoadFailure text={t('setting.load-failed')} onRetry={agent.reload} />}
+      {loading === 'failed' && (
+        <LoadFailure text={t('setting.load-failed')} onRetry={() => void agent.load()} />
+      )}
       <SettingsSection
         title={t('setting.models-configuration')}
         variant="horizontal"
@@ -66,7 +77,7 @@ export default function RemoteSubAgentSettings() {
                 className="ms-auto"
                 checked={form.enabled}
                 disabled={isUnknown}
-                isBusy={isSaving}
+                isBusy={step !== undefined}
                 onCheckedChange={(enabled) => void agent.toggle(enabled)}
               />
             </div>
@@ -119,12 +130,12 @@ export default function RemoteSubAgentSettings() {
           </div>
           {error && (
             <p role="alert" className="wrap-anywhere text-ds-error-text text-ds-text-meta">
-              {error}
+              {typeof error === 'string' ? t(error) : error.reason}
             </p>
           )}
           <FormButtons
-            isSaving={isSaving}
-            isResetting={false}
+            isSaving={step === 'save'}
+            isResetting={step === 'reset'}
             disabled={isUnknown}
             onReset={() => void agent.reset()}
             onSave={() => void saveOrFocusFault(panel.current, agent.save)}

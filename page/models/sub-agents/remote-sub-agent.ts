@@ -1,10 +1,11 @@
 import type { RemoteSubAgentProvider } from '#api/cloud.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
 import { cloudDelete, cloudGet, cloudPost, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { beginSaving, createOrUpdate } from '#page/foundation/requests/saving.ts';
 import {
   ignoreGone,
-  isRefusal,
   listOf,
   reasonOf,
   requireAccepted,
@@ -16,6 +17,8 @@ import {
   toRemoteSubAgentProviderBody,
   toRemoteSubAgentSettings,
 } from '#page/run-engine/models/index.ts';
+
+const TURN = 'quelix:remote-sub-agent';
 
 export async function loadRemoteSubAgent(): Promise<RemoteSubAgentForm> {
   const query = { provider_name: REMOTE_SUB_AGENT_PROVIDER };
@@ -52,19 +55,30 @@ export async function validateRemoteSubAgent(form: RemoteSubAgentForm): Promise<
 }
 
 /** Stores the form, and returns it as stored. */
-export async function storeRemoteSubAgent(form: RemoteSubAgentForm): Promise<RemoteSubAgentForm> {
+export function storeRemoteSubAgent(
+  form: RemoteSubAgentForm,
+  send = beginSaving(),
+): Promise<RemoteSubAgentForm> {
   const body = toRemoteSubAgentProviderBody(form);
-  // Another tab may have saved or removed it, or the answer to an earlier try was lost.
-  const { provider_id: providerId } = await loadRemoteSubAgent();
-  const answer =
-    providerId === undefined
-      ? await cloudPost('/api/v1/remote-sub-agent-providers', body)
-      : await cloudPut(at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId }), body);
-  if (isRefusal(answer)) throw new Error(translate('setting.failed-to-save-configuration'));
-  return toRemoteSubAgentSettings({ ...body, id: answer?.id ?? providerId });
+  const refused = translate('setting.failed-to-save-configuration');
+  return inTurn(TURN, async () => {
+    const id = await createOrUpdate(send, {
+      // Another tab may have saved or removed it.
+      find: async () => (await loadRemoteSubAgent()).provider_id,
+      create: async () =>
+        requireAccepted(await cloudPost('/api/v1/remote-sub-agent-providers', body), refused).id,
+      async update(providerId) {
+        const path = at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId });
+        requireAccepted(await cloudPut(path, body), refused);
+        return providerId;
+      },
+    });
+    return toRemoteSubAgentSettings({ ...body, id });
+  });
 }
 
 export async function removeRemoteSubAgent(providerId: number): Promise<void> {
   const path = at('/api/v1/remote-sub-agent-providers/{providerId}', { providerId });
-  await cloudDelete(path).then(requireAccepted).catch(ignoreGone);
+  const send = beginSaving();
+  await inTurn(TURN, () => send(() => cloudDelete(path).then(requireAccepted).catch(ignoreGone)));
 }
