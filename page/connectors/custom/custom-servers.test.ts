@@ -135,7 +135,6 @@ test('what a user changes while they log out does not reach the next one', async
   const changes: [RequestName, () => Promise<unknown>][] = [
     ['POST /api/v1/mcp/import/local', () => importServers(documentOf('unlisted', 'b'))],
     ['PUT /api/v1/mcp/users/{connectorId}', () => saveCustomMcpServer(toEditForm(record), record)],
-    ['DELETE /api/v1/mcp/users/{connectorId}', () => deleteCustomMcpServer(record)],
   ];
   const next = structuredClone(servers);
   for (const [request, change] of changes) {
@@ -147,6 +146,12 @@ test('what a user changes while they log out does not reach the next one', async
     await change().catch(() => {});
     expect(servers).toEqual(next);
   }
+  services.answer('DELETE /mcp/{name}', () => {
+    authStore.getState().logout();
+    return { success: true };
+  });
+  await expect(deleteCustomMcpServer(record)).rejects.toThrow();
+  expect(records).toMatchObject([{ id: record.id }, {}, {}]);
 });
 
 test('editing a disabled server doesn’t enable it, and keeps its other fields', async () => {
@@ -189,14 +194,42 @@ test('workers use a server as it is now', async () => {
   expect(given()).toMatchObject({ Old: { command: 'old' }, other: {} });
 });
 
-test('a failed deletion can be repeated', async () => {
-  const record = records[0] as UserConnector;
-  const carryOut = services.replyTo('DELETE /mcp/{name}');
-  services.answer('DELETE /mcp/{name}', () => refusal('Busy'));
-  await expect(deleteCustomMcpServer(record)).rejects.toThrow('Busy');
-  services.answer('DELETE /mcp/{name}', (sent) => carryOut(sent) as never);
-  await deleteCustomMcpServer(record);
-  expect([records, Object.keys(servers)]).toEqual([[], ['unlisted']]);
+test.each<RequestName>(['DELETE /mcp/{name}', 'DELETE /api/v1/mcp/users/{connectorId}'])(
+  'a deletion that fails at %s leaves the server listed, and can be repeated',
+  async (request) => {
+    const record = records[0] as UserConnector;
+    const carryOut = services.replyTo(request);
+    services.answer(request, () => refusal('Busy'));
+    await expect(deleteCustomMcpServer(record)).rejects.toThrow('Busy');
+    expect(records).toEqual([record]);
+    services.answer(request, (sent) => carryOut(sent) as never);
+    await deleteCustomMcpServer(record);
+    expect([records, Object.keys(servers)]).toEqual([[], ['unlisted']]);
+  },
+);
+
+test('servers of which only the answer was lost are added all the same', async () => {
+  for (const request of [
+    'POST /api/v1/mcp/import/local',
+    'POST /api/v1/mcp/import/remote',
+  ] as const) {
+    const carryOut = services.replyTo(request);
+    services.answer(request, (sent) => {
+      carryOut(sent);
+      throw new TypeError('Failed to fetch');
+    });
+  }
+  await importServers(documentOf('a'));
+  await addRemoteServer('far', 'https://far.test/mcp');
+  expect(servers).toMatchObject({ a: { command: 'new' }, far: { url: 'https://far.test/mcp' } });
+  expect(records.map(({ mcp_name }) => mcp_name)).toEqual(['Old', 'a', 'far']);
+});
+
+test('editing a server keeps what another tab has changed', async () => {
+  const record = { ...records[0], command: 'old', args: '["-v"]' } as UserConnector;
+  records = [{ ...record, args: '["-q"]' }];
+  await saveCustomMcpServer({ ...toEditForm(record), command: 'new' }, record);
+  expect(servers.Old).toMatchObject({ command: 'new', args: ['-q'] });
 });
 
 test.each([

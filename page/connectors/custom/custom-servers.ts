@@ -1,9 +1,12 @@
 import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
-import { getAuthStore, noticeLeaving } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { workersWithServer } from '#page/foundation/account/workers.ts';
+import { inTurn } from '#page/foundation/in-turn.ts';
+import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { cloudDelete, cloudGet, cloudPut } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { ignoreGone, isNotFound, listOf } from '#page/foundation/requests/service-response.ts';
 import { requireSuccess } from '../require-success.ts';
 import { parseMcpArgs, serializeMcpArgs } from './mcp-args.ts';
@@ -27,26 +30,30 @@ export function serverNameOf({ mcp_key, mcp_name }: UserConnector): string {
 }
 
 /** Takes effect with the agents' next task. Returns false if the cloud couldn't store it. */
-export async function setCustomMcpServerEnabled(
+export function setCustomMcpServerEnabled(
   record: UserConnector,
   enabled: boolean,
 ): Promise<boolean> {
-  const hasLeft = noticeLeaving();
+  const send = beginSaving();
   const name = serverNameOf(record);
   const server = enabled ? toMcpServer(record) : null;
-  if (server) await installMcpServer(name, server);
-  else await removeMcpServer(name);
-  if (hasLeft()) return false;
-  giveToWorkers(record, server);
-  try {
-    await changeRecord(record.id, { status: enabled ? ENABLED : DISABLED });
-    return true;
-  } catch (error) {
-    if (!isNotFound(error) || hasLeft()) return false;
-    // It was deleted on another page.
-    await removeMcpServer(name);
-    throw error;
-  }
+  return inTurn(turnOf(record), async () => {
+    await send(() => (server ? installMcpServer(name, server) : removeMcpServer(name)));
+    await send(async () => giveToWorkers(record, server));
+    try {
+      await changeRecord(record.id, { status: enabled ? ENABLED : DISABLED });
+      return true;
+    } catch (error) {
+      if (!isNotFound(error)) return false;
+      // It was deleted on another page.
+      await send(() => removeMcpServer(name));
+      throw error;
+    }
+  });
+}
+
+function turnOf({ id }: UserConnector): string {
+  return `quelix:mcp-server:${id}`;
 }
 
 /** What the user can change. */
@@ -74,17 +81,22 @@ export async function saveCustomMcpServer(
   form: McpServerEditForm,
   record: UserConnector,
 ): Promise<void> {
-  const hasLeft = noticeLeaving();
-  const { mcp_name, mcp_desc, command, argsArr, env, server_url } = form;
-  const change = isRemoteConnector(record)
-    ? { mcp_name, mcp_desc, server_url }
-    : { mcp_name, mcp_desc, command, args: serializeMcpArgs(argsArr), env };
-  await changeRecord(record.id, change);
-  // Otherwise a disabled one would be back among the agents' servers.
-  if (!isConnectorEnabled(record) || hasLeft()) return;
-  const server = toMcpServer({ ...record, ...change });
-  await updateMcpServer(serverNameOf(record), server);
-  giveToWorkers(record, server);
+  const send = beginSaving();
+  await inTurn(turnOf(record), async () => {
+    // Another tab may have changed it since it was shown.
+    const now = (await send(fetchRecords)).find(({ id }) => id === record.id) ?? record;
+    const merged = mergeChanges(toEditForm(record), form, toEditForm(now)).value;
+    const { mcp_name, mcp_desc, command, argsArr, env, server_url } = merged;
+    const change = isRemoteConnector(now)
+      ? { mcp_name, mcp_desc, server_url }
+      : { mcp_name, mcp_desc, command, args: serializeMcpArgs(argsArr), env };
+    await send(() => changeRecord(now.id, change));
+    // Otherwise a disabled one would be back among the agents' servers.
+    if (!isConnectorEnabled(now)) return;
+    const server = toMcpServer({ ...now, ...change });
+    await send(() => updateMcpServer(serverNameOf(now), server));
+    await send(async () => giveToWorkers(now, server));
+  });
 }
 
 /** Each of the user's workers has a copy of the servers that it uses. */
@@ -95,14 +107,15 @@ function giveToWorkers(record: UserConnector, server: McpServer | null): void {
   if (workers) setWorkerList(workersWithServer(workers, changed));
 }
 
-/** Can be repeated after a failure, until nothing is left of it. */
+/** It stays listed until the agents no longer have it, so that a deletion that was cut short can be repeated. */
 export async function deleteCustomMcpServer(record: UserConnector): Promise<void> {
-  const hasLeft = noticeLeaving();
-  await deleteRecord(record.id);
-  if (hasLeft()) return;
+  const send = beginSaving();
   const name = serverNameOf(record);
-  if (name) await removeMcpServer(name);
-  getAuthStore().checkAgentTool(record.mcp_name);
+  await inTurn(turnOf(record), async () => {
+    if (name) await send(() => removeMcpServer(name));
+    await send(() => deleteRecord(record.id));
+    await send(async () => getAuthStore().checkAgentTool(record.mcp_name));
+  });
 }
 
 /** The servers that the user added. */

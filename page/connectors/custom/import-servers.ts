@@ -1,7 +1,8 @@
 import type { McpServer } from '#api/backend.ts';
 import type { UserConnector } from '#api/cloud.ts';
-import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
+import { isLostConnection, untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { beginSaving, type Send } from '#page/foundation/requests/saving.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { requireSuccess } from '../require-success.ts';
 import {
@@ -43,24 +44,24 @@ function parseJson(text: string): unknown {
 export async function importServers(text: string): Promise<string[]> {
   const document = parseServersDocument(text);
   const names = Object.keys(document.mcpServers);
-  await addAllOrNone(names, async (install) => {
-    requireSuccess(await cloudPost('/api/v1/mcp/import/local', document));
+  await addAllOrNone(names, async (send, install) => {
+    await addOnce(send, names, () => cloudPost('/api/v1/mcp/import/local', document));
     const switchedOff: string[] = [];
     for (const [name, server] of Object.entries(document.mcpServers)) {
       if (Object(server).disabled === true) switchedOff.push(name);
       else await install(name, server);
     }
-    await switchOff(switchedOff);
+    await switchOff(send, switchedOff);
   });
   return names;
 }
 
 /** Not every cloud does so by itself. */
-async function switchOff(names: string[]): Promise<void> {
-  const records = names.length > 0 ? await fetchRecords() : [];
+async function switchOff(send: Send, names: string[]): Promise<void> {
+  const records = names.length > 0 ? await send(fetchRecords) : [];
   for (const record of records) {
     const isMeant = isConnectorEnabled(record) && names.some((name) => isNamed(record, name));
-    if (isMeant) await changeRecord(record.id, { status: DISABLED });
+    if (isMeant) await send(() => changeRecord(record.id, { status: DISABLED }));
   }
 }
 
@@ -72,16 +73,35 @@ export async function addRemoteServer(givenName: string, givenAddress: string): 
   if (!/^https?:$/.test(new URL(url).protocol)) {
     throw new Error(translate('connectors.remote-url-protocol'));
   }
-  await addAllOrNone([name], async (install) => {
+  await addAllOrNone([name], async (send, install) => {
     const body = { server_name: name, server_url: url };
-    const answer = requireSuccess(await cloudPost('/api/v1/mcp/import/remote', body));
-    const id = Number(answer.mcp_user?.id);
+    const answer = await addOnce(send, [name], () => cloudPost('/api/v1/mcp/import/remote', body));
+    const record = answer
+      ? answer.mcp_user
+      : (await send(fetchRecords)).find((one) => isNamed(one, name));
+    const id = Number(record?.id);
     if (!Number.isInteger(id) || id <= 0)
       throw new Error(translate('connectors.remote-missing-id'));
-    await changeRecord(id, { mcp_key: name, mcp_desc: name });
+    await send(() => changeRecord(id, { mcp_key: name, mcp_desc: name }));
     await install(name, { url });
   });
   return name;
+}
+
+/** Returns nothing if only the answer was lost: the servers are there. */
+async function addOnce<Answer>(
+  send: Send,
+  names: string[],
+  add: () => Promise<Answer>,
+): Promise<Answer | undefined> {
+  try {
+    return requireSuccess(await send(add));
+  } catch (error) {
+    if (!isLostConnection(error)) throw error;
+    const records = await send(() => untilAnswered(fetchRecords));
+    if (names.every((name) => records.some((record) => isNamed(record, name)))) return undefined;
+    throw error;
+  }
 }
 
 type Install = (name: string, server: McpServer) => Promise<void>;
@@ -89,27 +109,27 @@ type Install = (name: string, server: McpServer) => Promise<void>;
 /** When `add` fails, its changes are undone. */
 async function addAllOrNone(
   names: string[],
-  add: (install: Install) => Promise<void>,
+  add: (send: Send, install: Install) => Promise<void>,
 ): Promise<void> {
-  const hasLeft = noticeLeaving();
+  const send = beginSaving();
   const recordsBefore = await refuseTaken(names);
-  const serversBefore = await fetchMcpServers();
+  const serversBefore = await send(fetchMcpServers);
   const touched: string[] = [];
   try {
-    await add(async (name, server) => {
-      // The next user must not get the server, and the keys in it.
-      if (hasLeft()) throw new Error('The user has left');
-      // Noted before the answer: if that gets lost, the server may still have been installed.
-      touched.push(name);
-      await installMcpServer(name, server);
-    });
+    await add(send, (name, server) =>
+      send(() => {
+        // Noted before the answer: if that gets lost, the server may still have been installed.
+        touched.push(name);
+        return installMcpServer(name, server);
+      }),
+    );
   } catch (error) {
-    if (hasLeft()) throw error;
+    const undo = (step: () => Promise<unknown>) => send(step).catch(() => {});
     for (const name of touched) {
       const before = serversBefore[name];
-      await (before ? installMcpServer(name, before) : removeMcpServer(name)).catch(() => {});
+      await undo(() => (before ? installMcpServer(name, before) : removeMcpServer(name)));
     }
-    await removeNewRecords(names, recordsBefore).catch(() => {});
+    await undo(() => removeNewRecords(names, recordsBefore));
     throw error;
   }
 }
