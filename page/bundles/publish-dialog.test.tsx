@@ -11,18 +11,14 @@ const REQUIREMENTS = {
 };
 const PROFILE = { metadata: {}, spec: { mcpServers: [] } };
 
-test('a chosen file is still there when the dialog is opened for the next draft', async () => {
+test('files are chosen anew whenever the dialog is opened, because they may have changed', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  let version = 1;
   const review = {
     ...{ slug: 'kitchen', name: 'Kitchen', assets: ['bundle://tea.md'], warnings: [] },
     requirements: REQUIREMENTS,
   };
   startServices({
-    'GET /spaces/{spaceId}/workspace-configuration/review': () => ({
-      draft_version: version,
-      review,
-    }),
+    'GET /spaces/{spaceId}/workspace-configuration/review': { draft_version: 1, review },
     'GET /api/v1/workspace-bundles:resolve': () => refusal('None', 404),
   });
   const { render, run } = showComponents();
@@ -32,7 +28,7 @@ test('a chosen file is still there when the dialog is opened for the next draft'
         open={open}
         spaceId="s"
         user={{ email: 'ann@example.test', user_id: 7 }}
-        draft={{ version, document: PROFILE } as unknown as WorkspaceConfigurationDraft}
+        draft={{ version: 1, document: PROFILE } as unknown as WorkspaceConfigurationDraft}
         onOpenChange={() => {}}
         onApplyRequirements={() => {}}
         onPublished={() => {}}
@@ -44,9 +40,8 @@ test('a chosen file is still there when the dialog is opened for the next draft'
     Object.defineProperty(input, 'files', { value: [new File(['Tea'], 'my tea.md')] });
     input?.dispatchEvent(new Event('change', { bubbles: true }));
   });
-  await show(false);
-  expect(document.body.textContent).not.toContain('my tea.md');
-  version = 2;
-  await show(true);
   expect(document.body.textContent).toContain('my tea.md');
+  await show(false);
+  await show(true);
+  expect(document.body.textContent).toContain('Choose a local file');
 });

@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { User } from '#api/user.ts';
@@ -15,7 +15,7 @@ import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
 import { FailureNotice } from './failure-notice.tsx';
 import { createBundlePublish } from './publish.ts';
 import { PublishReview } from './publish-review.tsx';
-import { isReadyToPublish, type PublishState } from './publish-state.ts';
+import { isReadyToPublish } from './publish-state.ts';
 import { PublishedHandle } from './published-handle.tsx';
 
 interface BundlePublishDialogProps {
@@ -35,16 +35,11 @@ export default function BundlePublishDialog(props: BundlePublishDialogProps) {
   const { open, onOpenChange, draft, onPublished } = props;
   const [isBusy, setIsBusy] = useState(false);
   const isPublished = useRef(false);
-  /** Kept while the dialog is closed, until the bundle is published. */
-  const chosenFiles = useRef<PublishState['files']>(new Map());
 
   function change(isOpen: boolean): void {
     if (isBusy) return;
     onOpenChange(isOpen);
-    if (!isOpen && isPublished.current) {
-      chosenFiles.current = new Map();
-      onPublished();
-    }
+    if (!isOpen && isPublished.current) onPublished();
     isPublished.current = false;
   }
   return (
@@ -54,7 +49,6 @@ export default function BundlePublishDialog(props: BundlePublishDialogProps) {
         <Publishing
           key={draft.version}
           {...props}
-          chosenFiles={chosenFiles}
           onOpenChange={change}
           onBusyChange={setIsBusy}
           onPublished={() => {
@@ -67,24 +61,18 @@ export default function BundlePublishDialog(props: BundlePublishDialogProps) {
 }
 
 interface PublishingProps extends BundlePublishDialogProps {
-  chosenFiles: RefObject<PublishState['files']>;
   onBusyChange: (isBusy: boolean) => void;
 }
 
 function Publishing(props: PublishingProps) {
-  const { spaceId, user, draft, chosenFiles } = props;
+  const { spaceId, user, draft } = props;
   const { onOpenChange, onApplyRequirements, onPublished, onBusyChange } = props;
   const { t } = useTranslation();
-  const [publish] = useState(() =>
-    createBundlePublish({ spaceId, user, draft, chosenFiles: chosenFiles.current }),
-  );
+  const [publish] = useState(() => createBundlePublish({ spaceId, user, draft }));
   const state = useStore(publish.store);
-  const { review, files, isBusy, publishedHandle, alreadyPublished } = state;
+  const { review, isBusy, publishedHandle, alreadyPublished } = state;
   useEffect(() => void publish.loadReview(), [publish]);
   useEffect(() => onBusyChange(isBusy), [isBusy, onBusyChange]);
-  useEffect(() => {
-    chosenFiles.current = files;
-  }, [files, chosenFiles]);
   useEffect(() => {
     if (publishedHandle) onPublished();
   });

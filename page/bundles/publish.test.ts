@@ -201,13 +201,18 @@ test.each<[string, object]>([
   expect(state()).toMatchObject({ review: null, error: expect.stringContaining(message) });
 });
 
-test('files that were chosen earlier are kept if the version still needs them', async () => {
-  const tea = new File(['Tea'], 'my tea.md');
-  const chosenFiles = new Map([
-    ['bundle://tea.md', tea],
-    ['bundle://gone.md', new File([''], 'gone.md')],
-  ]);
-  publish = createBundlePublish({ spaceId: 's1', user, draft, chosenFiles });
-  await publish.loadReview();
-  expect([...state().files]).toEqual([['bundle://tea.md', tea]]);
+test('a chosen file that has changed on the disk since has to be chosen again', async () => {
+  await agree();
+  const [[reference, tea]] = state().files as unknown as [[string, File]];
+  // What browsers do then.
+  tea.slice = () => {
+    const arrayBuffer = () => Promise.reject(new DOMException('Changed', 'NotReadableError'));
+    return Object.assign(new Blob(), { arrayBuffer });
+  };
+  await publish.publish();
+  expect(state().error).toContain(`Select an asset for ${reference}`);
+  expect(isReadyToPublish(state())).toBe(false);
+  await agreeToFiles();
+  await publish.publish();
+  expect(state().publishedHandle).toBe('@user-7/kitchen@3');
 });

@@ -37,8 +37,6 @@ interface PublishOptions {
   spaceId: string;
   user: User;
   draft: WorkspaceConfigurationDraft;
-  /** Files that the author chose earlier, by the references of the review. */
-  chosenFiles?: PublishState['files'];
 }
 
 export type BundlePublish = ReturnType<typeof createBundlePublish>;
@@ -47,12 +45,7 @@ export type BundlePublish = ReturnType<typeof createBundlePublish>;
  * Publishes one version of a Space's profile as a bundle. After an interruption, publishing again continues
  * where it stopped.
  */
-export function createBundlePublish({
-  spaceId,
-  user,
-  draft,
-  chosenFiles = new Map(),
-}: PublishOptions) {
+export function createBundlePublish({ spaceId, user, draft }: PublishOptions) {
   const store = createStore<PublishState>(() => ({
     review: null,
     isLoading: true,
@@ -62,7 +55,7 @@ export function createBundlePublish({
     existingBundle: null,
     alreadyPublished: null,
     hasConcurrentEdits: false,
-    files: chosenFiles,
+    files: new Map(),
     isPackageConfirmed: false,
     isReviewConfirmed: false,
     publishedHandle: null,
@@ -180,13 +173,8 @@ export function createBundlePublish({
   }
 
   async function publishReviewed(review: BundleReview): Promise<void> {
-    const { files, visibility, existingBundle } = getState();
-    const manual = manualAssetsOf(review).map((reference) => {
-      const file = files.get(reference);
-      if (file) return { reference, file };
-      throw failure('select-asset-for-path', { path: reference });
-    });
-    const known = await preflight(manual);
+    const { visibility, existingBundle } = getState();
+    const known = await preflight(await readChosen(review));
     const prepared = await preflightPrepared(review);
 
     const { slug, name } = review;
@@ -236,6 +224,21 @@ export function createBundlePublish({
       receipt.manifest_digest === review.manifest_digest;
     if (!isExpected) throw failure('invalid-publish-receipt');
     await record(bundle, receipt, review.manifest_digest);
+  }
+
+  /** A browser no longer reads a file that has changed since it was chosen, so the author has to choose it again. */
+  async function readChosen(review: BundleReview): Promise<ChosenFile[]> {
+    const chosen: ChosenFile[] = [];
+    for (const reference of manualAssetsOf(review)) {
+      const { files } = getState();
+      const file = files.get(reference);
+      if (!file || !(await isReadable(file))) {
+        setState({ files: without(files, reference), isReviewConfirmed: false });
+        throw failure('select-asset-for-path', { path: reference });
+      }
+      chosen.push({ reference, file });
+    }
+    return chosen;
   }
 
   interface ChosenFile {
@@ -368,6 +371,14 @@ export function createBundlePublish({
       setState({ isPackageConfirmed, isReviewConfirmed: false }),
     confirmReview: (isReviewConfirmed: boolean) => setState({ isReviewConfirmed }),
   };
+}
+
+function isReadable(file: File): Promise<boolean> {
+  const start = file.slice(0, 1).arrayBuffer();
+  return start.then(
+    () => true,
+    () => false,
+  );
 }
 
 function without(files: PublishState['files'], reference: string): Map<string, File> {
