@@ -98,7 +98,7 @@ function reasonIn(body: Record<string, unknown>): string | undefined {
   return typeof body.message === 'string' && body.message ? body.message : undefined;
 }
 
-export function isRefusal(answer: unknown): boolean {
+function isRefusal(answer: unknown): boolean {
   return REFUSALS.includes((answer as { code?: number } | null)?.code ?? 0);
 }
 

@@ -46,7 +46,7 @@ export function openSubAgentSettings(): StoreApi<SubAgentSettings> {
 }
 
 /** The form of the remote agent, and what can be done with it. */
-export function createSubAgentSettings(): StoreApi<SubAgentSettings> {
+function createSubAgentSettings(): StoreApi<SubAgentSettings> {
   /** The form without the user's changes. */
   let known = defaultRemoteSubAgentSettings();
 
