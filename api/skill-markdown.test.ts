@@ -5,6 +5,7 @@ import {
   buildSkillMarkdown,
   completeSkillMarkdown,
   parseSkillMarkdown,
+  renameSkillMarkdown,
   splitFrontMatter,
 } from './skill-markdown.ts';
 import { sanitizeUserIdPart, toSkillDirName } from './skill-names.ts';
@@ -32,6 +33,14 @@ test.each<[string, object | null]>([
   const skill = parseSkillMarkdown(text);
   if (expected) expect(skill).toMatchObject(expected);
   else expect(skill).toBeNull();
+});
+
+test('a long header is read at once, and stays as it is', { timeout: 5000 }, () => {
+  const fields = Array.from({ length: 20_000 }, (_, index) => `k${index}:`).join('\n');
+  const text = `---\n${fields}\nname: a\ndescription: >-\n  two\n  lines\n${fields}\n---\nx`;
+  expect(parseSkillMarkdown(text)).toEqual({ name: 'a', description: 'two lines', body: 'x' });
+  expect(completeSkillMarkdown(text, { name: '', description: '' }).text === text).toBe(true);
+  expect(parseSkillMarkdown(renameSkillMarkdown(text, 'b'))?.name).toBe('b');
 });
 
 test('a name and a description are read back as written, whatever they contain', () => {

@@ -38,7 +38,7 @@ export function completeSkillMarkdown(
 /** Changes the name in a text that has one, and nothing else. */
 export function renameSkillMarkdown(text: string, name: string): string {
   const { frontmatter, body } = splitFrontMatter(text);
-  const header = parseDocument(frontmatter ?? '');
+  const header = parseDocument(frontmatter ?? '', { uniqueKeys: false });
   header.set('name', name);
   return [
     FRONT_MATTER_FENCE,
@@ -70,9 +70,17 @@ export function splitFrontMatter(text: string): { frontmatter: string | null; bo
   };
 }
 
+/** Parsing a longer text would hold up everything else for too long. */
+const LONGEST_PARSED = 5000;
+/** The fields that are needed, with the lines that belong to them. */
+const NEEDED_FIELDS = /^(?:name|description)[^\S\n]*:.*(?:\n(?:[^\S\n].*)?)*/gm;
+
 function readHeader(frontmatter: string): Pick<SkillText, 'name' | 'description'> | null {
+  const isLong = frontmatter.length > LONGEST_PARSED;
+  const needed = isLong ? (frontmatter.match(NEEDED_FIELDS) ?? []).join('\n') : frontmatter;
+  if (needed.length > LONGEST_PARSED) return null;
   try {
-    const fields = parse(frontmatter, { logLevel: 'error' }) ?? {};
+    const fields = parse(needed, { logLevel: 'error' }) ?? {};
     const [name, description] = [fields.name, fields.description].map((value) =>
       // Lists and placeholders such as "{{name}}" are better read as they are written.
       value instanceof Object ? '' : String(value ?? '').trim(),
