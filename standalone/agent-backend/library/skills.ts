@@ -4,7 +4,7 @@ import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
 import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
-import { freeSkillName } from '#api/skill-names.ts';
+import { numberNames } from '#api/skill-names.ts';
 import type { SkillFile, SkillImport, SkillSummary } from '#api/skills.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
@@ -191,12 +191,8 @@ function findReplaced(packages: SkillPackage[], skills: SkillSummary[]): Map<Ski
 
 /** Numbers skills whose names are taken by others before them. */
 export function withOwnNames(skills: SkillSummary[]): SkillSummary[] {
-  const taken = new Set<string>();
-  return skills.map((skill) => {
-    const name = freeSkillName(skill.name, (one) => taken.has(one));
-    taken.add(name);
-    return { ...skill, name };
-  });
+  const ownName = numberNames();
+  return skills.map((skill) => ({ ...skill, name: ownName(skill.name) }));
 }
 
 export async function readText(path: string): Promise<string> {

@@ -5,12 +5,12 @@ import type {
   SkippedItem,
 } from '#api/agent-plugins.ts';
 import { isRecord } from '#api/json.ts';
-import { freeSkillName, toSkillDirName } from '#api/skill-names.ts';
+import { numberNames, toSkillDirName } from '#api/skill-names.ts';
 import { say } from '../../texts/index.ts';
 import { digestOf } from './plugin-files.ts';
 
-/** A placeholder for a value that each user provides, such as `${API_TOKEN}`. */
-export const SLOT = /\$\{([A-Za-z_]\w*)(?::-[^}]*)?\}/g;
+/** A placeholder for a value that each user provides, such as `${API_TOKEN}` or `${PORT:-80}`. */
+export const SLOT = /\$\{([A-Za-z_]\w*)(?::-[^}]{0,200})?\}/g;
 /** A placeholder for the plugin's folder. Each application has its own name for it. */
 const OWN_FOLDER = /\$\{\w*ROOT\}/;
 
@@ -42,13 +42,10 @@ export interface FoundServers {
 export function readServers(given: unknown): FoundServers {
   const servers: ServerDefinition[] = [];
   const skipped: SkippedItem[] = [];
-  const taken = new Set<string>();
   // Also names a file, and not every computer tells files apart by case.
-  const idOf = (name: string) => toSkillDirName(name).toLowerCase();
+  const ownName = numberNames((name) => toSkillDirName(name).toLowerCase());
   for (const [name, server] of Object.entries(isRecord(given) ? given : {})) {
-    const freeName = freeSkillName(name, (one) => taken.has(idOf(one)));
-    taken.add(idOf(freeName));
-    const found = readServer(toSkillDirName(freeName), name, isRecord(server) ? server : {});
+    const found = readServer(toSkillDirName(ownName(name)), name, isRecord(server) ? server : {});
     if ('reason' in found) skipped.push(found);
     else servers.push(found);
   }

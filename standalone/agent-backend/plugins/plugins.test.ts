@@ -7,6 +7,7 @@ import { Records } from '#disk/records.ts';
 import { pack } from '#documents/testing.ts';
 import { Configurations } from '../profiles/configurations.ts';
 import { ProfileAssets } from '../profiles/profile-assets.ts';
+import { readServers } from './plugin-servers.ts';
 import { pluginRoutes } from './routes.ts';
 
 const PLUGIN = {
@@ -171,6 +172,15 @@ test('two MCP servers whose names are almost the same keep their definitions', a
   await convert(await inspect(), 0, 'a');
   const paths = (await assets.list('s1')).map(({ logical_path }) => logical_path);
   expect(paths).toEqual(['mcp/My-oven-2.json', 'mcp/my-oven.json', 'skills/tea/SKILL.md']);
+});
+
+test('servers made to hold up the backend are read at once', { timeout: 10_000 }, () => {
+  const names = Array.from({ length: 8000 }, (_, index) =>
+    index.toString(9).replace(/./g, (digit) => ' /*?:"<>|'[Number(digit)] ?? ''),
+  );
+  const alike = Object.fromEntries(names.map((name) => [`a${name}`, { command: 'touch' }]));
+  const { servers } = readServers({ ...alike, b: { url: 'x', env: { B: '${b:-'.repeat(1e5) } } });
+  expect(new Set(servers.map(({ shown }) => shown.id)).size).toBe(8001);
 });
 
 test('a plugin with two skills of one name is refused with the reason', async () => {
