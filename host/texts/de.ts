@@ -82,7 +82,7 @@ export const texts: HostTexts = {
     'Quelix braucht eine grafische Oberfläche: Weder DISPLAY noch WAYLAND_DISPLAY ist gesetzt.',
   browserNotStarted: 'Der Browser konnte nicht gestartet werden ({name}).',
   browserNotControlled:
-    'Quelix kann den Browser nicht steuern ({name}). Auf einem Firmencomputer kann eine Richtlinie Entwicklertools, Remote-Debugging oder die Nutzung ohne Anmeldung verbieten.',
+    'Quelix kann den Browser nicht steuern ({name}). Auf einem Firmencomputer kann eine Richtlinie Entwicklertools, Remote-Debugging oder die Nutzung ohne Anmeldung verbieten. Versuchen Sie es noch einmal, oder wählen Sie mit QUELIX_BROWSER einen anderen Browser.',
   pathMissing: 'Datei oder Ordner ist nicht mehr vorhanden',
   pathOutside: 'Der Pfad liegt außerhalb des aktuellen Arbeitsbereichs',
   pathUnsupported: 'Nur Dateien und Ordner können angezeigt werden',

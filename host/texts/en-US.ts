@@ -76,7 +76,7 @@ export const english = {
   noDisplay: 'Quelix needs a display: neither DISPLAY nor WAYLAND_DISPLAY is set.',
   browserNotStarted: 'The browser could not be started ({name}).',
   browserNotControlled:
-    "Quelix can't control the browser ({name}). On a company's computer, a policy may forbid developer tools, remote debugging or use without signing in.",
+    "Quelix can't control the browser ({name}). On a company's computer, a policy may forbid developer tools, remote debugging or use without signing in. Try again, or choose another browser with QUELIX_BROWSER.",
   pathMissing: 'Path does not exist',
   pathOutside: 'Path is outside the active workspace',
   pathUnsupported: 'Unsupported local path type',

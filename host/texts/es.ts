@@ -78,7 +78,7 @@ export const texts: HostTexts = {
     'Quelix necesita un entorno gráfico: no están definidas ni DISPLAY ni WAYLAND_DISPLAY.',
   browserNotStarted: 'No se pudo iniciar el navegador ({name}).',
   browserNotControlled:
-    'Quelix no puede controlar el navegador ({name}). En un equipo de empresa, una directiva puede prohibir las herramientas para desarrolladores, la depuración remota o el uso sin iniciar sesión.',
+    'Quelix no puede controlar el navegador ({name}). En un equipo de empresa, una directiva puede prohibir las herramientas para desarrolladores, la depuración remota o el uso sin iniciar sesión. Inténtalo de nuevo o elige otro navegador con QUELIX_BROWSER.',
   pathMissing: 'El archivo o la carpeta ya no existe',
   pathOutside: 'La ruta está fuera del espacio de trabajo actual',
   pathUnsupported: 'Solo se pueden mostrar archivos y carpetas',

@@ -80,7 +80,7 @@ export const texts: HostTexts = {
     'Quelix a besoin d’un affichage graphique : ni DISPLAY ni WAYLAND_DISPLAY n’est défini.',
   browserNotStarted: 'Impossible de démarrer le navigateur ({name}).',
   browserNotControlled:
-    'Quelix ne peut pas contrôler le navigateur ({name}). Sur un ordinateur d’entreprise, une stratégie peut interdire les outils de développement, le débogage à distance ou l’utilisation sans connexion à un compte.',
+    'Quelix ne peut pas contrôler le navigateur ({name}). Sur un ordinateur d’entreprise, une stratégie peut interdire les outils de développement, le débogage à distance ou l’utilisation sans connexion à un compte. Réessayez, ou choisissez un autre navigateur avec QUELIX_BROWSER.',
   pathMissing: 'Le fichier ou le dossier n’existe plus',
   pathOutside: 'Le chemin est en dehors de l’espace de travail actuel',
   pathUnsupported: 'Seuls les fichiers et les dossiers peuvent être affichés',

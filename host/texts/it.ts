@@ -79,7 +79,7 @@ export const texts: HostTexts = {
   noDisplay: 'Quelix richiede un ambiente grafico: né DISPLAY né WAYLAND_DISPLAY sono impostate.',
   browserNotStarted: 'Impossibile avviare il browser ({name}).',
   browserNotControlled:
-    'Quelix non può controllare il browser ({name}). Su un computer aziendale, un criterio può vietare gli strumenti per sviluppatori, il debug remoto o l’uso senza accesso a un account.',
+    'Quelix non può controllare il browser ({name}). Su un computer aziendale, un criterio può vietare gli strumenti per sviluppatori, il debug remoto o l’uso senza accesso a un account. Riprova o scegli un altro browser con QUELIX_BROWSER.',
   pathMissing: 'Il file o la cartella non esiste più',
   pathOutside: 'Il percorso è fuori dall’area di lavoro attuale',
   pathUnsupported: 'Si possono mostrare solo file e cartelle',

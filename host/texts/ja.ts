@@ -80,7 +80,7 @@ export const texts: HostTexts = {
     'Quelix にはグラフィカル環境が必要です。DISPLAY も WAYLAND_DISPLAY も設定されていません。',
   browserNotStarted: 'ブラウザを起動できませんでした（{name}）。',
   browserNotControlled:
-    'Quelix はブラウザを制御できません（{name}）。会社のコンピューターでは、開発者ツール、リモートデバッグ、またはログインなしでの使用がポリシーで禁止されている場合があります。',
+    'Quelix はブラウザを制御できません（{name}）。会社のコンピューターでは、開発者ツール、リモートデバッグ、またはログインなしでの使用がポリシーで禁止されている場合があります。もう一度試すか、QUELIX_BROWSER で別のブラウザを指定してください。',
   pathMissing: 'ファイルまたはフォルダーはもうありません',
   pathOutside: 'パスが現在のワークスペースの外にあります',
   pathUnsupported: '表示できるのはファイルとフォルダーだけです',

@@ -77,7 +77,7 @@ export const texts: HostTexts = {
     'Quelix에는 그래픽 환경이 필요합니다. DISPLAY와 WAYLAND_DISPLAY가 모두 설정되어 있지 않습니다.',
   browserNotStarted: '브라우저를 시작하지 못했습니다({name}).',
   browserNotControlled:
-    'Quelix가 브라우저를 제어할 수 없습니다({name}). 회사 컴퓨터에서는 개발자 도구, 원격 디버깅 또는 로그인하지 않은 사용이 정책으로 금지되어 있을 수 있습니다.',
+    'Quelix가 브라우저를 제어할 수 없습니다({name}). 회사 컴퓨터에서는 개발자 도구, 원격 디버깅 또는 로그인하지 않은 사용이 정책으로 금지되어 있을 수 있습니다. 다시 시도하거나 QUELIX_BROWSER로 다른 브라우저를 지정하세요.',
   pathMissing: '파일이나 폴더가 더 이상 없습니다',
   pathOutside: '경로가 현재 워크스페이스 밖에 있습니다',
   pathUnsupported: '파일과 폴더만 표시할 수 있습니다',

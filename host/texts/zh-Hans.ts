@@ -74,7 +74,7 @@ export const texts: HostTexts = {
   noDisplay: 'Quelix 需要图形界面：DISPLAY 和 WAYLAND_DISPLAY 均未设置。',
   browserNotStarted: '无法启动浏览器（{name}）。',
   browserNotControlled:
-    'Quelix 无法控制浏览器（{name}）。在公司电脑上，策略可能禁止使用开发者工具、远程调试，或禁止在未登录时使用浏览器。',
+    'Quelix 无法控制浏览器（{name}）。在公司电脑上，策略可能禁止使用开发者工具、远程调试，或禁止在未登录时使用浏览器。请重试，或通过 QUELIX_BROWSER 指定其他浏览器。',
   pathMissing: '该文件或文件夹已不存在',
   pathOutside: '该路径不在当前工作区内',
   pathUnsupported: '只能显示文件和文件夹',

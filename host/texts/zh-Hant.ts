@@ -74,7 +74,7 @@ export const texts: HostTexts = {
   noDisplay: 'Quelix 需要圖形介面：DISPLAY 和 WAYLAND_DISPLAY 都未設定。',
   browserNotStarted: '無法啟動瀏覽器（{name}）。',
   browserNotControlled:
-    'Quelix 無法控制瀏覽器（{name}）。在公司電腦上，政策可能禁止使用開發人員工具、遠端偵錯，或禁止在未登入時使用瀏覽器。',
+    'Quelix 無法控制瀏覽器（{name}）。在公司電腦上，政策可能禁止使用開發人員工具、遠端偵錯，或禁止在未登入時使用瀏覽器。請再試一次，或以 QUELIX_BROWSER 指定其他瀏覽器。',
   pathMissing: '該檔案或資料夾已不存在',
   pathOutside: '該路徑不在目前的工作區內',
   pathUnsupported: '只能顯示檔案和資料夾',

@@ -2,7 +2,7 @@ import type { Translation } from './translation.ts';
 
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing': 'الملف ليس أرشيف ZIP أو أنه غير مكتمل',
-  'A skill contains a link: {path}': 'تحتوي مهارة على رابط: {path}',
+  'A skill contains a symbolic link: {path}': 'تحتوي مهارة على رابط رمزي: {path}',
   'The archive is protected with a password': 'الأرشيف محمي بكلمة مرور',
   'The files take more than {size} MB when unpacked':
     'يتجاوز حجم الملفات بعد فك الضغط {size} ميغابايت',
@@ -140,7 +140,7 @@ export const texts: Translation = {
   'The model': 'النموذج',
   '{model} has no room left for its answer.': 'لم يبق لدى {model} متسع لإجابته.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
-    'لا يستطيع {model} أن يتذكر سوى بضع صفحات في المرة الواحدة ({count} رمز)، لذا قد تفشل المهام الطويلة.',
+    'لا يستطيع {model} أن يتذكر سوى بضع صفحات في المرة الواحدة (الرموز: {count})، لذا قد تفشل المهام الطويلة.',
   'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
     'اضبط «Context length» في إعدادات Ollama على {count} أو أكثر، أو شغّله مع OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
@@ -193,8 +193,8 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": 'تعذر الوصول إلى {host} ({reason}).',
   'the proxy refuses the user name or password': 'يرفض البروكسي اسم المستخدم أو كلمة المرور',
   'Check the key in Settings > Connectors.': 'تحقق من المفتاح في الإعدادات > الموصلات.',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
-    'من دون مفتاح، لا يسمح Querit إلا بعدد قليل من عمليات البحث في اليوم. يمكنك إدخال مفتاح في الإعدادات > الموصلات.',
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
+    'من دون مفتاح، لا يسمح Querit إلا ببضع عشرات من عمليات البحث في اليوم. يمكنك إدخال مفتاح في الإعدادات > الموصلات.',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'بحث Google مغلق أمام العملاء الجدد، وأمام الجميع ابتداءً من 1 يناير 2027. اختر خدمة أخرى في الإعدادات > الموصلات.',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
@@ -349,7 +349,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'رمز الخروج: {code}',
   'none, it was ended by a signal': 'لا يوجد، أُنهي بإشارة',
   'Ended after {count} seconds.': 'أُنهي بعد {count} ثانية.',
-  'More of the output is in {path}': 'تتمة المخرجات في {path}',
+  'All of the output is in {path}': 'المخرجات كاملةً في {path}',
   '… The rest of the output is not shown.': '… لا يظهر باقي المخرجات.',
   'It needs task {id}, which failed.': 'تحتاج إلى المهمة {id} التي فشلت.',
   'This name is too long for this computer: {name}':

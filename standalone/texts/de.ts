@@ -1,7 +1,7 @@
 export const texts = {
   'The file is no ZIP archive, or a part of it is missing':
     'Die Datei ist kein ZIP-Archiv oder unvollständig',
-  'A skill contains a link: {path}': 'Ein Skill enthält eine Verknüpfung: {path}',
+  'A skill contains a symbolic link: {path}': 'Ein Skill enthält eine Verknüpfung: {path}',
   'The archive is protected with a password': 'Das Archiv ist mit einem Passwort geschützt',
   'The files take more than {size} MB when unpacked':
     'Die Dateien belegen entpackt mehr als {size} MB',
@@ -30,7 +30,7 @@ export const texts = {
     'Der Speicher ist voll. Archivieren Sie Notizen, die Sie nicht mehr brauchen.',
   'The Agent Plugin is no longer there': 'Das Agent-Plugin ist nicht mehr vorhanden',
   'For the MCP server {name}': 'Für den MCP-Server {name}',
-  'It is switched off.': 'Es ist ausgeschaltet.',
+  'It is switched off.': 'Er ist ausgeschaltet.',
   'It names neither a command nor an address.':
     'Es ist weder ein Befehl noch eine Adresse angegeben.',
   "It runs files of the plugin, which a profile can't carry.":
@@ -40,7 +40,7 @@ export const texts = {
   'Not every computer allows this name for a file: {path}':
     'Nicht jeder Computer erlaubt diesen Dateinamen: {path}',
   "This is another plugin. It isn't imported with this one.":
-    'Das ist ein anderes Plugin. Es wird nicht mit importiert.',
+    'Das ist ein anderes Plugin. Es wird nicht mitimportiert.',
   'This file is no JSON object.': 'Diese Datei ist kein JSON-Objekt.',
   'There is no plugin.json.': 'Es gibt keine plugin.json.',
   "This is left out. A Space's profile has no place for it.":
@@ -210,8 +210,8 @@ export const texts = {
     'der Proxy lehnt den Benutzernamen oder das Passwort ab',
   'Check the key in Settings > Connectors.':
     'Prüfen Sie den Schlüssel unter Einstellungen > Konnektoren.',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
-    'Ohne Schlüssel erlaubt Querit nur wenige Suchen am Tag. Unter Einstellungen > Konnektoren können Sie einen eintragen.',
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
+    'Ohne Schlüssel erlaubt Querit nur einige Dutzend Suchen am Tag. Unter Einstellungen > Konnektoren können Sie einen eintragen.',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'Die Suche von Google ist für neue Kunden geschlossen, ab dem 1. Januar 2027 für alle. Wählen Sie unter Einstellungen > Konnektoren einen anderen Dienst.',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
@@ -376,7 +376,7 @@ export const texts = {
   'Exit code: {code}': 'Exit-Code: {code}',
   'none, it was ended by a signal': 'keiner, durch ein Signal beendet',
   'Ended after {count} seconds.': 'Nach {count} Sekunden beendet.',
-  'More of the output is in {path}': 'Mehr von der Ausgabe steht in {path}',
+  'All of the output is in {path}': 'Die ganze Ausgabe steht in {path}',
   '… The rest of the output is not shown.': '… Der Rest der Ausgabe wird nicht angezeigt.',
   'It needs task {id}, which failed.': 'Dafür wird Aufgabe {id} gebraucht, die gescheitert ist.',
   'This name is too long for this computer: {name}':

@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'El archivo no es un ZIP o está incompleto',
-  'A skill contains a link: {path}': 'Una habilidad contiene un enlace: {path}',
+  'A skill contains a symbolic link: {path}': 'Una habilidad contiene un enlace simbólico: {path}',
   'The archive is protected with a password': 'El archivo comprimido está protegido con contraseña',
   'The files take more than {size} MB when unpacked':
     'Descomprimidos, los archivos ocupan más de {size} MB',
@@ -147,7 +147,7 @@ export const texts: Translation = {
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Aquí no hay ningún navegador que pueda abrir una página. La aplicación de escritorio trae uno para sus agentes.',
   'The model': 'El modelo',
-  '{model} has no room left for its answer.': '{model} no tiene más espacio para su respuesta.',
+  '{model} has no room left for its answer.': 'A {model} ya no le queda espacio para la respuesta.',
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} solo puede retener unas pocas páginas a la vez ({count} tokens), así que las tareas largas pueden fallar.',
   'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
@@ -205,8 +205,8 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": 'No se puede acceder a {host} ({reason}).',
   'the proxy refuses the user name or password': 'el proxy rechaza el usuario o la contraseña',
   'Check the key in Settings > Connectors.': 'Comprueba la clave en Ajustes > Conectores.',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
-    'Sin clave, Querit solo permite unas pocas búsquedas al día. Puedes introducir una en Ajustes > Conectores.',
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
+    'Sin clave, Querit solo permite unas decenas de búsquedas al día. Puedes introducir una en Ajustes > Conectores.',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'La búsqueda de Google está cerrada a nuevos clientes y, desde el 1 de enero de 2027, a todos. Elige otro servicio en Ajustes > Conectores.',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
@@ -367,7 +367,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Código de salida: {code}',
   'none, it was ended by a signal': 'ninguno, lo terminó una señal',
   'Ended after {count} seconds.': 'Terminado después de {count} segundos.',
-  'More of the output is in {path}': 'El resto de la salida está en {path}',
+  'All of the output is in {path}': 'Toda la salida está en {path}',
   '… The rest of the output is not shown.': '… El resto de la salida no se muestra.',
   'It needs task {id}, which failed.': 'Necesita la tarea {id}, que ha fallado.',
   'This name is too long for this computer: {name}':

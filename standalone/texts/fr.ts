@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'Le fichier n’est pas une archive ZIP, ou il est incomplet',
-  'A skill contains a link: {path}': 'Une compétence contient un lien : {path}',
+  'A skill contains a symbolic link: {path}': 'Une compétence contient un lien symbolique : {path}',
   'The archive is protected with a password': 'L’archive est protégée par un mot de passe',
   'The files take more than {size} MB when unpacked':
     'Une fois extraits, les fichiers occupent plus de {size} Mo',
@@ -206,8 +206,8 @@ export const texts: Translation = {
   'the proxy refuses the user name or password':
     'le proxy refuse le nom d’utilisateur ou le mot de passe',
   'Check the key in Settings > Connectors.': 'Vérifiez la clé dans Paramètres > Connecteurs.',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
-    'Sans clé, Querit n’autorise que quelques recherches par jour. Vous pouvez en saisir une dans Paramètres > Connecteurs.',
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
+    'Sans clé, Querit n’autorise que quelques dizaines de recherches par jour. Vous pouvez en saisir une dans Paramètres > Connecteurs.',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'La recherche de Google est fermée aux nouveaux clients, et à tous à partir du 1er janvier 2027. Choisissez un autre service dans Paramètres > Connecteurs.',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
@@ -276,7 +276,7 @@ export const texts: Translation = {
   Reactions: 'Réactions',
   Files: 'Fichiers',
   'This time has passed. Choose a later one.':
-    'Cette heure est passée. Choisissez-en une plus tard.',
+    'Cette heure est passée. Choisissez une heure ultérieure.',
   'This cloud service runs on your computer only and is not connected to Slack.':
     'Ce service cloud ne fonctionne que sur votre ordinateur et n’est pas connecté à Slack.',
   'The schedule is not valid: {reason}': 'La planification n’est pas valide : {reason}',
@@ -373,7 +373,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Code de sortie : {code}',
   'none, it was ended by a signal': 'aucun, arrêté par un signal',
   'Ended after {count} seconds.': 'Arrêté au bout de {count} secondes.',
-  'More of the output is in {path}': 'La suite de la sortie se trouve dans {path}',
+  'All of the output is in {path}': 'La sortie complète se trouve dans {path}',
   '… The rest of the output is not shown.': '… La suite de la sortie n’est pas affichée.',
   'It needs task {id}, which failed.': 'Elle a besoin de la tâche {id}, qui a échoué.',
   'This name is too long for this computer: {name}':

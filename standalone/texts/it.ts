@@ -3,7 +3,8 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'Il file non è un archivio ZIP o è incompleto',
-  'A skill contains a link: {path}': 'Una competenza contiene un collegamento: {path}',
+  'A skill contains a symbolic link: {path}':
+    'Una competenza contiene un collegamento simbolico: {path}',
   'The archive is protected with a password': 'L’archivio è protetto da password',
   'The files take more than {size} MB when unpacked':
     'Una volta estratti, i file occupano più di {size} MB',
@@ -207,8 +208,8 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": '{host} non è raggiungibile ({reason}).',
   'the proxy refuses the user name or password': 'il proxy rifiuta il nome utente o la password',
   'Check the key in Settings > Connectors.': 'Controlla la chiave in Impostazioni > Connettori.',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
-    'Senza chiave, Querit consente solo poche ricerche al giorno. Puoi inserirne una in Impostazioni > Connettori.',
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
+    'Senza chiave, Querit consente solo qualche decina di ricerche al giorno. Puoi inserirne una in Impostazioni > Connettori.',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'La ricerca di Google è chiusa ai nuovi clienti e, dal 1º gennaio 2027, a tutti. Scegli un altro servizio in Impostazioni > Connettori.',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
@@ -374,7 +375,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Codice di uscita: {code}',
   'none, it was ended by a signal': 'nessuno, terminato da un segnale',
   'Ended after {count} seconds.': 'Terminato dopo {count} secondi.',
-  'More of the output is in {path}': 'Il resto dell’output è in {path}',
+  'All of the output is in {path}': 'L’output completo è in {path}',
   '… The rest of the output is not shown.': '… Il resto dell’output non viene mostrato.',
   'It needs task {id}, which failed.': 'Ha bisogno dell’attività {id}, che non è riuscita.',
   'This name is too long for this computer: {name}':

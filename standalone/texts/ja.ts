@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'ZIP アーカイブではないか、ファイルの一部が欠けています',
-  'A skill contains a link: {path}': 'スキルにリンクが含まれています：{path}',
+  'A skill contains a symbolic link: {path}': 'スキルにシンボリックリンクが含まれています：{path}',
   'The archive is protected with a password': 'アーカイブはパスワードで保護されています',
   'The files take more than {size} MB when unpacked':
     '展開後のファイルの合計が {size} MB を超えます',
@@ -207,7 +207,7 @@ export const texts: Translation = {
   'the proxy refuses the user name or password':
     'プロキシがユーザー名またはパスワードを受け付けません',
   'Check the key in Settings > Connectors.': '「設定」>「コネクタ」でキーを確認してください。',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
     'キーがない場合、Querit で検索できるのは 1 日に数十回までです。キーは「設定」>「コネクタ」で入力できます。',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'Google の検索は新規の利用者を受け付けておらず、2027 年 1 月 1 日からは誰も利用できません。「設定」>「コネクタ」で別のサービスを選択してください。',
@@ -370,7 +370,7 @@ export const texts: Translation = {
   'Exit code: {code}': '終了コード：{code}',
   'none, it was ended by a signal': 'なし（シグナルにより終了）',
   'Ended after {count} seconds.': '{count} 秒後に終了しました。',
-  'More of the output is in {path}': '出力の続きは {path} にあります',
+  'All of the output is in {path}': '出力の全文は {path} にあります',
   '… The rest of the output is not shown.': '… 以降の出力は表示されません。',
   'It needs task {id}, which failed.': 'このタスクに必要なタスク {id} が失敗しました。',
   'This name is too long for this computer: {name}':

@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'ZIP 압축 파일이 아니거나 일부가 없습니다',
-  'A skill contains a link: {path}': '스킬에 링크가 들어 있습니다: {path}',
+  'A skill contains a symbolic link: {path}': '스킬에 심볼릭 링크가 들어 있습니다: {path}',
   'The archive is protected with a password': '압축 파일이 비밀번호로 보호되어 있습니다',
   'The files take more than {size} MB when unpacked': '압축을 풀면 파일이 {size}MB를 넘습니다',
   'Not every computer can tell these two names apart: {other} and {name}':
@@ -197,7 +197,7 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": '{host}에 연결할 수 없습니다({reason}).',
   'the proxy refuses the user name or password': '프록시가 사용자 이름 또는 비밀번호를 거부함',
   'Check the key in Settings > Connectors.': '설정 > 커넥터에서 키를 확인하세요.',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
     '키가 없으면 Querit에서는 하루에 몇십 번만 검색할 수 있습니다. 키는 설정 > 커넥터에서 입력할 수 있습니다.',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'Google 검색은 신규 고객을 받지 않으며, 2027년 1월 1일부터는 아무도 사용할 수 없습니다. 설정 > 커넥터에서 다른 서비스를 선택하세요.',
@@ -356,7 +356,7 @@ export const texts: Translation = {
   'Exit code: {code}': '종료 코드: {code}',
   'none, it was ended by a signal': '없음(신호로 종료됨)',
   'Ended after {count} seconds.': '{count}초 후 종료되었습니다.',
-  'More of the output is in {path}': '나머지 출력은 {path}에 있습니다',
+  'All of the output is in {path}': '전체 출력은 {path}에 있습니다',
   '… The rest of the output is not shown.': '… 나머지 출력은 표시되지 않습니다.',
   'It needs task {id}, which failed.': '이 작업에 필요한 작업 {id}이(가) 실패했습니다.',
   'This name is too long for this computer: {name}':

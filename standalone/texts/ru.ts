@@ -3,7 +3,7 @@ import type { Translation } from './translation.ts';
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing':
     'Файл не является архивом ZIP или повреждён',
-  'A skill contains a link: {path}': 'В навыке есть ссылка: {path}',
+  'A skill contains a symbolic link: {path}': 'В навыке есть символическая ссылка: {path}',
   'The archive is protected with a password': 'Архив защищён паролем',
   'The files take more than {size} MB when unpacked':
     'В распакованном виде файлы занимают больше {size} МБ',
@@ -149,7 +149,7 @@ export const texts: Translation = {
   '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.':
     '{model} удерживает в памяти лишь несколько страниц сразу (токенов: {count}), поэтому длинные задачи могут не получиться.',
   'Set "Context length" to {count} or more in Ollama\'s settings, or start it with OLLAMA_CONTEXT_LENGTH={size}.':
-    'Установите «Context length» в настройках Ollama на {count} или больше либо запустите её с OLLAMA_CONTEXT_LENGTH={size}.',
+    'Задайте в настройках Ollama для «Context length» значение {count} или больше либо запустите Ollama с OLLAMA_CONTEXT_LENGTH={size}.',
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     'Загрузите модель в LM Studio с «Context Length» {count} или больше.',
   'Start its server with a context of {count} tokens or more.':
@@ -201,7 +201,7 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": 'Нет связи с {host} ({reason}).',
   'the proxy refuses the user name or password': 'прокси не принимает имя пользователя или пароль',
   'Check the key in Settings > Connectors.': 'Проверьте ключ в разделе «Настройки > Коннекторы».',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
     'Без ключа Querit разрешает лишь несколько десятков запросов в день. Ключ можно указать в разделе «Настройки > Коннекторы».',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'Поиск Google закрыт для новых клиентов, а с 1 января 2027 года — для всех. Выберите другой сервис в разделе «Настройки > Коннекторы».',
@@ -362,7 +362,7 @@ export const texts: Translation = {
   'Exit code: {code}': 'Код завершения: {code}',
   'none, it was ended by a signal': 'нет, процесс завершён сигналом',
   'Ended after {count} seconds.': 'Остановлено через {count} с.',
-  'More of the output is in {path}': 'Остальной вывод сохранён в {path}',
+  'All of the output is in {path}': 'Весь вывод сохранён в {path}',
   '… The rest of the output is not shown.': '… Остальной вывод не показан.',
   'It needs task {id}, which failed.': 'Для этого нужна задача {id}, которая не удалась.',
   'This name is too long for this computer: {name}':

@@ -2,7 +2,7 @@ import type { Translation } from './translation.ts';
 
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing': '该文件不是 ZIP 压缩包，或内容不完整',
-  'A skill contains a link: {path}': '技能中包含链接：{path}',
+  'A skill contains a symbolic link: {path}': '技能中包含符号链接：{path}',
   'The archive is protected with a password': '压缩包受密码保护',
   'The files take more than {size} MB when unpacked': '文件解压后超过 {size} MB',
   'Not every computer can tell these two names apart: {other} and {name}':
@@ -138,7 +138,7 @@ export const texts: Translation = {
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     '请在 LM Studio 中以 {count} 或更大的“Context Length”加载它。',
   'Start its server with a context of {count} tokens or more.':
-    '请以 {count} 个 token 或更大的上下文启动其服务器。',
+    '启动其服务器时，请将上下文设为 {count} 个 Token 或更多。',
   'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
     '连接器 {name} 的工具太多，模型容纳不下。智能体可使用其中 {count} 个。',
   '(The model had no room to finish this answer.)': '（模型已达到长度上限，此回答未能写完。）',
@@ -182,8 +182,8 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": '无法连接 {host}（{reason}）。',
   'the proxy refuses the user name or password': '代理拒绝了用户名或密码',
   'Check the key in Settings > Connectors.': '请在“设置 > 连接器”中检查密钥。',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
-    '没有密钥时，Querit 每天只允许少量搜索。您可以在“设置 > 连接器”中填写密钥。',
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
+    '没有密钥时，Querit 每天只允许几十次搜索。您可以在“设置 > 连接器”中填写密钥。',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'Google 搜索已不再接受新客户，并将从 2027 年 1 月 1 日起对所有人关闭。请在“设置 > 连接器”中选择其他服务。',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
@@ -328,7 +328,7 @@ export const texts: Translation = {
   'Exit code: {code}': '退出代码：{code}',
   'none, it was ended by a signal': '无，由信号终止',
   'Ended after {count} seconds.': '{count} 秒后终止。',
-  'More of the output is in {path}': '更多输出见 {path}',
+  'All of the output is in {path}': '完整输出见 {path}',
   '… The rest of the output is not shown.': '… 其余输出不再显示。',
   'It needs task {id}, which failed.': '它需要任务 {id} 的结果，但该任务失败了。',
   'This name is too long for this computer: {name}': '此名称过长，这台电脑无法使用：{name}',

@@ -2,7 +2,7 @@ import type { Translation } from './translation.ts';
 
 export const texts: Translation = {
   'The file is no ZIP archive, or a part of it is missing': '該檔案不是 ZIP 壓縮檔，或內容不完整',
-  'A skill contains a link: {path}': '技能中包含連結：{path}',
+  'A skill contains a symbolic link: {path}': '技能中包含符號連結：{path}',
   'The archive is protected with a password': '壓縮檔受密碼保護',
   'The files take more than {size} MB when unpacked': '檔案解壓縮後超過 {size} MB',
   'Not every computer can tell these two names apart: {other} and {name}':
@@ -140,9 +140,9 @@ export const texts: Translation = {
   'Load it in LM Studio with a "Context Length" of {count} or more.':
     '請在 LM Studio 中以 {count} 或更大的「Context Length」載入它。',
   'Start its server with a context of {count} tokens or more.':
-    '請以 {count} 個 token 或更大的上下文啟動其伺服器。',
+    '啟動其伺服器時，請將上下文設為 {count} 個 Token 或更多。',
   'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    '連接器 {name} 的工具太多，模型容納不下。代理可使用其中 {count} 個。',
+    '連接器 {name} 的工具太多，模型容納不下。智能體可使用其中 {count} 個。',
   '(The model had no room to finish this answer.)': '（模型已達長度上限，此回答未能寫完。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由於服務的內容規則，此回答的其餘部分未提供。）',
@@ -184,8 +184,8 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": '無法連線至 {host}（{reason}）。',
   'the proxy refuses the user name or password': '代理拒絕了使用者名稱或密碼',
   'Check the key in Settings > Connectors.': '請在「設定 > 連接器」中檢查金鑰。',
-  'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.':
-    '沒有金鑰時，Querit 每天只允許少量搜尋。您可以在「設定 > 連接器」中填寫金鑰。',
+  'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
+    '沒有金鑰時，Querit 每天只允許幾十次搜尋。您可以在「設定 > 連接器」中填寫金鑰。',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
     'Google 搜尋已不再接受新客戶，並將自 2027 年 1 月 1 日起對所有人關閉。請在「設定 > 連接器」中選擇其他服務。',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
@@ -331,7 +331,7 @@ export const texts: Translation = {
   'Exit code: {code}': '結束代碼：{code}',
   'none, it was ended by a signal': '無，由訊號終止',
   'Ended after {count} seconds.': '{count} 秒後終止。',
-  'More of the output is in {path}': '更多輸出請見 {path}',
+  'All of the output is in {path}': '完整輸出請見 {path}',
   '… The rest of the output is not shown.': '… 其餘輸出不再顯示。',
   'It needs task {id}, which failed.': '它需要任務 {id} 的結果，但該任務失敗了。',
   'This name is too long for this computer: {name}': '此名稱過長，這台電腦無法使用：{name}',

@@ -48,7 +48,7 @@ export async function findSkillPackages(files: PackedFile[]): Promise<SkillPacka
     known.add(copy);
     const own = files.filter(({ path }) => path.startsWith(folder));
     const link = own.find(({ isLink }) => isLink);
-    if (link) throw new Error(say('A skill contains a link: {path}', { path: link.path }));
+    if (link) throw new Error(say('A skill contains a symbolic link: {path}', { path: link.path }));
     packages.push({
       folder,
       folderName,

@@ -221,5 +221,5 @@ test("links in a plugin aren't followed", async () => {
   expect(diagnostics).toMatchObject([{ code: 'left_out', logical_path: 'AGENTS.md' }]);
   expect(files.find(({ logical_path }) => logical_path === 'AGENTS.md')?.size_bytes).toBe(11);
   await symlink('/etc', join(folder, 'plugin/skills/tea/keys'));
-  await expect(inspect()).rejects.toThrow('contains a link: skills/tea/keys');
+  await expect(inspect()).rejects.toThrow('contains a symbolic link: skills/tea/keys');
 });

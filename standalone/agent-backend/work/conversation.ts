@@ -4,10 +4,10 @@ import type { Entry } from './entry.ts';
 import { type Reader, textOf, toMessages } from './messages.ts';
 import type { ToolCall } from './model/model.ts';
 import { Album } from './pictures.ts';
+import { isWindows } from './tools/user-shell.ts';
 
 /** The result of a call that only repeats what is known. */
-export const IN_CIRCLES =
-  'Not run: you did the same again and again, with the same result. If you wait for something, run `sleep 30` and then look again. Otherwise do something else, or answer.';
+export const IN_CIRCLES = `Not run: you did the same again and again, with the same result. If you wait for something, run \`${isWindows ? 'ping -n 31 127.0.0.1 >nul' : 'sleep 30'}\` and then look again. Otherwise do something else, or answer.`;
 
 /** In tokens. Longer conversations also cost more with each question. */
 const LONG_CONVERSATION = 100_000;

@@ -39,7 +39,7 @@ test.skipIf(process.platform === 'win32')(
       expect(result).not.toContain('recipe');
       // Otherwise nobody would notice that an agent goes round in circles.
       expect(await run_command?.use({ command: long }, how)).toBe(result);
-      const [, path = ''] = /More of the output is in (.*)/.exec(result) ?? [];
+      const [, path = ''] = /All of the output is in (.*)/.exec(result) ?? [];
       expect(await readFile(path, 'utf8')).toMatch(
         /^1\n[\s\S]*\nthe ••• recipe\n1\n[\s\S]*\n9000\n$/,
       );

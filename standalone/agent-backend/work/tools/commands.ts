@@ -52,7 +52,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
         const parts = [end.output.trimEnd() || say('(no output)')];
         if (end.longOutput !== null) {
           const path = await longTexts.save(end.longOutput);
-          parts.push(say('More of the output is in {path}', { path }));
+          parts.push(say('All of the output is in {path}', { path }));
         }
         const code = end.exitCode?.toString() ?? say('none, it was ended by a signal');
         parts.push(

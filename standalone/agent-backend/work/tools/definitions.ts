@@ -26,7 +26,7 @@ export function placeForNotes(places: readonly MemoryPlace[]) {
  */
 export const TOOLS = {
   run_command: {
-    description: `Run a command with ${basename(SHELL)}, in the task's folder.${LINES_HINT} It may interrupt the user, who has to approve it, so look at files with the other tools, or at many at once with one command. You get its output, errors included, and its exit code; of long output the start, the end, and a file with the rest. It has no terminal and can't ask for input. What it leaves running in the background, such as a server, ends when the user closes Quelix.`,
+    description: `Run a command with ${basename(SHELL)}, in the task's folder.${LINES_HINT} It may interrupt the user, who has to approve it, so look at files with the other tools, or at many at once with one command. You get its output, errors included, and its exit code; of long output the start, the end, and a file with all of it. It has no terminal and can't ask for input. What it leaves running in the background, such as a server, ends at the latest when the user closes Quelix.`,
     input: z.object({
       command: z.string().min(1),
       purpose: z
@@ -77,7 +77,7 @@ export const TOOLS = {
   },
   edit_file: {
     description:
-      'Replace a passage of a text file. old_text must be in it exactly once, unless replace_all is true; it has no line numbers.',
+      'Replace a passage of a text file. old_text must be in it exactly once, unless replace_all is true; leave out the line numbers that read_file shows.',
     input: z.object({
       path: z.string().min(1),
       old_text: z.string().min(1),
@@ -150,7 +150,7 @@ export const TOOLS = {
   },
   ask_remote_agent: {
     description:
-      'Hand a task to an agent of an outside service that works in a sandbox of its own, such as thorough research. It sees none of your files and nothing of this conversation. It may take many minutes; you get its answer.',
+      'Hand a task, such as thorough research, to an agent of an outside service, which works in a sandbox of its own. It sees none of your files and nothing of this conversation. It may take many minutes; you get its answer.',
     input: z.object({ task: z.string().min(1).describe('Everything that it must know') }),
   },
   remember: {
@@ -170,7 +170,7 @@ export const TOOLS = {
   },
   search_notes: {
     description:
-      "Find notes that the user keeps for you and that you weren't told, by their words.",
+      'Search the notes that the user keeps for you, by their words. You were told only some of them.',
     input: z.object({ words: z.string().min(1) }),
   },
   make_plan: {

@@ -262,7 +262,9 @@ function edited(
   const places = parts.length - 1;
   if (places === 0) throw new Error(explainMissing(passage, before, path));
   if (places > 1 && !replace_all) {
-    throw new Error(`old_text is in ${path} ${places} times. Give more of it.`);
+    throw new Error(
+      `old_text is in ${path} ${places} times. Add the lines around it, or set replace_all.`,
+    );
   }
   return { text: parts.join(replacement), places };
 }

@@ -117,7 +117,7 @@ function queritWithoutKey(url: string): Search {
 
 function refusal(reason: string): Error {
   const advice = say(
-    'Without a key, Querit allows only a few searches a day. You can enter one in Settings > Connectors.',
+    'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.',
   );
   return new Error(
     `${say('{host} refused the request: {reason}', { host: 'Querit', reason })}\n${advice}`,
