@@ -4,7 +4,7 @@ const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 const CONTROL_CHARACTERS = /[\u0000-\u001f\u007f-\u009f\u2028\u2029]/g;
 
 /** Shows direction marks by their codes, since they could hide what a text says. */
-function showDirectionMarks(text: string): string {
+export function showDirectionMarks(text: string): string {
   return text.replace(DIRECTION_MARKS, codeOf);
 }
 

@@ -2,6 +2,7 @@ import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { McpDestination } from '#api/bundle-installs.ts';
+import { showOnOneLine } from '#api/hidden-characters.ts';
 import { mcpStartAction } from '#api/workspace-bundles.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
 import type { BundleInstall } from './bundle-install.ts';
@@ -101,7 +102,7 @@ function Terms({ destination }: { destination: McpDestination }) {
               (token, index) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: an argument may come twice.
                 <span key={index} className="rounded-4 bg-ds-neutral-default-default px-1">
-                  {token}
+                  {showOnOneLine(token)}
                 </span>
               ),
             )}
@@ -109,7 +110,7 @@ function Terms({ destination }: { destination: McpDestination }) {
         </Term>
       ) : (
         <Term label={t('layout.workspace-bundle-endpoint')}>
-          {destination.endpoint_url || t('layout.not-provided')}
+          {showOnOneLine(destination.endpoint_url ?? '') || t('layout.not-provided')}
         </Term>
       )}
       <Term label={t('layout.workspace-bundle-working-directory-scope')}>

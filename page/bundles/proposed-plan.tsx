@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { InstallPlan } from '#api/bundle-installs.ts';
+import { showOnOneLine } from '#api/hidden-characters.ts';
 import { approvalModeNames } from '#page/foundation/spaces/approval-modes.ts';
 import { joinList } from '#page/foundation/texts/formats.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
@@ -51,12 +52,12 @@ export function ProposedPlan({ install, plan }: ProposedPlanProps) {
             {t('layout.workspace-bundle-mcp-item', { name: mcp_id })}
             {executable_command && (
               <code dir="ltr" className="block">
-                {[executable_command, ...argument_preview].join(' ')}
+                {showOnOneLine([executable_command, ...argument_preview].join(' '))}
               </code>
             )}
             {endpoint_url && (
               <code dir="ltr" className="block">
-                {endpoint_url}
+                {showOnOneLine(endpoint_url)}
               </code>
             )}
           </li>

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { PermissionProfile } from '#api/backend.ts';
+import { showDirectionMarks } from '#api/hidden-characters.ts';
 import { isInside } from '#disk/inside.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { mayRun } from './tools/may-run.ts';
@@ -124,12 +125,4 @@ export class Permissions {
     if (ownFile === 'new') return [NEW_FILES];
     return ownFile === 'made' ? [key, NEW_FILES] : [key];
   }
-}
-
-/** Invisible, they would change the order in which the user reads a command or a name. */
-function showDirectionMarks(text: string): string {
-  return text.replace(
-    /\p{Bidi_Control}/gu,
-    (mark) => `\\u${mark.charCodeAt(0).toString(16).padStart(4, '0')}`,
-  );
 }
