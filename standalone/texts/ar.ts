@@ -226,6 +226,21 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'هل تريد حفظ هذه الملاحظة للمهام القادمة في هذه المساحة؟',
   'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
+  'A yes for the task covers only this command.': 'السماح لهذه المهمة يشمل هذا الأمر فقط.',
+  'A yes for the task covers only this file.': 'السماح لهذه المهمة يشمل هذا الملف فقط.',
+  'A yes for the task covers all files that it creates.':
+    'السماح لهذه المهمة يشمل كل الملفات التي تنشئها.',
+  'A yes for the task covers everything in this folder.':
+    'السماح لهذه المهمة يشمل كل ما في هذا المجلد.',
+  'A yes for the task covers every call of this tool.':
+    'السماح لهذه المهمة يشمل كل استدعاء لهذه الأداة.',
+  'A yes for the task covers all tools of this connector that only read.':
+    'السماح لهذه المهمة يشمل كل أدوات هذا الموصل التي تقرأ فقط.',
+  'A yes for the task covers only this step.': 'السماح لهذه المهمة يشمل هذه الخطوة فقط.',
+  'A yes for the task covers whatever is entered there.':
+    'السماح لهذه المهمة يشمل كل ما يُدخَل هناك.',
+  'A yes for the task covers every message to this chat.':
+    'السماح لهذه المهمة يشمل كل رسالة إلى هذه المحادثة.',
   'Use a web page': 'استخدام صفحة ويب',
   'Click "{name}" on {place}?': 'هل تريد النقر على «{name}» في {place}؟',
   'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',

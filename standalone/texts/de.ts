@@ -244,6 +244,24 @@ export const texts = {
   'Keep this note for future tasks in this Space?':
     'Diese Notiz für künftige Aufgaben in diesem Space behalten?',
   'Keep this note for this session?': 'Diese Notiz für diese Sitzung behalten?',
+  'A yes for the task covers only this command.':
+    'Ein Ja für diesen Vorgang gilt nur für diesen Befehl.',
+  'A yes for the task covers only this file.':
+    'Ein Ja für diesen Vorgang gilt nur für diese Datei.',
+  'A yes for the task covers all files that it creates.':
+    'Ein Ja für diesen Vorgang gilt für alle Dateien, die dabei entstehen.',
+  'A yes for the task covers everything in this folder.':
+    'Ein Ja für diesen Vorgang gilt für alles in diesem Ordner.',
+  'A yes for the task covers every call of this tool.':
+    'Ein Ja für diesen Vorgang gilt für jeden Aufruf dieses Werkzeugs.',
+  'A yes for the task covers all tools of this connector that only read.':
+    'Ein Ja für diesen Vorgang gilt für alle Werkzeuge dieses Konnektors, die nur lesen.',
+  'A yes for the task covers only this step.':
+    'Ein Ja für diesen Vorgang gilt nur für diesen Schritt.',
+  'A yes for the task covers whatever is entered there.':
+    'Ein Ja für diesen Vorgang gilt für alles, was dort eingegeben wird.',
+  'A yes for the task covers every message to this chat.':
+    'Ein Ja für diesen Vorgang gilt für jede Nachricht an diesen Chat.',
   'Use a web page': 'Webseite bedienen',
   'Click "{name}" on {place}?': 'Auf {place} auf „{name}“ klicken?',
   'Fill in and send "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen und absenden?',

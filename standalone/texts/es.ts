@@ -238,6 +238,22 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     '¿Guardar esta nota para futuras tareas en este Espacio?',
   'Keep this note for this session?': '¿Guardar esta nota para esta sesión?',
+  'A yes for the task covers only this command.':
+    'Un sí para la tarea vale solo para este comando.',
+  'A yes for the task covers only this file.': 'Un sí para la tarea vale solo para este archivo.',
+  'A yes for the task covers all files that it creates.':
+    'Un sí para la tarea vale para todos los archivos que cree.',
+  'A yes for the task covers everything in this folder.':
+    'Un sí para la tarea vale para todo lo que hay en esta carpeta.',
+  'A yes for the task covers every call of this tool.':
+    'Un sí para la tarea vale para cada llamada a esta herramienta.',
+  'A yes for the task covers all tools of this connector that only read.':
+    'Un sí para la tarea vale para todas las herramientas de este conector que solo leen.',
+  'A yes for the task covers only this step.': 'Un sí para la tarea vale solo para este paso.',
+  'A yes for the task covers whatever is entered there.':
+    'Un sí para la tarea vale para todo lo que se introduzca ahí.',
+  'A yes for the task covers every message to this chat.':
+    'Un sí para la tarea vale para cada mensaje a este chat.',
   'Use a web page': 'Usar una página web',
   'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
   'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',

@@ -241,6 +241,24 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'Garder cette note pour les prochaines tâches de cet Espace ?',
   'Keep this note for this session?': 'Garder cette note pour cette session ?',
+  'A yes for the task covers only this command.':
+    'Un oui pour la tâche vaut uniquement pour cette commande.',
+  'A yes for the task covers only this file.':
+    'Un oui pour la tâche vaut uniquement pour ce fichier.',
+  'A yes for the task covers all files that it creates.':
+    'Un oui pour la tâche vaut pour tous les fichiers qu’elle crée.',
+  'A yes for the task covers everything in this folder.':
+    'Un oui pour la tâche vaut pour tout le contenu de ce dossier.',
+  'A yes for the task covers every call of this tool.':
+    'Un oui pour la tâche vaut pour chaque appel de cet outil.',
+  'A yes for the task covers all tools of this connector that only read.':
+    'Un oui pour la tâche vaut pour tous les outils de ce connecteur qui ne font que lire.',
+  'A yes for the task covers only this step.':
+    'Un oui pour la tâche vaut uniquement pour cette étape.',
+  'A yes for the task covers whatever is entered there.':
+    'Un oui pour la tâche vaut pour tout ce qui y est saisi.',
+  'A yes for the task covers every message to this chat.':
+    'Un oui pour la tâche vaut pour chaque message à cette conversation.',
   'Use a web page': 'Utiliser une page Web',
   'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
   'Fill in and send "{name}" on {place}?': 'Remplir « {name} » sur {place} et l’envoyer ?',

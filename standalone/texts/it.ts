@@ -242,6 +242,23 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'Conservare questa nota per le attività future in questo Spazio?',
   'Keep this note for this session?': 'Conservare questa nota per questa sessione?',
+  'A yes for the task covers only this command.':
+    'Un sì per l’attività vale solo per questo comando.',
+  'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
+  'A yes for the task covers all files that it creates.':
+    'Un sì per l’attività vale per tutti i file che crea.',
+  'A yes for the task covers everything in this folder.':
+    'Un sì per l’attività vale per tutto il contenuto di questa cartella.',
+  'A yes for the task covers every call of this tool.':
+    'Un sì per l’attività vale per ogni chiamata di questo strumento.',
+  'A yes for the task covers all tools of this connector that only read.':
+    'Un sì per l’attività vale per tutti gli strumenti di questo connettore che leggono soltanto.',
+  'A yes for the task covers only this step.':
+    'Un sì per l’attività vale solo per questo passaggio.',
+  'A yes for the task covers whatever is entered there.':
+    'Un sì per l’attività vale per tutto ciò che vi viene inserito.',
+  'A yes for the task covers every message to this chat.':
+    'Un sì per l’attività vale per ogni messaggio a questa chat.',
   'Use a web page': 'Usare una pagina web',
   'Click "{name}" on {place}?': 'Fare clic su «{name}» in {place}?',
   'Fill in and send "{name}" on {place}?': 'Compilare «{name}» in {place} e inviarlo?',

@@ -241,6 +241,22 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'このスペースの今後のタスクのためにこのメモを保存しますか？',
   'Keep this note for this session?': 'このセッションのためにこのメモを保存しますか？',
+  'A yes for the task covers only this command.':
+    'この実行での許可は、このコマンドだけが対象です。',
+  'A yes for the task covers only this file.': 'この実行での許可は、このファイルだけが対象です。',
+  'A yes for the task covers all files that it creates.':
+    'この実行での許可は、作成されるすべてのファイルが対象です。',
+  'A yes for the task covers everything in this folder.':
+    'この実行での許可は、このフォルダー内のすべてが対象です。',
+  'A yes for the task covers every call of this tool.':
+    'この実行での許可は、このツールのすべての呼び出しが対象です。',
+  'A yes for the task covers all tools of this connector that only read.':
+    'この実行での許可は、このコネクタの読み取り専用ツールすべてが対象です。',
+  'A yes for the task covers only this step.': 'この実行での許可は、この操作だけが対象です。',
+  'A yes for the task covers whatever is entered there.':
+    'この実行での許可は、そこに入力されるすべての内容が対象です。',
+  'A yes for the task covers every message to this chat.':
+    'この実行での許可は、このチャットへのすべてのメッセージが対象です。',
   'Use a web page': 'ウェブページの操作',
   'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
   'Fill in and send "{name}" on {place}?': '{place} で「{name}」に入力して送信しますか？',

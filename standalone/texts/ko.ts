@@ -230,6 +230,21 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     '이 스페이스의 앞으로의 작업을 위해 이 메모를 저장할까요?',
   'Keep this note for this session?': '이 세션을 위해 이 메모를 저장할까요?',
+  'A yes for the task covers only this command.': '이번 실행 동안 허용하면 이 명령에만 적용됩니다.',
+  'A yes for the task covers only this file.': '이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
+  'A yes for the task covers all files that it creates.':
+    '이번 실행 동안 허용하면 새로 만드는 모든 파일에 적용됩니다.',
+  'A yes for the task covers everything in this folder.':
+    '이번 실행 동안 허용하면 이 폴더의 모든 항목에 적용됩니다.',
+  'A yes for the task covers every call of this tool.':
+    '이번 실행 동안 허용하면 이 도구의 모든 호출에 적용됩니다.',
+  'A yes for the task covers all tools of this connector that only read.':
+    '이번 실행 동안 허용하면 이 커넥터의 읽기 전용 도구 모두에 적용됩니다.',
+  'A yes for the task covers only this step.': '이번 실행 동안 허용하면 이 단계에만 적용됩니다.',
+  'A yes for the task covers whatever is entered there.':
+    '이번 실행 동안 허용하면 그곳에 입력하는 모든 내용에 적용됩니다.',
+  'A yes for the task covers every message to this chat.':
+    '이번 실행 동안 허용하면 이 채팅에 보내는 모든 메시지에 적용됩니다.',
   'Use a web page': '웹페이지 조작',
   'Click "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 클릭할까요?',
   'Fill in and send "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 입력하고 보낼까요?',

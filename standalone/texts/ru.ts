@@ -234,6 +234,24 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'Сохранить эту заметку для будущих задач в этом пространстве?',
   'Keep this note for this session?': 'Сохранить эту заметку для этой сессии?',
+  'A yes for the task covers only this command.':
+    'Разрешение для этого запуска касается только этой команды.',
+  'A yes for the task covers only this file.':
+    'Разрешение для этого запуска касается только этого файла.',
+  'A yes for the task covers all files that it creates.':
+    'Разрешение для этого запуска касается всех создаваемых файлов.',
+  'A yes for the task covers everything in this folder.':
+    'Разрешение для этого запуска касается всего содержимого этой папки.',
+  'A yes for the task covers every call of this tool.':
+    'Разрешение для этого запуска касается каждого вызова этого инструмента.',
+  'A yes for the task covers all tools of this connector that only read.':
+    'Разрешение для этого запуска касается всех инструментов этого коннектора, которые только читают.',
+  'A yes for the task covers only this step.':
+    'Разрешение для этого запуска касается только этого шага.',
+  'A yes for the task covers whatever is entered there.':
+    'Разрешение для этого запуска касается всего, что там вводится.',
+  'A yes for the task covers every message to this chat.':
+    'Разрешение для этого запуска касается каждого сообщения в этот чат.',
   'Use a web page': 'Действие на веб-странице',
   'Click "{name}" on {place}?': 'Нажать «{name}» на {place}?',
   'Fill in and send "{name}" on {place}?': 'Заполнить «{name}» на {place} и отправить?',

@@ -214,6 +214,20 @@ export const texts: Translation = {
   'Keep this note for all your future tasks?': '要保存这条笔记供以后的所有任务使用吗？',
   'Keep this note for future tasks in this Space?': '要保存这条笔记供此 Space 以后的任务使用吗？',
   'Keep this note for this session?': '要保存这条笔记供此会话使用吗？',
+  'A yes for the task covers only this command.': '本任务内的允许仅适用于此命令。',
+  'A yes for the task covers only this file.': '本任务内的允许仅适用于此文件。',
+  'A yes for the task covers all files that it creates.':
+    '本任务内的允许适用于任务创建的所有文件。',
+  'A yes for the task covers everything in this folder.':
+    '本任务内的允许适用于此文件夹中的所有内容。',
+  'A yes for the task covers every call of this tool.': '本任务内的允许适用于此工具的每次调用。',
+  'A yes for the task covers all tools of this connector that only read.':
+    '本任务内的允许适用于此连接器的所有只读工具。',
+  'A yes for the task covers only this step.': '本任务内的允许仅适用于此步骤。',
+  'A yes for the task covers whatever is entered there.':
+    '本任务内的允许适用于在那里输入的任何内容。',
+  'A yes for the task covers every message to this chat.':
+    '本任务内的允许适用于发往此聊天的每条消息。',
   'Use a web page': '操作网页',
   'Click "{name}" on {place}?': '要点击 {place} 上的“{name}”吗？',
   'Fill in and send "{name}" on {place}?': '要填写 {place} 上的“{name}”并提交吗？',

@@ -216,6 +216,20 @@ export const texts: Translation = {
   'Keep this note for all your future tasks?': '要儲存這則筆記供以後的所有任務使用嗎？',
   'Keep this note for future tasks in this Space?': '要儲存這則筆記供此 Space 以後的任務使用嗎？',
   'Keep this note for this session?': '要儲存這則筆記供此工作階段使用嗎？',
+  'A yes for the task covers only this command.': '對此任務的允許僅適用於此指令。',
+  'A yes for the task covers only this file.': '對此任務的允許僅適用於此檔案。',
+  'A yes for the task covers all files that it creates.':
+    '對此任務的允許適用於任務建立的所有檔案。',
+  'A yes for the task covers everything in this folder.':
+    '對此任務的允許適用於此資料夾中的所有內容。',
+  'A yes for the task covers every call of this tool.': '對此任務的允許適用於此工具的每次呼叫。',
+  'A yes for the task covers all tools of this connector that only read.':
+    '對此任務的允許適用於此連接器的所有唯讀工具。',
+  'A yes for the task covers only this step.': '對此任務的允許僅適用於此步驟。',
+  'A yes for the task covers whatever is entered there.':
+    '對此任務的允許適用於在那裡輸入的任何內容。',
+  'A yes for the task covers every message to this chat.':
+    '對此任務的允許適用於傳送到此聊天室的每則訊息。',
   'Use a web page': '操作網頁',
   'Click "{name}" on {place}?': '要按一下 {place} 上的「{name}」嗎？',
   'Fill in and send "{name}" on {place}?': '要填寫 {place} 上的「{name}」並送出嗎？',

@@ -552,7 +552,10 @@ test('a team that writes ten files and needs a command twice asks two questions'
     { session_mode: 'workforce' },
   );
   await chat.ask('Praise breakfast');
-  expect(asked).toEqual([expect.stringMatching(/^Create/), `Run this command?\n\n${command}`]);
+  expect(asked).toEqual([
+    expect.stringMatching(/^Create .*\n.*all files that it creates/),
+    `Run this command?\nA yes for the task covers only this command.\n\n${command}`,
+  ]);
   expect(await read('milk-5.md')).toBe('milk');
 });
 

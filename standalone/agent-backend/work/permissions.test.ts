@@ -83,6 +83,18 @@ test('a question shows the marks that would reverse a part of it, and leaves wor
   );
 });
 
+test.each([
+  [{ covers: 'Only tea.' }, 'Run this?\nOnly tea.\n\ntea', ['once', 'run']],
+  [{}, 'Run this?\n\ntea', ['once']],
+])('a question about %o is "%s" with %o', async (given, question, allowed_scopes) => {
+  const { ask, obtain } = openPermissions('request_approval');
+  await obtain({ ...RISKY, ...given, question: 'Run this?\n\ntea' });
+  expect(ask).toHaveBeenCalledWith(
+    expect.objectContaining({ question, allowed_scopes }),
+    expect.anything(),
+  );
+});
+
 /** Agents whose questions wait until the user answers the one that has waited longest. */
 function openTeam() {
   const open = new Map<string, (answer: Answer) => void>();

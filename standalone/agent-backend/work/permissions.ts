@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { PermissionProfile } from '#api/backend.ts';
 import { showDirectionMarks } from '#api/hidden-characters.ts';
 import { isInside } from '#disk/inside.ts';
+import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { mayRun } from './tools/may-run.ts';
 import type { Approval } from './tools/tool.ts';
@@ -84,11 +85,11 @@ export class Permissions {
       interaction_type: 'approval',
       ...asker,
       title: showDirectionMarks(approval.title),
-      question: showDirectionMarks(approval.question),
+      question: showDirectionMarks(this.withCover(approval)),
       purpose: approval.purpose && showDirectionMarks(approval.purpose),
       shows_change: approval.showsChange,
       target_resources: [showDirectionMarks(approval.target)],
-      allowed_scopes: approval.isAboutOther ? ['run'] : ['once', 'run'],
+      allowed_scopes: scopesOf(approval),
     };
     const { decision } = await this.run.ask(question, id).finally(() => this.asked.delete(id));
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
@@ -116,6 +117,18 @@ export class Permissions {
     return profile === 'workspace_write' && approval.isRoutine && approval.writesFile === true;
   }
 
+  /** The question also says what else a yes for the whole task allows. */
+  private withCover(approval: Approval): string {
+    const isForNewFiles = this.keysOf(approval)[0] === NEW_FILES;
+    const covers = isForNewFiles
+      ? say('A yes for the task covers all files that it creates.')
+      : approval.covers;
+    // What follows a blank line is shown as it is.
+    return covers
+      ? approval.question.replace(/\n\n|$/, (end) => `\n${covers}${end}`)
+      : approval.question;
+  }
+
   /** Any of them lets the action pass. The first is what the user allows with it. */
   private keysOf({ key, writesFile, ownFile, target }: Approval): [string, ...string[]] {
     // Whoever allows a command has seen what it runs.
@@ -125,4 +138,9 @@ export class Permissions {
     if (ownFile === 'new') return [NEW_FILES];
     return ownFile === 'made' ? [key, NEW_FILES] : [key];
   }
+}
+
+function scopesOf({ isAboutOther, covers }: Approval): string[] {
+  if (isAboutOther) return ['run'];
+  return covers ? ['once', 'run'] : ['once'];
 }

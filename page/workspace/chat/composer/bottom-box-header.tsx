@@ -25,6 +25,7 @@ export function BottomBoxHeader(props: BottomBoxHeaderProps) {
   const { t } = useTranslation();
   const id = useId();
   if (!eyebrow && !title) return null;
+  const [heading, ...rest] = title?.split('\n') ?? [];
   return (
     <section
       aria-labelledby={title ? `${id}-title` : `${id}-eyebrow`}
@@ -46,7 +47,12 @@ export function BottomBoxHeader(props: BottomBoxHeaderProps) {
           dir="auto"
           className={`${TITLE_CLASS} whitespace-pre-wrap font-semibold text-ds-text-body-large`}
         >
-          {title}
+          {heading}
+          {rest.length > 0 && (
+            <span className="block font-normal text-ds-ink-muted-default text-ds-text-base">
+              {rest.join('\n')}
+            </span>
+          )}
         </p>
       )}
       {purpose && (

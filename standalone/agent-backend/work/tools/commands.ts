@@ -33,6 +33,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           purpose: shortLine(purpose),
           target: folder,
           key: `run ${command}`,
+          covers: say('A yes for the task covers only this command.'),
           command,
           changesSomething: true,
           isRoutine: false,

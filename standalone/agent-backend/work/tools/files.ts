@@ -52,11 +52,15 @@ export function fileTools(places: Places): Record<string, Tool> {
     const path = await realPlace(find(given));
     const roots = await Promise.all([folder, ...places.readable].map(realPlace));
     if (roots.some((root) => isInside(root, path))) return null;
+    const isFolder = (await stat(path).catch(() => null))?.isDirectory();
     return {
       title: say('Read outside the folder'),
       question: say('Read {path}?', { path }),
       target: path,
       key: `read ${path}`,
+      covers: isFolder
+        ? say('A yes for the task covers everything in this folder.')
+        : say('A yes for the task covers only this file.'),
       readsPath: path,
       changesSomething: false,
       isRoutine: false,
@@ -87,6 +91,7 @@ export function fileTools(places: Places): Record<string, Tool> {
       showsChange: true,
       target: place,
       key: `write ${place}`,
+      covers: say('A yes for the task covers only this file.'),
       changesSomething: true,
       writesFile: true,
       isRoutine,

@@ -125,6 +125,7 @@ function larkTools(
         question: `${say('Send this to the Lark chat {name}?', { name: chat_id })}\n\n${text}`,
         target: chat_id,
         key: `lark ${chat_id}`,
+        covers: say('A yes for the task covers every message to this chat.'),
         changesSomething: true,
         isRoutine: false,
       }),

@@ -234,6 +234,9 @@ function connectorTool(
             question: `${say('Use {name}: {action}?', { name: kit, action: method })}\n\n${JSON.stringify(input, null, 2)}`,
             target: kit,
             key: onlyReads ? keyOfServer(server.name) : `call ${server.name} ${name}`,
+            covers: onlyReads
+              ? say('A yes for the task covers all tools of this connector that only read.')
+              : say('A yes for the task covers every call of this tool.'),
             isAboutOther: onlyReads,
             changesSomething: !onlyReads,
             isRoutine: server.isOurs && annotations?.destructiveHint === false,

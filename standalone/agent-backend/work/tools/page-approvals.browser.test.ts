@@ -98,7 +98,8 @@ beforeEach(() => {
 function browse(profile: Allowed['profile'], allows: (question: string) => boolean) {
   const asked: string[] = [];
   const ask = async ({ question }: Pick<Ask, 'question'>) => {
-    asked.push(question.replaceAll(site, '{site}').replaceAll(new URL(site).host, '{host}'));
+    const shown = question.replace(/\nA yes for the task .*/, '');
+    asked.push(shown.replaceAll(site, '{site}').replaceAll(new URL(site).host, '{host}'));
     return { decision: { decision: allows(question) ? 'approved' : 'rejected', scope: 'once' } };
   };
   const permissions = new Permissions({ ask } as unknown as Run, { profile });

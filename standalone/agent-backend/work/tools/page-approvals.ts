@@ -90,6 +90,7 @@ export function approvalToClick({ name, role, page, isLink, sends }: Effect): Ap
     ...about(page),
     question: [say('Click "{name}" on {place}?', { name, place }), sends].join('\n\n').trim(),
     key: `click ${name} ${place}`,
+    covers: say('A yes for the task covers only this step.'),
     changesSomething: true,
     isRoutine: isLink || HARMLESS.test(role),
   };
@@ -110,6 +111,7 @@ export function approvalToFill(
     ...about(page),
     question: `${say('Fill in and send "{name}" on {place}?', { name, place })}\n\n${text}`,
     key: `submit ${name} ${place}`,
+    covers: say('A yes for the task covers whatever is entered there.'),
     changesSomething: true,
     isRoutine: submit ? role === 'searchbox' : HARMLESS.test(role),
     routineAfter: toTell ?? undefined,
@@ -122,6 +124,7 @@ export function approvalToConfirm(page: string, message: string): Approval {
     ...about(page),
     question: `${say('Answer this question of {place} with OK?', { place })}\n\n${message}`,
     key: `confirm ${message} ${place}`,
+    covers: say('A yes for the task covers only this step.'),
     changesSomething: true,
     isRoutine: false,
   };

@@ -37,6 +37,7 @@ export function keepIn(places: Places): KeepFile {
       question: say('Create {path}?', { path: name }),
       target: place,
       key: `write ${name}`,
+      covers: say('A yes for the task covers only this file.'),
       changesSomething: true,
       writesFile: true,
       isRoutine,

@@ -19,6 +19,7 @@ export function remoteAgentTools(
         question: `${say('Send this task to {name}?', { name: settings.agent_name })}\n\n${task}`,
         target: settings.agent_name,
         key: 'remote agent',
+        covers: say('A yes for the task covers every call of this tool.'),
         changesSomething: false,
         // It can open any page.
         isRoutine: false,

@@ -16,6 +16,8 @@ export interface Approval {
   target: string;
   /** Approving an action for the whole task also approves later ones with the same key. */
   key: string;
+  /** Tells the user which those are. Without it, they can only approve the single action. */
+  covers?: string;
   /**
    * Whether the user decides about someone whom the agents deal with, such as a web site, instead of
    * a single action. The answer then always holds for the whole task.
