@@ -59,6 +59,9 @@ export class Run {
   private signsOfLife: NodeJS.Timeout | undefined;
   private hasFailed = false;
 
+  /** How often the user has made the agents wait. They may have used the agents' browser meanwhile. */
+  pauses = 0;
+
   /** Aborts with a `Stopped`. */
   readonly signal = this.stopping.signal;
 
@@ -268,7 +271,9 @@ export class Run {
   }
 
   pause(): void {
-    this.going ??= new Promise((resolve) => {
+    if (this.going) return;
+    this.pauses += 1;
+    this.going = new Promise((resolve) => {
       this.goOn = resolve;
     });
   }

@@ -166,7 +166,7 @@ export class Toolbox {
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
-        words.from(pageTools({ browsers, permissions, asker, words, longTexts }))),
+        words.from(pageTools({ run, browsers, permissions, asker, words, longTexts }))),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(asker.agent),
       ...remoteAgentTools(remote_sub_agent_config, longTexts),

@@ -110,6 +110,7 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const tools = words.from({
     search_web: found,
     ...pageTools({
+      run: { pauses: 0 },
       browsers,
       permissions,
       asker: { agent: 'agent' },

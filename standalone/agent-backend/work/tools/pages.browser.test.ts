@@ -87,10 +87,11 @@ afterAll(async () => {
   await rm(results, { recursive: true, force: true });
 });
 
-function openAgent() {
+function openAgent(run = { pauses: 0 }) {
   const permissions = new Permissions({} as Run, { profile: 'full_access' });
   const words = new OutsideWords('');
   const tools = pageTools({
+    run,
     browsers,
     permissions,
     asker: { agent: 'agent' },
@@ -117,6 +118,18 @@ test('a page in a new tab is read, and what was filled in before is still there'
 
   const again = await use('read_page', { tab: 2 });
   expect(await use('click', { ref: refOf(again, 'Agree') })).toContain('"Name" = "Ann"');
+});
+
+test('an agent learns that the user may have used its browser, not only that something is gone', async () => {
+  const run = { pauses: 1 };
+  const use = openAgent(run);
+  const ref = refOf(await use('open_page', { url: `${address}/letter` }), 'Send');
+  run.pauses += 1;
+  const page = (await browser.pages()).find((one) => one.url().endsWith('/letter'));
+  await page?.evaluate(() => document.querySelector('#send')?.remove());
+  await expect(use('click', { ref })).rejects.toThrow(/The user made you wait[\s\S]* isn't on/);
+  expect(await use('read_page')).toContain('The user made you wait');
+  expect(await use('read_page')).not.toContain('The user made you wait');
 });
 
 test('a long page is shown in parts, with what an action changed, and can be searched', async () => {

@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, ConnectOptions, Dialog, ElementHandle, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
-import type { Asker } from '../../runs/run.ts';
+import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { LongTexts } from './long-text.ts';
 import type { OutsideWords } from './outside-words.ts';
@@ -30,6 +30,8 @@ const REACTION_MS = 300;
 const KNOWN_MS = 200;
 const SETTLING_LIMIT_MS = 5000;
 const NO_FILES = "Files can't be uploaded here. Ask the user to do it.";
+const TAKEN_OVER =
+  'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
 const MOST_NOTES = 10;
 /** Up to 10,000 characters each, and whole lines where possible. */
 const PARTS_OF_TEXT = /.{1,10000}(?:\n|$)|.{10000}/gs;
@@ -118,6 +120,7 @@ export class Browsers {
 }
 
 interface PageUser {
+  run: Pick<Run, 'pauses'>;
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
@@ -126,6 +129,7 @@ interface PageUser {
 }
 
 export function pageTools({
+  run,
   browsers,
   permissions,
   asker,
@@ -149,10 +153,13 @@ export function pageTools({
   let answering: Promise<void> | null = null;
   /** Whether the user has refused a question of a page since the agent last did something there. */
   let hasRefused = false;
+  /** Those after which the agent has used a page. */
+  let knownPauses = run.pauses;
   /** Replaces the next click if the user wasn't asked about it. */
   let clickUnasked: ((element: ElementHandle) => Promise<void>) | null = null;
 
   function enter(tab: Page): Page {
+    if (!page) knownPauses = run.pauses;
     tab.on('dialog', (dialog) => {
       answering = answer(dialog, tab.url()).finally(() => {
         answering = null;
@@ -201,9 +208,16 @@ export function pageTools({
   }
 
   function openedPage(): Page {
+    if (run.pauses > knownPauses) note(TAKEN_OVER);
+    knownPauses = run.pauses;
     const open = currentPage();
     if (open) return open;
-    throw new Error('No page is open. Use open_page.');
+    throw failure('No page is open. Use open_page.');
+  }
+
+  /** The notes may say why something is missing. */
+  function failure(reason: string): Error {
+    return new Error([...notes, reason].join('\n'));
   }
 
   function isNewTab(one: Target): boolean {
@@ -337,7 +351,7 @@ export function pageTools({
     if (node && element) return { node, element: await withoutScripts(element) };
     const tab = tabs.findIndex((one) => refs.get(one)?.find(ref)) + 1;
     if (tab && tabs[tab - 1] !== open) throw new Error(`${ref} is in tab ${tab}. Use read_page.`);
-    throw new Error(`${ref} isn't on the page, or is something else now. Use read_page.`);
+    throw failure(`${ref} isn't on the page, or is something else now. Use read_page.`);
   }
 
   async function findToClick(ref: string) {
