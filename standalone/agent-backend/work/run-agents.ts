@@ -311,7 +311,15 @@ class RunAgents {
     // Without a model, its task tells the user that there is no browser.
     const canBrowse = this.toolbox.hasBrowser || !this.model;
     const builtIn = MEMBERS.filter(({ name }) => canBrowse || name !== 'browser_agent');
-    const others = [...builtIn, ...this.run.request.new_agents];
+    const { new_agents, installed_mcp } = this.run.request;
+    const workers = new_agents.map((worker) => {
+      const names = Object.keys(worker.mcp_tools?.mcpServers ?? {});
+      const connectors = names.filter((one) => !(one in (installed_mcp?.mcpServers ?? {})));
+      if (connectors.length === 0) return worker;
+      const has = `Only this agent has the connectors: ${connectors.join(', ')}.`;
+      return { ...worker, description: `${worker.description} ${has}`.trim() };
+    });
+    const others = [...builtIn, ...workers];
     // If an agent with this name already exists, the profile only adds to what that agent has.
     const own = this.profile.members.filter(
       (member) => !others.some(({ name }) => name === member.name),
