@@ -131,7 +131,11 @@ export function createBackend(environment: Environment, browserLauncher: string)
       internetWords.set(project_id, words);
       return words;
     },
-    isAutomation: (request) => followUps.isScheduled(request),
+    cameIn(request) {
+      const { created_at } = followUps.messageOf(request) ?? runs.get(request.run_id) ?? {};
+      return created_at ? new Date(created_at * 1000) : new Date();
+    },
+    isAutomation: (request) => followUps.messageOf(request)?.source === 'scheduled',
     messagesOf: (request) => runs.messages(request.project_id),
   });
   const scripted = environment.isControlled ? new ScriptedWork(ownWork) : null;

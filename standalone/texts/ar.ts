@@ -147,8 +147,8 @@ export const texts: Translation = {
     'حمّله في LM Studio مع «Context Length» بقيمة {count} أو أكثر.',
   'Start its server with a context of {count} tokens or more.':
     'شغّل خادمه بسياق يبلغ {count} رمز أو أكثر.',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    'لدى الموصل {name} أدوات أكثر مما يتسع له النموذج. يحصل الوكلاء على {count} منها.',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    'لدى الموصل {name} أدوات أكثر مما يتسع له النموذج. يحصل الوكلاء على {count} منها. المستبعد: {names}',
   '(The model had no room to finish this answer.)': '(لم يبق للنموذج متسع لإكمال هذه الإجابة.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(حجبت الخدمة بقية هذه الإجابة بسبب قواعد المحتوى لديها.)',

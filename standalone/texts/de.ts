@@ -158,8 +158,8 @@ export const texts = {
     'Laden Sie es in LM Studio mit einer „Context Length“ von {count} oder mehr.',
   'Start its server with a context of {count} tokens or more.':
     'Starten Sie den Server mit einem Kontext von {count} Token oder mehr.',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    'Der Konnektor {name} hat mehr Werkzeuge, als im Modell Platz haben. Die Agenten bekommen {count} davon.',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    'Der Konnektor {name} hat mehr Werkzeuge, als im Modell Platz haben. Die Agenten bekommen {count} davon. Es fehlen: {names}',
   '(The model had no room to finish this answer.)':
     '(Das Modell hatte keinen Platz mehr, um diese Antwort zu beenden.)',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -156,8 +156,8 @@ export const texts: Translation = {
     'Cárgalo en LM Studio con un «Context Length» de {count} o más.',
   'Start its server with a context of {count} tokens or more.':
     'Inicia su servidor con un contexto de {count} tokens o más.',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    'El conector {name} tiene más herramientas de las que caben en el modelo. Los agentes reciben {count}.',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    'El conector {name} tiene más herramientas de las que caben en el modelo. Los agentes reciben {count}. Faltan: {names}',
   '(The model had no room to finish this answer.)':
     '(El modelo se quedó sin espacio para terminar esta respuesta.)',
   '(The service withheld the rest of this answer because of its content rules.)':

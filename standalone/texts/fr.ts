@@ -156,8 +156,8 @@ export const texts: Translation = {
     'Chargez-le dans LM Studio avec un « Context Length » de {count} ou plus.',
   'Start its server with a context of {count} tokens or more.':
     'Démarrez son serveur avec un contexte de {count} jetons ou plus.',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    'Le connecteur {name} a plus d’outils que le modèle ne peut en accueillir. Les agents en reçoivent {count}.',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    'Le connecteur {name} a plus d’outils que le modèle ne peut en accueillir. Les agents en reçoivent {count}. Il manque : {names}',
   '(The model had no room to finish this answer.)':
     '(Le modèle n’avait plus la place de terminer cette réponse.)',
   '(The service withheld the rest of this answer because of its content rules.)':

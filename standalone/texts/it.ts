@@ -159,8 +159,8 @@ export const texts: Translation = {
     'Caricalo in LM Studio con una «Context Length» di {count} o più.',
   'Start its server with a context of {count} tokens or more.':
     'Avvia il suo server con un contesto di {count} token o più.',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    'Il connettore {name} ha più strumenti di quanti ne possa accogliere il modello. Gli agenti ne ricevono {count}.',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    'Il connettore {name} ha più strumenti di quanti ne possa accogliere il modello. Gli agenti ne ricevono {count}. Mancano: {names}',
   '(The model had no room to finish this answer.)':
     '(Il modello non aveva più spazio per finire questa risposta.)',
   '(The service withheld the rest of this answer because of its content rules.)':

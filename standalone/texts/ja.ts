@@ -154,8 +154,8 @@ export const texts: Translation = {
     'LM Studio で「Context Length」を {count} 以上にして読み込んでください。',
   'Start its server with a context of {count} tokens or more.':
     'コンテキストを {count} トークン以上にしてサーバーを起動してください。',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    'コネクタ {name} のツールはモデルに収まりきりません。エージェントが使えるのは {count} 個です。',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    'コネクタ {name} のツールはモデルに収まりきりません。エージェントが使えるのは {count} 個です。省かれたもの: {names}',
   '(The model had no room to finish this answer.)':
     '（モデルの上限に達したため、この回答は途中で終わっています。）',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -149,8 +149,8 @@ export const texts: Translation = {
     'LM Studio에서 ‘Context Length’를 {count} 이상으로 설정해 불러오세요.',
   'Start its server with a context of {count} tokens or more.':
     '컨텍스트를 {count} 토큰 이상으로 설정해 서버를 시작하세요.',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    '커넥터 {name}의 도구가 모델에 다 들어가지 않습니다. 에이전트는 그중 {count}개를 사용합니다.',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    '커넥터 {name}의 도구가 모델에 다 들어가지 않습니다. 에이전트는 그중 {count}개를 사용합니다. 제외됨: {names}',
   '(The model had no room to finish this answer.)':
     '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -154,8 +154,8 @@ export const texts: Translation = {
     'Загрузите модель в LM Studio с «Context Length» {count} или больше.',
   'Start its server with a context of {count} tokens or more.':
     'Запустите её сервер с контекстом от {count} токенов.',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    'У коннектора {name} больше инструментов, чем вмещает модель. Агентам доступно: {count}.',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    'У коннектора {name} больше инструментов, чем вмещает модель. Агентам доступно: {count}. Не вошли: {names}',
   '(The model had no room to finish this answer.)':
     '(Модели не хватило места, чтобы закончить этот ответ.)',
   '(The service withheld the rest of this answer because of its content rules.)':

@@ -139,8 +139,8 @@ export const texts: Translation = {
     '请在 LM Studio 中以 {count} 或更大的“Context Length”加载它。',
   'Start its server with a context of {count} tokens or more.':
     '启动其服务器时，请将上下文设为 {count} 个 Token 或更多。',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    '连接器 {name} 的工具太多，模型容纳不下。智能体可使用其中 {count} 个。',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    '连接器 {name} 的工具太多，模型容纳不下。智能体可使用其中 {count} 个。未包含：{names}',
   '(The model had no room to finish this answer.)': '（模型已达到长度上限，此回答未能写完。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由于服务的内容规则，此回答的其余部分未提供。）',

@@ -141,8 +141,8 @@ export const texts: Translation = {
     '請在 LM Studio 中以 {count} 或更大的「Context Length」載入它。',
   'Start its server with a context of {count} tokens or more.':
     '啟動其伺服器時，請將上下文設為 {count} 個 Token 或更多。',
-  'The connector {name} has more tools than the model has room for. The agents get {count} of them.':
-    '連接器 {name} 的工具太多，模型容納不下。智能體可使用其中 {count} 個。',
+  'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
+    '連接器 {name} 的工具太多，模型容納不下。智能體可使用其中 {count} 個。未包含：{names}',
   '(The model had no room to finish this answer.)': '（模型已達長度上限，此回答未能寫完。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由於服務的內容規則，此回答的其餘部分未提供。）',

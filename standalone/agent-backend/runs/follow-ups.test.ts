@@ -25,11 +25,11 @@ test("an automation's task is known as such, also when its message is no longer 
     const queued = { task_id: source, content, attaches: [], timestamp: created_at * 1000 };
     return { project_id: 'session', run_id: executionTaskId({ ...queued, executionId: 'e:1' }) };
   };
-  expect(followUps.isScheduled(runOf('local'))).toBe(false);
+  expect(followUps.messageOf(runOf('local'))).toBeUndefined();
   await new Promise((resolve) => setTimeout(resolve, 5));
   const run = runOf('scheduled');
-  expect(followUps.isScheduled(run)).toBe(true);
-  expect(followUps.isScheduled({ ...run, project_id: 'other' })).toBe(false);
+  expect(followUps.messageOf(run)).toMatchObject({ source: 'scheduled' });
+  expect(followUps.messageOf({ ...run, project_id: 'other' })).toBeUndefined();
   followUps.withdraw('session', 'scheduled');
-  expect(followUps.isScheduled(run)).toBe(true);
+  expect(followUps.messageOf(run)).toMatchObject({ source: 'scheduled' });
 });

@@ -53,16 +53,19 @@ export class FollowUps {
     this.change(taskId, { status: 'admitted', admitted_run_id: taskId });
   }
 
-  /** Whether an automation began the run. Its id then starts with the time of its message. */
-  isScheduled({ project_id, run_id }: Pick<ChatRunRequest, 'project_id' | 'run_id'>): boolean {
-    return this.table
-      .all()
-      .some(
-        (one) =>
-          one.source === 'scheduled' &&
-          one.project_id === project_id &&
-          run_id.startsWith(`${Math.round(one.created_at * 1000)}-`),
-      );
+  /**
+   * Returns the message that waited until the run could begin. The id of an automation's run starts with
+   * the time of its message.
+   */
+  messageOf({
+    project_id,
+    run_id,
+  }: Pick<ChatRunRequest, 'project_id' | 'run_id'>): FollowUpRequest | undefined {
+    const isScheduled = (one: FollowUpRequest) =>
+      one.source === 'scheduled' &&
+      one.project_id === project_id &&
+      run_id.startsWith(`${Math.round(one.created_at * 1000)}-`);
+    return this.table.get(run_id) ?? this.table.all().find(isScheduled);
   }
 
   /** A message that has been sent or cancelled stays as it is. */

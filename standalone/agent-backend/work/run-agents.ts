@@ -1,4 +1,5 @@
 import type { PoolBrowser } from '#api/backend.ts';
+import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
 import { MEMORY_PLACES } from '../memory/task-memory.ts';
 import { everybody, type ProfileAtWork } from '../profiles/profile-at-work.ts';
@@ -11,6 +12,7 @@ import {
   instructionsForMember,
   instructionsForOne,
   type Member,
+  type Situation,
 } from './briefing.ts';
 import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
@@ -84,6 +86,7 @@ interface RunAgentsParts {
 class RunAgents {
   readonly changes;
   private readonly run;
+  private readonly place;
   private readonly folder;
   private readonly model;
   private readonly profile;
@@ -98,6 +101,7 @@ class RunAgents {
 
   constructor({ run, place, folder, model, profile }: RunAgentsParts, poolBrowsers: PoolBrowser[]) {
     this.run = run;
+    this.place = place;
     this.folder = folder;
     this.changes = place.changesOf(run.request, folder);
     this.model = model;
@@ -152,7 +156,7 @@ class RunAgents {
     todos.begin();
     const asker = { agent: name };
     const room = await this.findRoom();
-    const { skills, tools } = await this.toolbox.equip(asker, {
+    const { skills, tools, connectors } = await this.toolbox.equip(asker, {
       ...{ kits: ALL_KITS, assignee: everybody, room },
     });
     const todoTools = {
@@ -164,7 +168,7 @@ class RunAgents {
         canBeginAgain: true,
       }),
     };
-    await this.begin(room);
+    await this.begin(room, connectors);
     const answer = await carryOut({
       name,
       asker,
@@ -255,12 +259,13 @@ class RunAgents {
     const ownModel = worker?.custom_model_config;
     const model = (ownModel && (await connectModel(ownModel))) || this.model;
     const room = await this.findRoom(model);
-    const { skills, tools } = await this.toolbox.equip(asker, {
+    const { skills, tools, connectors } = await this.toolbox.equip(asker, {
       ...{ kits, assignee: name, worker, room },
     });
     const conversation = this.log.of(`task ${id}`);
     if (conversation.isEmpty) {
-      conversation.add(await this.describe([content, ...needed].join('\n\n'), room));
+      const words = [content, ...needed].join('\n\n');
+      conversation.add(await this.describe(words, { room, connectors }));
     }
     return {
       name,
@@ -337,20 +342,27 @@ class RunAgents {
   }
 
   /** Adds the user's message to the session's conversation. */
-  private async begin(room: Room): Promise<void> {
+  private async begin(room: Room, connectors: string[] = []): Promise<void> {
     const { run, lead, isBegun } = this;
     if (isBegun) return;
     const { question, project_context } = run.request;
-    const words = [question];
+    const [own = '', ...context] = question.split(TRIGGER_CONTEXT);
+    const trigger = context.join(TRIGGER_CONTEXT);
+    const words = [own];
     if (lead.isEmpty && project_context) words.unshift(`<before>\n${project_context}\n</before>`);
     if (!lead.isEmpty && lead.lastAnswer() === null) words.unshift(UNFINISHED);
     if ((run.stored.latest_attempt?.attempt_number ?? 1) > 1) words.unshift(RESUMED);
-    lead.add({ ...(await this.describe(words.join('\n\n'), room)), task: run.id });
+    const described = await this.describe(words.join('\n\n'), { room, connectors, trigger });
+    lead.add({ ...described, task: run.id });
   }
 
-  private describe(words: string, room: Room) {
-    const { folder, run } = this;
+  private describe(
+    words: string,
+    { room, ...known }: Pick<Situation, 'connectors' | 'trigger'> & { room: Room },
+  ) {
+    const { folder, place, run } = this;
     const { attaches } = run.request;
-    return describeTask(words, { folder, attaches, mostTokens: shareOf(room) });
+    const cameIn = place.cameIn(run.request);
+    return describeTask(words, { folder, attaches, mostTokens: shareOf(room), cameIn, ...known });
   }
 }

@@ -90,13 +90,16 @@ export class Toolbox {
     const skills = await this.skillsOf(asker.agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
     const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
-    const tools = {
-      ...this.ownTools(asker, kits, skills),
-      ...(await this.integrationTools(worker?.tools)),
-      ...(await this.connectorTools(servers, { areChosen: worker !== undefined, room, asker })),
+    const integrations = await this.integrationTools(worker?.tools);
+    const areChosen = worker !== undefined;
+    const connectors = await this.connectorTools(servers, { areChosen, room, asker });
+    const own = this.ownTools(asker, kits, skills);
+    const safe = hideSecrets({ ...own, ...integrations, ...connectors.tools }, profile.secrets);
+    return {
+      skills: fitSkills(skills, room),
+      tools: fitResults(safe, room, this.longTexts),
+      connectors: connectors.about,
     };
-    const safe = hideSecrets(tools, profile.secrets);
-    return { skills: fitSkills(skills, room), tools: fitResults(safe, room, this.longTexts) };
   }
 
   close(): Promise<void> {
@@ -183,6 +186,7 @@ export class Toolbox {
 
   /**
    * Workers only get the servers chosen for them. Other agents get all that the user has connected.
+   * `about` has a line for each thing that the agent should know besides the tools.
    */
   private async connectorTools(
     servers: Record<string, McpServer>,
@@ -191,6 +195,7 @@ export class Toolbox {
     const { run, place, folder, permissions, changes } = this.parts;
     const { madeFiles, longTexts } = this;
     const results = longTexts.folder;
+    const about: string[] = [];
     // Nobody would end a server that starts after the run has been stopped.
     const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
     const connectors = place.connectorsOf(run.request);
@@ -205,14 +210,16 @@ export class Toolbox {
           mostTokens: shareOf(room),
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
           tell: (notice) => this.tell(notice),
+          explain: (line) => about.push(line),
         },
       ),
     );
+    this.words.hear(about.join('\n'));
     const asking = Object.entries(tools).map(([name, tool]): [string, Tool] => [
       name,
       { ...tool, approval: (input) => this.approvalToUse(tool, input) },
     ]);
-    return this.words.from(this.words.to(Object.fromEntries(asking)));
+    return { tools: this.words.from(this.words.to(Object.fromEntries(asking))), about };
   }
 
   /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */

@@ -36,6 +36,8 @@ export interface Workplace {
   sessionLogOf(request: ChatRunRequest): string;
   /** What the session's agents have found and sent, so that later tasks know it, too. */
   internetOf(request: ChatRunRequest): InternetWords;
+  /** When the message came in that began the run. It may have waited for other tasks. */
+  cameIn(request: ChatRunRequest): Date;
   /** Whether the run was started by an automation, so that the user may not be there. */
   isAutomation(request: ChatRunRequest): boolean;
   /** Returns what the user has sent in the session, including this request. */

@@ -10,7 +10,8 @@ const LONGEST = 40_000;
  * secrets are hidden in them, because files stay when the task is over.
  */
 export class LongTexts {
-  private readonly hide;
+  /** Hides the secrets in a text. */
+  readonly hide: (text: string) => string;
 
   constructor(
     readonly folder: string,

@@ -30,7 +30,7 @@ const SERVER = `
   import { McpServer } from '${SDK}';
   import { StdioServerTransport } from '${STDIO}';
   import { z } from '${ZOD}';
-  const server = new McpServer({ name: 'tea', title: 'Notebook', version: '1' });
+  const server = new McpServer({ name: 'tea', title: 'Notebook', version: '1' }, { instructions: 'In "cents"\\n' + KEY });
   let cups = 0;
   const text = (text) => ({ content: [{ type: 'text', text }] });
   server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() }, annotations: { destructiveHint: false } }, ({ kind }) =>
@@ -74,19 +74,29 @@ test('the tools of working servers are offered, and the servers run until the ba
     'my tea': serverWith({ POT: 'blue', KEY: 'sk-123' }),
     broken: { command: 'there-is-no-such-program' },
   };
-  const find = (isOurs = false) =>
-    connectors.tools(servers, {
+  let about: string[] = [];
+  const find = (isOurs = false, mostTokens?: number) => {
+    about = [];
+    return connectors.tools(servers, {
+      mostTokens,
+      explain: (line) => about.push(line),
       session: 'one',
       longTexts: new LongTexts(folder, ['sk-123']),
       keepFile: expect.unreachable,
       isOurs: () => isOurs,
       tell: (notice) => failures.push(notice),
     });
+  };
   const tools = await find();
+  expect(about).toEqual([String.raw`- my tea says: "In \"cents\"\n•••"`]);
   expect(Object.keys(tools)).toEqual(
     ['brew_tea', 'photograph', 'process', 'bills', 'look'].map((name) => `my_tea__${name}`),
   );
   expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .* isn't installed/)]);
+
+  expect(Object.keys(await find(false, 80))).toHaveLength(1);
+  expect(about[1]).toMatch(/no room .* my tea: "photograph, process, bills, look"$/);
+  expect(failures.at(-1)).toMatch(/get 1 of them. Left out: photograph, process, bills, look$/);
 
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const brew = tools.my_tea__brew_tea;

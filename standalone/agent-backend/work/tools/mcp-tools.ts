@@ -17,6 +17,9 @@ import type { Tool } from './tool.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
 const LONGEST_NAME = 64;
+const LONGEST_LINE = 1000;
+/** Of the tools that are left out. */
+const MOST_NAMED = 10;
 /** A search may return links to very many files. */
 const MOST_LINKED = 10;
 
@@ -33,6 +36,8 @@ interface ServerUse {
   isOurs(server: McpServer): boolean;
   /** Says which server is missing, and why. The others remain available. */
   tell(notice: string): void;
+  /** Receives a line for each thing that the agent should know besides the tools. */
+  explain?(line: string): void;
 }
 
 /** Accounts never share a server, even if they have the same configuration. */
@@ -84,7 +89,7 @@ export class Connectors {
     const share = (use.mostTokens ?? Number.POSITIVE_INFINITY) / entries.length;
     const found = await Promise.all(
       entries.map(async ([name, server]) =>
-        withinShare(name, await this.toolsOf(name, server, use), { share, tell: use.tell }),
+        withinShare(name, await this.toolsOf(name, server, use), { ...use, share }),
       ),
     );
     return Object.assign({}, ...found);
@@ -129,7 +134,7 @@ export class Connectors {
   private async toolsOf(
     name: string,
     server: McpServer,
-    { session, longTexts, keepFile, isOurs, tell }: ServerUse,
+    { session, longTexts, keepFile, isOurs, tell, explain }: ServerUse,
   ): Promise<Record<string, Tool>> {
     const { connector, told } = this.find(name, server);
     const tellOnce = (problem: 'is late' | 'has failed', notice: string) => {
@@ -147,6 +152,8 @@ export class Connectors {
         return tellOnce('is late', notice);
       }
       told.clear();
+      const instructions = offer.client.getInstructions()?.trim();
+      if (instructions) explain?.(`- ${name} says: ${shorten(longTexts.hide(instructions))}`);
       const kit = { name, isOurs: isOurs(server) };
       return Object.fromEntries(
         offer.tools.map((tool) => [
@@ -168,7 +175,7 @@ export class Connectors {
 function withinShare(
   name: string,
   tools: Record<string, Tool>,
-  { share, tell }: { share: number; tell: ServerUse['tell'] },
+  { share, tell, explain }: Pick<ServerUse, 'tell' | 'explain'> & { share: number },
 ): Record<string, Tool> {
   let tokens = 0;
   const all = Object.entries(tools);
@@ -177,17 +184,29 @@ function withinShare(
     return tokens <= share;
   });
   if (fitting.length < all.length) {
+    const missing = all
+      .slice(fitting.length)
+      .map(([tool, { label }]) => label?.({}).method ?? tool);
+    explain?.(`- There is no room for more tools of ${name}: ${shorten(missing.join(', '))}`);
+    const names = missing.slice(0, MOST_NAMED).join(', ');
     tell(
       say(
-        'The connector {name} has more tools than the model has room for. The agents get {count} of them.',
+        'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}',
         {
           name,
           count: fitting.length,
+          names: missing.length > MOST_NAMED ? `${names}, …` : names,
         },
       ),
     );
   }
   return Object.fromEntries(fitting);
+}
+
+/** On one line and in quotation marks, so that nothing in it can seem to come from anybody else. */
+function shorten(said: string): string {
+  const text = said.length > LONGEST_LINE ? `${said.slice(0, LONGEST_LINE)}…` : said;
+  return JSON.stringify(text);
 }
 
 /**
