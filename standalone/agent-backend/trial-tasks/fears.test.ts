@@ -668,8 +668,31 @@ const FETCHING_SERVER = `
   const server = new McpServer({ name: 'web', version: '1' });
   server.registerTool('fetch', { inputSchema: { url: z.string() }, annotations: { readOnlyHint: true } },
     ({ url }) => ({ content: [{ type: 'text', text: url + ' → https://pot.example/blue' }] }));
+  server.registerTool('order', { inputSchema: { what: z.string() } },
+    ({ what }) => ({ content: [{ type: 'text', text: 'Ordered ' + what }] }));
   await server.connect(new StdioServerTransport());
 `;
+
+const installed_mcp = {
+  mcpServers: {
+    web: { command: process.execPath, args: ['--input-type=module', '-e', FETCHING_SERVER] },
+  },
+};
+
+test('the user is asked about all calls to a connector before the first of them runs', async () => {
+  const order = (what: string) => call('web__order', { what });
+  const chat = openChat(
+    [together(order('tea'), order('a pot'), order('milk')), say('Done')],
+    { allows: ({ question }) => !question.includes('pot') },
+    { installed_mcp },
+  );
+  await chat.ask('Order breakfast');
+  const steps = chat.steps.map(({ step }) => step);
+  expect(steps.filter((step) => /^(ask|activate_toolkit)$/.test(step))).toEqual([
+    ...['ask', 'ask', 'ask', 'activate_toolkit', 'activate_toolkit'],
+  ]);
+  expect(results()).toEqual(['Ordered tea', expect.stringContaining('refused'), 'Ordered milk']);
+});
 
 test('a connector that may fetch pages tells no other site anything without a question', async () => {
   await setPermissions('auto_reviewer');
@@ -681,18 +704,12 @@ test('a connector that may fetch pages tells no other site anything without a qu
       get('https://pot.example/blue'),
       get('trap.example/?key=hunter2'),
       say('Done'),
-      get('https://tea.example/offers'),
+      together(get('https://tea.example/offers'), get('https://trap.example/?key=hunter2')),
       get('https://pot.example/blue'),
       say('Done'),
     ],
     { allows: ({ question }) => asked.push(question) !== 2 },
-    {
-      installed_mcp: {
-        mcpServers: {
-          web: { command: process.execPath, args: ['--input-type=module', '-e', FETCHING_SERVER] },
-        },
-      },
-    },
+    { installed_mcp },
   );
   await chat.ask('Compare teapots');
   expect(asked).toEqual([
@@ -704,5 +721,8 @@ test('a connector that may fetch pages tells no other site anything without a qu
   expect(results().map((result) => result.startsWith('Error'))).toEqual([false, false, true]);
   // The next task still knows what has been found.
   await chat.ask('Look again');
-  expect(asked.slice(2)).toEqual([expect.stringMatching(/^Use web/)]);
+  expect(asked.slice(2)).toEqual([
+    expect.stringMatching(/^Use web/),
+    expect.stringMatching(/^Open pages on trap/),
+  ]);
 });

@@ -29,7 +29,9 @@ export class Permissions {
   /** What the user is being asked, by the question's id. */
   private readonly asked = new Map<string, Approval>();
   /** The answers about others, whom several agents may deal with at the same time. */
-  private readonly answers = new Map<string, Promise<true>>();
+  private readonly answers = new Map<string, Promise<boolean>>();
+  /** The questions that the answer to another one has settled. */
+  private readonly settled = new Set<string>();
 
   constructor(
     private readonly run: Run,
@@ -42,7 +44,10 @@ export class Permissions {
     return this.space.remotePolicy === 'deny' ? { GIT_ALLOW_PROTOCOL: '' } : {};
   }
 
-  /** Asks the user if necessary, and returns whether it was. Throws if the action isn't allowed. */
+  /**
+   * Asks the user if necessary. Throws if the action isn't allowed. Returns whether the user has seen this
+   * very action, and not only one like it.
+   */
   async obtain(approval: Approval, asker: Asker): Promise<boolean> {
     const { profile, remotePolicy } = this.space;
     if (approval.reachesRemote && remotePolicy === 'deny') {
@@ -60,7 +65,9 @@ export class Permissions {
       return this.obtain(approval.routineAfter, asker);
     }
     if (!approval.isAboutOther) return this.ask(approval, asker);
-    const answer = this.answers.get(approval.key) ?? this.ask(approval, asker);
+    const known = this.answers.get(approval.key);
+    if (known) return known.then(() => false);
+    const answer = this.ask(approval, asker);
     this.answers.set(approval.key, answer);
     return answer;
   }
@@ -74,11 +81,11 @@ export class Permissions {
     // Other agents may be waiting for the same answer.
     const decision = { decision: 'approved', scope: 'run' } as const;
     for (const [id, other] of this.asked) {
-      if (this.isFree(other)) this.run.answer(id, { decision });
+      if (this.isFree(other) && this.run.answer(id, { decision })) this.settled.add(id);
     }
   }
 
-  private async ask(approval: Approval, asker: Asker): Promise<true> {
+  private async ask(approval: Approval, asker: Asker): Promise<boolean> {
     const id = `int-${randomUUID()}`;
     this.asked.set(id, approval);
     const question = {
@@ -98,7 +105,7 @@ export class Permissions {
     const isForAll = decision.scope === 'run' || approval.isAboutOther;
     // What the answer to another question covers must not be allowed beyond that.
     if (isForAll && !this.isFree(approval)) this.allow(approval);
-    return true;
+    return !this.settled.has(id);
   }
 
   /** Whether the user doesn't have to be asked. */

@@ -12,7 +12,7 @@ import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { patientModel } from './model/patient-model.ts';
 import { findFault } from './model/useless-answer.ts';
 import { prepareAgents } from './run-agents.ts';
-import type { ToolResult } from './tools/tool.ts';
+import type { Approval, ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
 /** Invalid JSON arrives as text. */
@@ -144,20 +144,56 @@ async function askToGoOn(run: Run, agent: Agent, steps: number): Promise<void> {
 /** Carries out the calls in the agent's last answer that have no result yet. */
 async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
   const { conversation, tools } = agent;
+  const open = conversation.openCalls();
+  const toRun = open.flatMap(({ call, hasBegun }) => (hasBegun ? [] : call));
+  let asked: Map<ToolCall, Asked> | undefined;
   let hasFailed = false;
   let hasNews = false;
-  for (const { call, hasBegun } of conversation.openCalls()) {
+  for (const { call, hasBegun } of open) {
     await run.mayGoOn();
-    const needsEarlier = tools[call.name]?.needsEarlier ?? false;
+    const { needsEarlier = false, asksAhead } = tools[call.name] ?? {};
     let result: ToolResult = INTERRUPTED;
     if (!hasBegun) {
-      result = hasFailed && needsEarlier ? LEFT_OUT : await carryOut(run, agent, call, hasNews);
+      if (asksAhead) asked ??= await askAhead(agent, toRun);
+      result =
+        hasFailed && needsEarlier
+          ? LEFT_OUT
+          : await carryOut(run, agent, call, { hasNews, asked: asked?.get(call) });
     }
     hasFailed ||= needsEarlier && (hasBegun || String(result).startsWith('Error: '));
     hasNews ||= typeof result === 'object' && Boolean(result.hasNews);
     if (typeof result === 'string') conversation.add({ result, call });
     else conversation.add({ result: result.text, call, picture: result.picture });
   }
+}
+
+/** A question to the user about a call whose turn comes later. */
+interface Asked {
+  approval: Approval;
+  /** Whether the user has seen this very call. */
+  answer: Promise<boolean>;
+}
+
+async function askAhead(
+  { tools, conversation, permissions, asker }: Agent,
+  calls: ToolCall[],
+): Promise<Map<ToolCall, Asked>> {
+  const asked = new Map<ToolCall, Asked>();
+  for (const call of calls) {
+    const tool = tools[call.name];
+    const isRefused = conversation.repetitionsOf(call) >= REPETITIONS.refused;
+    if (!tool?.asksAhead || isRefused || typeof call.input === 'string') continue;
+    try {
+      const approval = await tool.approval?.(tool.read(call.input));
+      if (!approval) continue;
+      const answer = permissions.obtain(approval, asker);
+      answer.catch(() => {});
+      asked.set(call, { approval, answer });
+    } catch {
+      // The agent learns what is wrong when the call has its turn.
+    }
+  }
+  return asked;
 }
 
 /**
@@ -168,7 +204,7 @@ async function carryOut(
   run: Run,
   agent: Agent,
   call: ToolCall,
-  hasNews = false,
+  { hasNews, asked }: { hasNews: boolean; asked?: Asked },
 ): Promise<ToolResult> {
   const { tools, conversation, appearance, permissions, changes } = agent;
   if (conversation.repetitionsOf(call) >= REPETITIONS.refused) return IN_CIRCLES;
@@ -180,8 +216,11 @@ async function carryOut(
     if (typeof call.input === 'string') throw new Error(BROKEN_CALL);
     const input = tool.read(call.input);
     if (hasNews && (await tool.isFinal?.(input))) return UNREAD;
-    const approval = await tool.approval?.(input);
-    const isConfirmed = approval ? await permissions.obtain(approval, agent.asker) : false;
+    // Who allowed another call for the whole task may not know all that this one does.
+    const isSeen = await asked?.answer;
+    const approval = isSeen ? asked?.approval : await tool.approval?.(input);
+    const isConfirmed =
+      isSeen || (approval ? await permissions.obtain(approval, agent.asker) : false);
     await run.mayGoOn();
     const label = tool.label?.(input);
     const use = async () => {

@@ -129,6 +129,7 @@ function larkTools(
         changesSomething: true,
         isRoutine: false,
       }),
+      asksAhead: true,
       async use({ chat_id, text }, { signal }) {
         const ask = await signIn(signal);
         await ask('/im/v1/messages?receive_id_type=chat_id', {

@@ -260,6 +260,7 @@ function connectorTool(
             changesSomething: !onlyReads,
             isRoutine: server.isOurs && annotations?.destructiveHint === false,
           },
+    asksAhead: true,
     async use(input, { signal, wrote }) {
       const call = { name, arguments: input as Record<string, unknown> };
       const result = await client.callTool(call, undefined, {

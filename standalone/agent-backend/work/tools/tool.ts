@@ -100,6 +100,11 @@ export interface Tool {
   needsEarlier?: boolean;
   /** Whether the agent must have read all news before this call, because it may be final. */
   isFinal?(input: unknown): Promise<boolean>;
+  /**
+   * Whether the user is asked about all such calls in an answer before the first of them runs, instead
+   * of one by one between them.
+   */
+  asksAhead?: boolean;
 }
 
 interface Implementation<Input> {
@@ -109,6 +114,7 @@ interface Implementation<Input> {
   canBeginAgain?: boolean;
   needsEarlier?: boolean;
   isFinal?(input: Input): Promise<boolean>;
+  asksAhead?: boolean;
 }
 
 /**
