@@ -9,6 +9,13 @@ import { PAGE_ORIGIN } from './page-address.ts';
 
 const LAYER_WORLD = 'quelix-layer';
 
+/**
+ * A previewed report must reach nobody, but no policy of a document forbids calls. Nothing in the window
+ * makes any.
+ */
+const WITHOUT_CALLS =
+  'delete globalThis.RTCPeerConnection; delete globalThis.webkitRTCPeerConnection';
+
 interface PageFramesOptions {
   mainFrameId: string;
   pageScript: string;
@@ -184,6 +191,10 @@ export class PageFrames {
       session.send('Page.addScriptToEvaluateOnNewDocument', {
         source: layerScript,
         worldName: LAYER_WORLD,
+        runImmediately: session !== this.session,
+      }),
+      session.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: WITHOUT_CALLS,
         runImmediately: session !== this.session,
       }),
       session.send('Target.setAutoAttach', {
