@@ -58,6 +58,22 @@ test('only a refused switch is reset, and the next change can succeed', async ()
   expect(tell).toHaveBeenCalledExactlyOnceWith('Not now');
 });
 
+test('a switch of which only the answer was lost stays as it was set', async () => {
+  const { changeSetting, services, now } = await openEditor();
+  const saved = { ...settings, capture_enabled: true, revision: 1 };
+  let attempts = 0;
+  services.answer(SETTINGS, () => {
+    attempts += 1;
+    services.answer('GET /memory/entries', { items: [], scope_state: saved });
+    if (attempts === 1) throw new TypeError('Failed to fetch');
+    return refusal('Changed', 409);
+  });
+  const tell = vi.spyOn(toast, 'error');
+  await changeSetting('capture_enabled', true);
+  expect(now().scopeState).toEqual(saved);
+  expect(tell).not.toHaveBeenCalled();
+});
+
 test('a switch that is turned on and off again stays off while both are being saved', async () => {
   const { changeSetting, services, now } = await openEditor();
   const second = heldAnswer();

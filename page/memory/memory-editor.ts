@@ -10,6 +10,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { once } from '#page/foundation/requests/once.ts';
+import { changeVersion } from '#page/foundation/requests/saving.ts';
 import { isConflict, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -153,8 +154,13 @@ export function createMemoryEditor(scope: MemoryScope) {
         if (!scopeState) return;
         try {
           // Later changes wait for the answer.
-          const saved = await answerInTime(
-            updateMemoryScopeSettings(scope, scopeState.revision, { [setting]: value }),
+          const { revision } = scopeState;
+          const saved = await changeVersion(
+            () => answerInTime(updateMemoryScopeSettings(scope, revision, { [setting]: value })),
+            async () => {
+              const { scope_state: now } = await answerInTime(fetchMemoryEntries(scope));
+              return now[setting] === value ? now : undefined;
+            },
           );
           // Both switches may have been changed since, and a list that was on its way may have reset this one.
           setState(({ scopeState: shown }) => ({

@@ -42,6 +42,11 @@ async function pass(ms: number): Promise<void> {
   await settle();
 }
 
+/** Until a request without an answer is no longer repeated. */
+async function giveUp(): Promise<void> {
+  for (let repetition = 0; repetition < 4; repetition += 1) await pass(10_000);
+}
+
 test('changes are saved together, once the user pauses', async () => {
   for (const name of ['A', 'B', 'C']) {
     rename(name);
@@ -96,26 +101,28 @@ test('once a change that could not be saved is undone, nothing is left to compla
   );
   rename('A');
   await pass(700);
+  await giveUp();
   services.answer(`PUT ${PATH}` as never, reply as never);
   rename('Kitchen');
   expect(await draft.retry()).toBe(true);
   expect([state().error, stored.document.metadata.name]).toEqual([null, 'Kitchen']);
 });
 
-test('a save whose answer was lost isn’t mistaken for one of another window', async () => {
+test('a save of which only the answer was lost isn’t mistaken for one of another window', async () => {
   const reply = services.replyTo(`PUT ${PATH}` as never);
   services.answer(
     `PUT ${PATH}` as never,
     ((request: never) => {
       reply(request);
+      services.answer(`PUT ${PATH}` as never, reply as never);
       throw new TypeError('Failed to fetch');
     }) as never,
   );
   rename('A');
   await pass(700);
-  expect(state().saveState).toBe('needs_attention');
+  await giveUp();
+  expect([state().saveState, stored.version]).toEqual(['saved', 2]);
 
-  services.answer(`PUT ${PATH}` as never, reply as never);
   rename('B');
   expect(await draft.flushSave()).toBe(true);
   expect(stored).toMatchObject({ version: 3, document: { metadata: { name: 'B' } } });
@@ -170,7 +177,10 @@ test('the id that the backend chooses is adopted, also after a lost answer', asy
     }) as never,
   );
   rename('A');
-  expect(await draft.flushSave()).toBe(false);
+  const flushed = draft.flushSave();
+  await settle();
+  await giveUp();
+  expect(await flushed).toBe(false);
   services.answer(`PUT ${PATH}` as never, choose as never);
   rename('B');
   expect(await draft.flushSave()).toBe(true);

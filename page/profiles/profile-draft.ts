@@ -9,7 +9,8 @@ import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { isConflict, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { noticePermissionChange } from '#page/foundation/spaces/permission-profile.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -144,16 +145,21 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     base: WorkspaceConfigurationDraft,
     isDecided: boolean,
   ): Promise<WorkspaceConfigurationDraft> {
+    const text = JSON.stringify(document);
+    const attempt = () =>
+      put(document, base).catch((error) => {
+        if (error.status === undefined) unanswered = text;
+        throw error;
+      });
     try {
-      return await put(document, base);
+      return await untilAnswered(attempt);
     } catch (error) {
-      const { status } = error as { status?: number };
-      if (status === undefined) unanswered = JSON.stringify(document);
-      if (status !== 409) throw error;
+      if (!isConflict(error)) throw error;
       const stored = await fetchWorkspaceConfiguration(spaceId, user);
       // The conflict may be with our own last save, of which only the answer was lost.
       const sameId = withId(stored.document, document.metadata.id);
       const isOurs = JSON.stringify(sameId) === unanswered;
+      if (isOurs && unanswered === text) return stored;
       const known = isOurs ? stored.document : base.document;
       const { value: merged, hasConflict } = mergeChanges(known, document, stored.document);
       if (hasConflict && !isDecided) throw error;

@@ -39,3 +39,20 @@ export async function createOrUpdate<Known, Answer>(
     return send(() => update(stored));
   }
 }
+
+/**
+ * Changes a record that `save` names the version of. After a lost answer it is sent again, and may be refused
+ * because of what it has changed itself. `findSaved` returns the record if it is as it was to be.
+ */
+export async function changeVersion<Answer>(
+  save: () => Promise<Answer>,
+  findSaved: () => Promise<Answer | undefined>,
+): Promise<Answer> {
+  try {
+    return await untilAnswered(save);
+  } catch (error) {
+    const saved = await untilAnswered(findSaved).catch(() => undefined);
+    if (saved) return saved;
+    throw error;
+  }
+}
