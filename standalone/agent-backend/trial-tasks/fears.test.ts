@@ -648,7 +648,7 @@ test('a worker added by the user works with its own model, and only with its own
     name: 'Scribe',
     description: 'Writes letters',
     tools: [],
-    mcp_tools: { mcpServers: {} },
+    mcp_tools: { mcpServers: { stamps: { command: 'no-such-program' } } },
     custom_model_config: { model_platform: 'openai', model_type: 'quill', api_url },
   };
   const tasks = [{ id: 1, content: 'Write to the bank', agent: 'Scribe' }];
@@ -659,6 +659,8 @@ test('a worker added by the user works with its own model, and only with its own
   const { text } = await chat.ask('Write to the bank');
   expect(text).toContain('Dear bank: Error: There is no tool run_command');
   expect(models.requestsTo('scribe')[0]?.model).toBe('quill');
+  const [instructions] = models.requestsTo('model')[0]?.messages ?? [];
+  expect(textOf(instructions)).toContain('- Scribe: Writes letters (has the connectors stamps)\n');
 });
 
 const FETCHING_SERVER = `

@@ -215,6 +215,8 @@ class RunAgents {
       return { answer, isDirect: false };
     }
     const { notes } = this;
+    // The gateway is there even if the user has connected nothing to it.
+    const connectors = this.connectors.filter((one) => one !== 'connector_gateway');
     const members = () => this.members();
     const profile = await this.profile.instructionsOf(name);
     const appearance = new Appearance(
@@ -228,7 +230,7 @@ class RunAgents {
       task: question,
       // The user may add workers during the run.
       get instructions() {
-        return instructionsForCoordinator(members(), { folder, notes, profile });
+        return instructionsForCoordinator(members(), { folder, notes, profile, connectors });
       },
       model,
       tools: {
@@ -316,13 +318,12 @@ class RunAgents {
     // Without a model, its task tells the user that there is no browser.
     const canBrowse = this.toolbox.hasBrowser || !this.model;
     const builtIn = MEMBERS.filter(({ name }) => canBrowse || name !== 'browser_agent');
-    const { new_agents, installed_mcp } = this.run.request;
-    const workers = new_agents.map((worker) => {
+    const workers = this.run.request.new_agents.map((worker) => {
       const names = Object.keys(worker.mcp_tools?.mcpServers ?? {});
-      const connectors = names.filter((one) => !(one in (installed_mcp?.mcpServers ?? {})));
-      if (connectors.length === 0) return worker;
-      const has = `Only this agent has the connectors: ${connectors.join(', ')}.`;
-      return { ...worker, description: `${worker.description} ${has}`.trim() };
+      const own = names.filter((name) => !this.connectors.includes(name));
+      if (own.length === 0) return worker;
+      const description = `${worker.description} (has the connectors ${own.join(', ')})`.trim();
+      return { ...worker, description };
     });
     const others = [...builtIn, ...workers];
     // If an agent with this name already exists, the profile only adds to what that agent has.
@@ -330,6 +331,11 @@ class RunAgents {
       (member) => !others.some(({ name }) => name === member.name),
     );
     return [...own.map((member) => ({ ...member, tools: ALL_KITS })), ...others];
+  }
+
+  /** The names of those that all agents have. */
+  private get connectors(): string[] {
+    return Object.keys(this.run.request.installed_mcp?.mcpServers ?? {});
   }
 
   private idOf(name: string): string {
