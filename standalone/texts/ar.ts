@@ -190,6 +190,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '‏{host} ليس خدمة وكلاء بعيدين.',
   "{host} can't be reached.": 'تعذر الوصول إلى {host}.',
   '{host} refused the request: {reason}': 'رفض {host} الطلب: {reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    'ردّت الصفحة «{page}» بدلاً من {host}. قد يكون العنوان غير صحيح، أو يحجبه بروكسي.',
   "{host} can't be reached ({reason}).": 'تعذر الوصول إلى {host} ({reason}).',
   'the proxy refuses the user name or password': 'يرفض البروكسي اسم المستخدم أو كلمة المرور',
   'Check the key in Settings > Connectors.': 'تحقق من المفتاح في الإعدادات > الموصلات.',

@@ -205,6 +205,8 @@ export const texts = {
   '{host} is no service of remote agents.': 'Unter {host} gibt es keine Remote-Agenten.',
   "{host} can't be reached.": '{host} ist nicht erreichbar.',
   '{host} refused the request: {reason}': '{host} hat die Anfrage abgelehnt: {reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    '„{page}“ hat anstelle von {host} geantwortet. Vielleicht stimmt die Adresse nicht, oder ein Proxy blockiert sie.',
   "{host} can't be reached ({reason}).": '{host} ist nicht erreichbar ({reason}).',
   'the proxy refuses the user name or password':
     'der Proxy lehnt den Benutzernamen oder das Passwort ab',

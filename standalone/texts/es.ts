@@ -202,6 +202,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} no es un servicio de agentes remotos.',
   "{host} can't be reached.": 'No se puede acceder a {host}.',
   '{host} refused the request: {reason}': '{host} rechazó la solicitud: {reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    '«{page}» respondió en lugar de {host}. Puede que la dirección sea incorrecta o que un proxy la bloquee.',
   "{host} can't be reached ({reason}).": 'No se puede acceder a {host} ({reason}).',
   'the proxy refuses the user name or password': 'el proxy rechaza el usuario o la contraseña',
   'Check the key in Settings > Connectors.': 'Comprueba la clave en Ajustes > Conectores.',

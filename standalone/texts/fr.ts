@@ -202,6 +202,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} n’est pas un service d’agents distants.',
   "{host} can't be reached.": '{host} est injoignable.',
   '{host} refused the request: {reason}': '{host} a refusé la requête : {reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    '« {page} » a répondu à la place de {host}. L’adresse est peut-être incorrecte, ou bloquée par un proxy.',
   "{host} can't be reached ({reason}).": '{host} est injoignable ({reason}).',
   'the proxy refuses the user name or password':
     'le proxy refuse le nom d’utilisateur ou le mot de passe',

@@ -205,6 +205,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} non è un servizio di agenti remoti.',
   "{host} can't be reached.": '{host} non è raggiungibile.',
   '{host} refused the request: {reason}': '{host} ha rifiutato la richiesta: {reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    'Al posto di {host} ha risposto «{page}». L’indirizzo potrebbe essere errato o bloccato da un proxy.',
   "{host} can't be reached ({reason}).": '{host} non è raggiungibile ({reason}).',
   'the proxy refuses the user name or password': 'il proxy rifiuta il nome utente o la password',
   'Check the key in Settings > Connectors.': 'Controlla la chiave in Impostazioni > Connettori.',

@@ -203,6 +203,8 @@ export const texts: Translation = {
     '{host} はリモートエージェントのサービスではありません。',
   "{host} can't be reached.": '{host} に接続できません。',
   '{host} refused the request: {reason}': '{host} がリクエストを拒否しました：{reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    '{host} の代わりに「{page}」が応答しました。アドレスが間違っているか、プロキシにブロックされている可能性があります。',
   "{host} can't be reached ({reason}).": '{host} に接続できません（{reason}）。',
   'the proxy refuses the user name or password':
     'プロキシがユーザー名またはパスワードを受け付けません',

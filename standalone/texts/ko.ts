@@ -194,6 +194,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host}은(는) 원격 에이전트 서비스가 아닙니다.',
   "{host} can't be reached.": '{host}에 연결할 수 없습니다.',
   '{host} refused the request: {reason}': '{host}이(가) 요청을 거부했습니다: {reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    '{host} 대신 ‘{page}’이(가) 응답했습니다. 주소가 잘못되었거나 프록시가 차단했을 수 있습니다.',
   "{host} can't be reached ({reason}).": '{host}에 연결할 수 없습니다({reason}).',
   'the proxy refuses the user name or password': '프록시가 사용자 이름 또는 비밀번호를 거부함',
   'Check the key in Settings > Connectors.': '설정 > 커넥터에서 키를 확인하세요.',

@@ -198,6 +198,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': 'По адресу {host} нет сервиса удалённых агентов.',
   "{host} can't be reached.": 'Нет связи с {host}.',
   '{host} refused the request: {reason}': '{host} отклонил запрос: {reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    'Вместо {host} ответила страница «{page}». Возможно, адрес неверен или его блокирует прокси.',
   "{host} can't be reached ({reason}).": 'Нет связи с {host} ({reason}).',
   'the proxy refuses the user name or password': 'прокси не принимает имя пользователя или пароль',
   'Check the key in Settings > Connectors.': 'Проверьте ключ в разделе «Настройки > Коннекторы».',

@@ -179,6 +179,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} 不是远程智能体服务。',
   "{host} can't be reached.": '无法连接 {host}。',
   '{host} refused the request: {reason}': '{host} 拒绝了请求：{reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    '响应的不是 {host}，而是“{page}”。地址可能有误，或被代理拦截。',
   "{host} can't be reached ({reason}).": '无法连接 {host}（{reason}）。',
   'the proxy refuses the user name or password': '代理拒绝了用户名或密码',
   'Check the key in Settings > Connectors.': '请在“设置 > 连接器”中检查密钥。',

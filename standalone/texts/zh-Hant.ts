@@ -181,6 +181,8 @@ export const texts: Translation = {
   '{host} is no service of remote agents.': '{host} 不是遠端智能體服務。',
   "{host} can't be reached.": '無法連線到 {host}。',
   '{host} refused the request: {reason}': '{host} 拒絕了要求：{reason}',
+  '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.':
+    '回應的不是 {host}，而是「{page}」。位址可能有誤，或遭代理伺服器封鎖。',
   "{host} can't be reached ({reason}).": '無法連線至 {host}（{reason}）。',
   'the proxy refuses the user name or password': '代理拒絕了使用者名稱或密碼',
   'Check the key in Settings > Connectors.': '請在「設定 > 連接器」中檢查金鑰。',

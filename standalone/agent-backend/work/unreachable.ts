@@ -16,6 +16,14 @@ export function unreachable(host: string, error: unknown): Error {
   );
 }
 
+/** Explains that a request came to somebody else. `page` is the title or the address of what answered. */
+export function answeredInPlaceOf(host: string, page: string): string {
+  return say(
+    '"{page}" answered in place of {host}. The address may be wrong, or a proxy may block it.',
+    { host, page },
+  );
+}
+
 /** Returns null if the reason wouldn't help the user. */
 export function tellingReason(error: unknown): string | null {
   if (!(error instanceof Error)) return null;

@@ -1,4 +1,5 @@
 import type { ModelConfig } from '#api/backend.ts';
+import { hasWebPage } from '../web-page.ts';
 
 /** Many people copy the address of a request from a service's documentation. */
 const END_OF_REQUEST = /\/(chat\/completions|responses|messages)\/*$/;
@@ -52,9 +53,5 @@ export function findMessages(ask: typeof fetch): typeof fetch {
 }
 
 function isMissing(response: Response): boolean {
-  return response.status === 404 || response.status === 405 || isWebPage(response);
-}
-
-export function isWebPage({ headers }: Response): boolean {
-  return (headers.get('content-type') ?? '').includes('text/html');
+  return response.status === 404 || response.status === 405 || hasWebPage(response);
 }

@@ -62,3 +62,16 @@ test.each([
 ])('%i is understood by what the service says: %s', async (status, message, expected) => {
   expect(await explain(status, { error: { message } })).toMatchObject(expected);
 });
+
+test("a company's proxy that answers with a page of its own isn't taken for a refused key", async () => {
+  const page =
+    '<!doctype html><html><head><title>Web filter\n of Tea &amp; Co</title></head></html>';
+  for (const status of [401, 403]) {
+    expect(await explain(status, page)).toMatchObject({
+      message: expect.stringMatching(
+        /^"Web filter of Tea & Co" answered in place of tea\.example\./,
+      ),
+      refusedKey: undefined,
+    });
+  }
+});

@@ -1,5 +1,6 @@
 import { say } from '../../../texts/index.ts';
-import { tellingReason } from '../unreachable.ts';
+import { answeredInPlaceOf, tellingReason } from '../unreachable.ts';
+import { isWebPage, titleOf } from '../web-page.ts';
 import { WebPageAnswered } from './providers.ts';
 import { messageIn, parameterIn, parsed, statusMeant, waitIn } from './refusal.ts';
 import { withoutKey } from './without-key.ts';
@@ -113,6 +114,11 @@ export async function explainFailure(
   switch (status) {
     case 401:
     case 403:
+      // It comes from a company's proxy, for example, and not from the service.
+      if (typeof details === 'string' && isWebPage(details)) {
+        const page = withoutKey(titleOf(details), key) || `HTTP ${status}`;
+        return new ModelFailed(answeredInPlaceOf(host, page));
+      }
       return failed('The service of {model} refused the key ({reason}).', {
         advice: say('Check it in Settings > Models.'),
         refusedKey: { status, reason },

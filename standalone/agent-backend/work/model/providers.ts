@@ -1,7 +1,8 @@
 import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
 import { openRoutes } from '#loopback/internet.ts';
-import { findMessages, isWebPage, withOtherPrefix, withVersion } from './addresses.ts';
+import { hasWebPage } from '../web-page.ts';
+import { findMessages, withOtherPrefix, withVersion } from './addresses.ts';
 import { findRegion } from './bedrock.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';
 
@@ -150,7 +151,7 @@ function readable(ask: typeof fetch): typeof fetch {
   return async (address, options) => {
     const response = await ask(address, options);
     const type = response.headers.get('content-type') ?? '';
-    if (response.ok && isWebPage(response)) throw new WebPageAnswered();
+    if (response.ok && hasWebPage(response)) throw new WebPageAnswered();
     return response.ok && type.includes('application/json') ? asStream(response) : response;
   };
 }

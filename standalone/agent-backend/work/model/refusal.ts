@@ -1,4 +1,5 @@
 import { isRecord } from '#api/json.ts';
+import { isWebPage } from '../web-page.ts';
 
 /** Waiting doesn't help: somebody has to pay, or to choose another plan. */
 const UNPAID = new RegExp(
@@ -38,7 +39,7 @@ export function statusMeant(status: number | undefined, details: unknown, reason
 
 /** Services put their message in different places. */
 export function messageIn(details: unknown): string {
-  if (typeof details === 'string') return /^\s*<(!doctype|html)/i.test(details) ? '' : details;
+  if (typeof details === 'string') return isWebPage(details) ? '' : details;
   if (Array.isArray(details)) return messageIn(details[0]);
   if (!isRecord(details)) return '';
   const { error, metadata, message, detail, base_resp, status_msg, error_msg, msg, loc } = details;

@@ -8,5 +8,5 @@ test.each([
   ['EACCES', '/opt/tea', 'spawn EACCES'],
 ])('after %s of %s the user reads: %s', (code, command, text) => {
   const failure = Object.assign(new Error(`spawn ${code}`), { code });
-  expect(explainConnectorFailure(failure, { command }, '').message).toBe(text);
+  expect(explainConnectorFailure(failure, { command }).message).toBe(text);
 });

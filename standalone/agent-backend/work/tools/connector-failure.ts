@@ -4,7 +4,7 @@ import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { say } from '../../../texts/index.ts';
 import { withoutKey } from '../model/without-key.ts';
-import { unreachable } from '../unreachable.ts';
+import { answeredInPlaceOf, unreachable } from '../unreachable.ts';
 
 const MOST_LINES = 5;
 const LONGEST_LINE = 300;
@@ -12,17 +12,30 @@ const LONGEST_LINE = 300;
 const ENDED = -32000;
 const TIMED_OUT = -32001;
 
+/** What is known of a server that doesn't work. */
+interface Traces {
+  /** What it has written to its error output. */
+  output?: string;
+  /** The title or the address of a page that has answered in its place. */
+  page?: string;
+}
+
 /**
  * Says in plain words why a server doesn't work, and adds the last lines of its error output, which
  * often tell what to do.
  */
-export function explainConnectorFailure(error: Error, server: McpServer, output: string): Error {
-  return new Error([reasonOf(error, server), ...lastLines(output, server)].join('\n'));
+export function explainConnectorFailure(
+  error: Error,
+  server: McpServer,
+  { output = '', page = '' }: Traces = {},
+): Error {
+  return new Error([reasonOf(error, server, page), ...lastLines(output, server)].join('\n'));
 }
 
 function reasonOf(
   error: Error & { code?: unknown },
   { command, url, cwd, headers }: McpServer,
+  page: string,
 ): string {
   const { code, message } = error;
   if (command) {
@@ -41,6 +54,11 @@ function reasonOf(
     }
     const { host, origin, pathname } = new URL(url);
     if (code === TIMED_OUT) return say('{host} does not answer.', { host });
+    // The library found a web page at this very address, for example.
+    if (code === -1) {
+      return say('"{address}" is not the address of a service.', { address: origin + pathname });
+    }
+    if (page) return answeredInPlaceOf(host, page);
     const hasKey = Object.keys(headers ?? {}).some((name) => /^authorization$/i.test(name));
     if (code === 401 && !hasKey) {
       return say(
@@ -50,10 +68,6 @@ function reasonOf(
     }
     if (typeof code === 'number' && code >= 400) {
       return say('{host} refused the request: {reason}', { host, reason: `HTTP ${code}` });
-    }
-    // The library found a web page, for example.
-    if (code === -1) {
-      return say('"{address}" is not the address of a service.', { address: origin + pathname });
     }
     if (error instanceof TypeError) return unreachable(host, error).message;
   }

@@ -6,6 +6,7 @@ import { z } from 'zod';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
+import { hasWebPage, titleOf } from '../web-page.ts';
 import { explainConnectorFailure } from './connector-failure.ts';
 import { userVariables } from './user-shell.ts';
 
@@ -32,6 +33,8 @@ export class Connector {
   private isClosed = false;
   /** The end of what the server has written to its error output. */
   private output = '';
+  /** The title or the address of a page that has answered in place of the server. */
+  private page = '';
 
   /** `variables` are added to the environment of a server that runs on this computer. */
   constructor(
@@ -75,7 +78,8 @@ export class Connector {
     } catch (error) {
       // The last output of a server that has ended arrives a moment later.
       await setImmediate();
-      this.failure = explainConnectorFailure(error as Error, this.server, this.output);
+      const { output, page } = this;
+      this.failure = explainConnectorFailure(error as Error, this.server, { output, page });
       throw this.failure;
     } finally {
       this.looking = null;
@@ -134,7 +138,12 @@ export class Connector {
     const address = new URL(url ?? '');
     const options = {
       requestInit: { headers: server.headers as Record<string, string> | undefined },
-      fetch: fetchInLanguage,
+      fetch: async (given: string | URL, init?: RequestInit) => {
+        this.page = '';
+        const response = await fetchInLanguage(given, init);
+        this.page = await pageIn(response);
+        return response;
+      },
     };
     if (server.type === 'sse') {
       const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
@@ -163,6 +172,23 @@ async function listTools(client: Client): Promise<Listed[]> {
     cursor = page.nextCursor;
   } while (cursor);
   return listed;
+}
+
+/** Refusals of a proxy, and pages where the user should sign in first. */
+const STATUS_OF_OTHERS = [200, 401, 403];
+
+/** Returns the title or the address of a page to which the request was led, if it was. */
+async function pageIn(response: Response): Promise<string> {
+  const { status, headers, url } = response;
+  const next = headers.get('location');
+  if (next && status >= 300 && status < 400 && URL.canParse(next, url)) {
+    const { origin, pathname } = new URL(next, url);
+    return origin + pathname;
+  }
+  // Servers that want a sign-in say how.
+  const isOther = STATUS_OF_OTHERS.includes(status) && !headers.has('www-authenticate');
+  if (!isOther || !hasWebPage(response)) return '';
+  return titleOf(await response.clone().text()) || `HTTP ${status}`;
 }
 
 /** Some servers translate the names of their tools, which the user sees. */

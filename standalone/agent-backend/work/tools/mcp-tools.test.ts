@@ -240,7 +240,10 @@ test.each([
 test('failures of servers elsewhere are explained', async () => {
   const service = createServer(({ url }, response) => {
     if (url === '/locked') return response.writeHead(401).end('{"error": "no"}');
-    response.writeHead(200, { 'Content-Type': 'text/html' }).end('<h1>Tea</h1>');
+    if (url === '/moved') return response.writeHead(302, { Location: '/sign-in?from=1' }).end();
+    const status = url === '/blocked' ? 403 : 200;
+    const page = '<html><title>Web filter</title></html>';
+    response.writeHead(status, { 'Content-Type': 'text/html' }).end(page);
   });
   const port = await listenOnLoopback(service);
   onTestFinished(() => void service.close());
@@ -260,6 +263,16 @@ test('failures of servers elsewhere are explained', async () => {
   expect(await reasonFor({ url: `${address}/page?key=1` })).toBe(
     `"${address}/page" is not the address of a service.`,
   );
+  for (const [path, type, page] of [
+    ['/blocked', undefined, 'Web filter'],
+    ['/blocked', 'sse', 'Web filter'],
+    ['/page', 'sse', 'Web filter'],
+    ['/moved', undefined, `${address}/sign-in`],
+  ]) {
+    expect(await reasonFor({ url: address + path, type })).toBe(
+      `"${page}" answered in place of ${host}. The address may be wrong, or a proxy may block it.`,
+    );
+  }
   expect(await reasonFor({ url: 'http://127.0.0.1:1' })).toBe("127.0.0.1:1 can't be reached.");
   expect(await reasonFor({ url: 'tea' })).toBe('"tea" is not the address of a service.');
   expect(await reasonFor({})).toBe('It names neither a command nor an address.');

@@ -108,7 +108,7 @@ function queritWithoutKey(url: string): Search {
       const { code } = error as { code?: unknown };
       throw typeof code === 'number' && code >= 400
         ? refusal(`HTTP ${code}`)
-        : explainConnectorFailure(error as Error, { url }, '');
+        : explainConnectorFailure(error as Error, { url });
     } finally {
       client.close().catch(() => {});
     }
