@@ -15,16 +15,18 @@ function taskOf(task: string, model?: string): Entry[] {
   return [{ told: 'Read', task }, ...step, ...step];
 }
 
-test('a command is repeated even if the agent describes it in other words', () => {
+test('a command is repeated even if the agent describes it in other words, or forgets it', () => {
   const conversation = new Conversation(() => {});
   const callFor = (purpose: string) => ({
     ...{ id: purpose, name: 'run_command' },
     input: { command: 'date', purpose },
   });
   for (const purpose of ['Tells the time', 'Looks at the clock']) {
-    conversation.add({ result: 'noon', call: callFor(purpose) });
+    conversation.add({ result: 'noon', call: callFor(purpose) }, { summary: 'I know the time.' });
   }
   expect(conversation.repetitionsOf(callFor('Is it noon?'))).toBe(2);
+  conversation.add({ result: 'one', call: callFor('Tells the time') });
+  expect(conversation.repetitionsOf(callFor('Is it noon?'))).toBe(1);
 });
 
 test('a model gets back what it said itself, and of others what strict services accept', async () => {

@@ -26,6 +26,8 @@ export class Conversation {
   task: string | undefined;
   /** The number of results since the latest task began. */
   resultCount = 0;
+  /** The latest call, and how often it was made in a row with the same result. */
+  private latest = { key: '', found: '', count: 0 };
   private readonly album = new Album();
 
   constructor(private readonly write: (entries: Entry[]) => void) {}
@@ -44,7 +46,11 @@ export class Conversation {
         continue;
       }
       this.entries.push(entry);
-      if ('result' in entry) this.resultCount += 1;
+      if ('told' in entry) this.latest = { key: '', found: '', count: 0 };
+      if ('result' in entry) {
+        this.resultCount += 1;
+        this.countRepetition(entry);
+      }
       if ('told' in entry && entry.task) {
         this.task = entry.task;
         this.resultCount = 0;
@@ -91,24 +97,21 @@ export class Conversation {
     return textOf(last.said);
   }
 
-  /** Counts how often the agent has just made this call, and only this one, with the same result. */
-  repetitionsOf(repeated: ToolCall): number {
-    const same = deedOf(repeated);
-    let seen: string | undefined;
-    let count = 0;
-    for (const entry of this.entries.toReversed()) {
-      if ('told' in entry) break;
-      if (!('result' in entry)) continue;
-      const { call, result, picture } = entry;
-      if (deedOf(call) !== same) break;
-      count += 1;
-      if (result === IN_CIRCLES) continue;
-      // A page that is opened again has new refs.
-      const found = `${picture} ${result.replace(/\[e\d+\]/g, '')}`;
-      seen ??= found;
-      if (seen !== found) return count - 1;
-    }
-    return count;
+  private countRepetition({ call, result, picture }: Extract<Entry, { result: string }>): void {
+    const key = keyOf(call);
+    // A page that is opened again has new refs.
+    const found = `${picture} ${result.replace(/\[e\d+\]/g, '')}`;
+    const { latest } = this;
+    const isSame = key === latest.key && (result === IN_CIRCLES || found === latest.found);
+    this.latest = isSame ? { ...latest, count: latest.count + 1 } : { key, found, count: 1 };
+  }
+
+  /**
+   * Returns how often the agent has just made this call, and only this one, with the same result. A
+   * summary in between changes nothing.
+   */
+  repetitionsOf(call: ToolCall): number {
+    return keyOf(call) === this.latest.key ? this.latest.count : 0;
   }
 
   /**
@@ -185,7 +188,7 @@ export class Conversation {
 }
 
 /** Models describe the same command in other words each time. */
-function deedOf({ name, input }: ToolCall): string {
+function keyOf({ name, input }: ToolCall): string {
   const isWords = (key: string) => name === 'run_command' && key === 'purpose';
   return JSON.stringify([name, input], (key, value) => (isWords(key) ? undefined : value));
 }
