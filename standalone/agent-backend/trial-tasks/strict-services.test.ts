@@ -221,6 +221,8 @@ test.each([
   if (mayFail && step === 'error') expect(text).toMatch(WHAT_TO_RAISE);
   else expect({ step, text }).toEqual({ step: 'end', text: `${bills.join(' + ')} = 1121 euros` });
   expect(new Set(asked.map(({ path }) => path))).toEqual(new Set(['/api/chat']));
+  await chat.leave();
+  await chat.ask('Hello');
   const advice = chat.steps.filter(
     ({ step, data }) => step !== 'error' && WHAT_TO_RAISE.test(JSON.stringify(data)),
   );

@@ -112,10 +112,10 @@ class RunAgents {
     if (!this.isBegun) this.sessionLog.compact();
     this.permissions = new Permissions(run, place.permissionOf(run.request));
     this.memory = place.memoryOf(run.request);
-    const { permissions, changes, memory } = this;
+    const { permissions, changes, memory, sessionLog } = this;
     this.toolbox = new Toolbox(
       {
-        ...{ run, place, folder, profile, permissions, changes, memory },
+        ...{ run, place, folder, profile, permissions, changes, memory, sessionLog },
         hear: (...answered) => this.team?.hear(...answered),
       },
       poolBrowsers,
@@ -292,19 +292,17 @@ class RunAgents {
     };
   }
 
-  /** Also tells the user if there is little, once for each task, even if it is interrupted. */
+  /** Also tells the user if there is little. */
   private async findRoom(model = this.model): Promise<Room> {
-    const { run, memory, toolbox, log } = this;
+    const { run, memory, toolbox } = this;
     const room = model && (await run.unlessStopped(findRoom(model, run.signal)));
     memory.mostTokens = Math.min(memory.mostTokens, shareOf(room) / MEMORY_PLACES.length);
-    const fact = `little room of ${model?.name}`;
-    if (room && room < LITTLE_ROOM && !log.recall(fact)) {
-      log.remember(fact, true);
+    if (room && room < LITTLE_ROOM) {
       const little = say(
         '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.',
         { model: model.name, count: room },
       );
-      toolbox.tell(`${little} ${model.ownServer?.advice ?? ''}`.trim());
+      toolbox.tellOnce(`${little} ${model.ownServer?.advice ?? ''}`.trim());
     }
     return room;
   }

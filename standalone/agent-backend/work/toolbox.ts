@@ -28,6 +28,7 @@ import { addressesSentIn } from './tools/sent-addresses.ts';
 import { skillTools } from './tools/skills.ts';
 import { type Approval, createTool, type Tool } from './tools/tool.ts';
 import { searchTools } from './tools/web-search.ts';
+import type { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
 
 /** The page's names for them. */
@@ -41,6 +42,7 @@ interface ToolboxParts {
   permissions: Permissions;
   changes: RunChanges;
   memory: TaskMemory;
+  sessionLog: WorkLog;
   /** Receives what the user answers to an agent. */
   hear(asker: Asker, question: string, reply: string): void;
 }
@@ -207,7 +209,7 @@ export class Toolbox {
           session: run.request.project_id,
           longTexts,
           keepFile: keepIn({ run, asker, permissions, changes, folder, results, madeFiles }),
-          mostTokens: shareOf(room),
+          limit: { tokens: shareOf(room), tell: (notice) => this.tellOnce(notice) },
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
           tell: (notice) => this.tell(notice),
           explain: (line) => about.push(line),
@@ -231,6 +233,15 @@ export class Toolbox {
       .map((address) => approvalToOpen(address, this.words))
       .find((one) => one && !permissions.isFree(one));
     return toTell ? { ...toTell, changesSomething: approval.changesSomething } : approval;
+  }
+
+  /** Reports what holds for the whole session, and therefore only once in it. */
+  tellOnce(notice: string): void {
+    const { sessionLog } = this.parts;
+    const fact = `told: ${notice}`;
+    if (sessionLog.recall(fact)) return;
+    sessionLog.remember(fact, true);
+    this.tell(notice);
   }
 
   /** Reports each problem only once, because every agent would run into it. */

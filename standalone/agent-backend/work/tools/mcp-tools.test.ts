@@ -75,10 +75,10 @@ test('the tools of working servers are offered, and the servers run until the ba
     broken: { command: 'there-is-no-such-program' },
   };
   let about: string[] = [];
-  const find = (isOurs = false, mostTokens?: number) => {
+  const find = (isOurs = false, tokens = Number.POSITIVE_INFINITY) => {
     about = [];
     return connectors.tools(servers, {
-      mostTokens,
+      limit: { tokens, tell: (notice) => failures.push(notice) },
       explain: (line) => about.push(line),
       session: 'one',
       longTexts: new LongTexts(folder, ['sk-123']),

@@ -30,8 +30,11 @@ interface ServerUse {
   longTexts: LongTexts;
   /** Keeps other files that they return. */
   keepFile: KeepFile;
-  /** How long the descriptions of all tools may be together, if the model has little room. */
-  mostTokens?: number;
+  /**
+   * How long the descriptions of all tools may be together, if the model has little room. `tell` receives
+   * which servers have more.
+   */
+  limit?: { tokens: number; tell(notice: string): void };
   /** Whether the server belongs to Quelix, which then vouches for what its tools do. */
   isOurs(server: McpServer): boolean;
   /** Says which server is missing, and why. The others remain available. */
@@ -86,11 +89,14 @@ export class Connectors {
 
   async tools(servers: Record<string, McpServer>, use: ServerUse): Promise<Record<string, Tool>> {
     const entries = Object.entries(servers);
-    const share = (use.mostTokens ?? Number.POSITIVE_INFINITY) / entries.length;
+    const { limit } = use;
     const found = await Promise.all(
-      entries.map(async ([name, server]) =>
-        withinShare(name, await this.toolsOf(name, server, use), { ...use, share }),
-      ),
+      entries.map(async ([name, server]) => {
+        const tools = await this.toolsOf(name, server, use);
+        if (!limit) return tools;
+        const share = { ...limit, tokens: limit.tokens / entries.length };
+        return withinShare(name, tools, share, use.explain);
+      }),
     );
     return Object.assign({}, ...found);
   }
@@ -175,13 +181,14 @@ export class Connectors {
 function withinShare(
   name: string,
   tools: Record<string, Tool>,
-  { share, tell, explain }: Pick<ServerUse, 'tell' | 'explain'> & { share: number },
+  share: Required<ServerUse>['limit'],
+  explain: ServerUse['explain'],
 ): Record<string, Tool> {
   let tokens = 0;
   const all = Object.entries(tools);
   const fitting = all.filter(([tool, { description, schema }]) => {
     tokens += countTokens(JSON.stringify([tool, description, schema]));
-    return tokens <= share;
+    return tokens <= share.tokens;
   });
   if (fitting.length < all.length) {
     const missing = all
@@ -189,7 +196,7 @@ function withinShare(
       .map(([tool, { label }]) => label?.({}).method ?? tool);
     explain?.(`- There is no room for more tools of ${name}: ${shorten(missing.join(', '))}`);
     const names = missing.slice(0, MOST_NAMED).join(', ');
-    tell(
+    share.tell(
       say(
         'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}',
         {
