@@ -22,17 +22,28 @@ test('a browser that is quitting already is left to save what it has', async () 
   rmSync(profileFolder, { recursive: true });
 });
 
-test('pages and websites learn the language of the system', async () => {
-  vi.stubEnv('LC_ALL', 'de_AT.UTF-8');
+test('pages learn the language of the system and store data, whatever its encoding is', async () => {
+  const site = createServer((_, response) => response.end());
+  const address = `http://127.0.0.1:${await listenOnLoopback(site)}/`;
+  vi.stubEnv('LC_ALL', 'de_AT');
   vi.stubEnv('LANGUAGE', '');
-  const profileFolder = mkdtempSync(join(tmpdir(), 'quelix-language-'));
+  const profileFolder = mkdtempSync(join(tmpdir(), 'quelix-Björn-'));
   const { browser, end } = await startWindowless({ browser: findBrowser(), profileFolder });
-  const { session } = await openPage(await browser.target().createCDPSession(), 'about:blank');
-  const { result } = await session.send('Runtime.evaluate', { expression: 'navigator.language' });
+  const { session } = await openPage(await browser.target().createCDPSession(), address);
+  const expression = `new Promise((resolve) => {
+    const opening = indexedDB.open('database');
+    opening.onsuccess = () => resolve(navigator.language);
+    opening.onerror = () => resolve(String(opening.error));
+  })`;
+  await vi.waitFor(async () => {
+    const request = { expression, awaitPromise: true };
+    const { result } = await session.send('Runtime.evaluate', request);
+    expect(result.value).toBe('de-AT');
+  });
   await end();
+  site.close();
   vi.unstubAllEnvs();
   rmSync(profileFolder, { recursive: true });
-  expect(result.value).toBe('de-AT');
 });
 
 test('a browser calls nobody but the site that it opens', async () => {

@@ -13,6 +13,7 @@ import { quietWindow } from './browser-preferences.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { DesktopError } from './desktop-error.ts';
 import { systemLocale } from './system-locale.ts';
+import { withUtf8 } from './utf8-environment.ts';
 import type { WindowBounds } from './window-place.ts';
 
 export interface LaunchOptions {
@@ -56,13 +57,14 @@ export async function startChromium(
   targetFilter?: PuppeteerOptions['targetFilter'],
   env = process.env,
 ): Promise<StartedBrowser> {
+  const utf8 = await withUtf8(env);
   const limit = new AbortController();
   const timer = setTimeout(() => limit.abort(), ANSWER_LIMIT_MS);
   const browser = await launch({
     signal: limit.signal,
     executablePath,
     args,
-    env,
+    env: utf8,
     ignoreDefaultArgs: true,
     headless: false,
     pipe: true,
@@ -208,8 +210,10 @@ export function basicSwitches(profileFolder: string): string[] {
     '--disable-quic',
     '--disable-search-engine-choice-screen',
     '--disable-sync',
-    // On Windows, Edge may otherwise start itself anew, and nobody could control it.
+    // On Windows they may otherwise start themselves anew, Edge to run as for an older system, Chrome
+    // without an administrator's rights, and nobody could control them.
     '--edge-skip-compat-layer-relaunch',
+    '--do-not-de-elevate',
     // It looks for updates and for signed-in accounts all the same.
     `--component-updater=url-source=${NOWHERE}`,
     `--gaia-url=${NOWHERE}`,

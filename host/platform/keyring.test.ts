@@ -45,7 +45,10 @@ afterEach(() => rmSync(home, { recursive: true, maxRetries: 10 }));
 
 const unlock = 'echo -n password | gnome-keyring-daemon --unlock --components=secrets >&2';
 
-/** Runs a script after `keyring` has started one; "$PROGRAM" seals and opens texts. */
+const END_WITH_SCRIPT = `trap 'kill $(jobs -p) 2>/dev/null' EXIT`;
+const CIPHER = 'cipher() { "$NODE" "$PROGRAM" "$@"; }';
+
+/** Runs a script after `keyring` has started one; `cipher` seals and opens texts. */
 function run(keyring: string, script: string): string[] {
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...inherited } = process.env;
   const env = {
@@ -53,11 +56,12 @@ function run(keyring: string, script: string): string[] {
     HOME: home,
     XDG_DATA_HOME: join(home, 'data'),
     XDG_RUNTIME_DIR: home,
-    PROGRAM: `${process.execPath} ${join(built, 'program.mjs')}`,
+    NODE: process.execPath,
+    PROGRAM: join(built, 'program.mjs'),
   };
   const output = execFileSync(
     messageBus,
-    ['--', 'bash', '-c', `trap 'kill $(jobs -p) 2>/dev/null' EXIT\n${keyring}\n${script}`],
+    ['--', 'bash', '-c', [END_WITH_SCRIPT, CIPHER, keyring, script].join('\n')],
     { env, encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] },
   );
   return output.trim().split('\n');
@@ -65,18 +69,18 @@ function run(keyring: string, script: string): string[] {
 
 describe.skipIf(!hasKeyring)('the keyring', () => {
   test('creates one key for simultaneous starts, and keeps it for the next session', () => {
-    const sealed = run(unlock, 'for i in 1 2 3 4; do $PROGRAM encrypt "gehéim $i" & done; wait');
+    const sealed = run(unlock, 'for i in 1 2 3 4; do cipher encrypt "gehéim $i" & done; wait');
     expect(new Set(sealed).size).toBe(4);
-    const opened = run(unlock, sealed.map((text) => `$PROGRAM decrypt ${text}`).join('\n'));
+    const opened = run(unlock, sealed.map((text) => `cipher decrypt ${text}`).join('\n'));
     expect(opened.toSorted()).toEqual(['gehéim 1', 'gehéim 2', 'gehéim 3', 'gehéim 4']);
   });
 
   test('a secret that was changed is refused', () => {
     const opened = run(
       unlock,
-      `sealed=$($PROGRAM encrypt secret)
+      `sealed=$(cipher encrypt secret)
        last=\${sealed: -3:1}; [ "$last" = A ] && other=B || other=A
-       $PROGRAM decrypt "\${sealed:0:-3}$other\${sealed: -2}" || echo refused`,
+       cipher decrypt "\${sealed:0:-3}$other\${sealed: -2}" || echo refused`,
     );
     expect(opened).toEqual(['refused']);
   });
@@ -85,8 +89,8 @@ describe.skipIf(!hasKeyring)('the keyring', () => {
     ['absent', ''],
     ['locked', 'gnome-keyring-daemon --start --components=secrets >&2'],
   ])('is unavailable while it is %s', (_state, keyring) => {
-    run(unlock, '$PROGRAM encrypt secret');
-    expect(run(keyring, '$PROGRAM encrypt secret')).toEqual(['no keyring']);
+    run(unlock, 'cipher encrypt secret');
+    expect(run(keyring, 'cipher encrypt secret')).toEqual(['no keyring']);
   });
 
   test('a keyring without a password that is a readable file is refused', () => {
@@ -95,7 +99,7 @@ describe.skipIf(!hasKeyring)('the keyring', () => {
     writeFileSync(join(folder, 'default'), 'login');
     writeFileSync(join(folder, 'login.keyring'), '[keyring]\ndisplay-name=Login\n');
     const start = 'gnome-keyring-daemon --start --components=secrets >&2';
-    expect(run(start, '$PROGRAM encrypt secret')).toEqual(['no keyring']);
+    expect(run(start, 'cipher encrypt secret')).toEqual(['no keyring']);
   });
 });
 
