@@ -27,6 +27,9 @@ test('after a restart everything that leaves this computer takes the saved proxy
   await screen.fill('Network Proxy', address);
   await screen.press('Save');
   await screen.expectNotice('Invalid proxy URL');
+  await screen.fill('Network Proxy', `http://${address}/proxy.pac`);
+  await screen.press('Save');
+  await screen.expectNotice('This is the address of a proxy script');
   await screen.fill('Network Proxy', ` HTTP://${address} `);
   await screen.press('Save');
   await quelix.restartBy(() => screen.press('Restart to Apply'));

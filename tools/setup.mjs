@@ -1,10 +1,10 @@
-import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { delimiter, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { alone } from './lock.mjs';
+import { startProgram } from './start-program.mjs';
 
 // This runs before any package is installed, so it must not import any.
 
@@ -150,15 +150,13 @@ async function installFromDebian(listMissing) {
  */
 function run(command, parameters, failure) {
   return new Promise((resolve, reject) => {
-    // On Windows, npm is a script that only a shell can run. No parameter comes from outside.
-    const child = spawn(command, parameters, {
+    const child = startProgram(command, parameters, {
       cwd: root,
-      shell: process.platform === 'win32',
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     let output = '';
-    child.stdout.on('data', (text) => (output += text));
-    child.stderr.on('data', (text) => (output += text));
+    child.stdout?.on('data', (text) => (output += text));
+    child.stderr?.on('data', (text) => (output += text));
     child.on('error', (error) => reject(new Error(`${failure}\n${error.message}`)));
     child.on('close', (code) => {
       if (code === 0) resolve();

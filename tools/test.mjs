@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chown, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { constants, tmpdir } from 'node:os';
@@ -8,6 +7,7 @@ import { endWithNpm } from './npm-shell.mjs';
 import { findOrdinaryUser } from './ordinary-user.mjs';
 import { openPrivateDesktop } from './private-desktop.mjs';
 import { setUp } from './setup.mjs';
+import { startProgram } from './start-program.mjs';
 
 /** @typedef {{ uid?: number, gid?: number, env?: NodeJS.ProcessEnv }} How */
 
@@ -130,13 +130,11 @@ async function readReport(file) {
  */
 async function run(title, [program = '', ...parameters], how, count) {
   if (stoppedBy) return false;
-  const child = spawn(program, parameters, {
+  const child = startProgram(program, parameters, {
     ...how,
     cwd: root,
     env: { ...desktops[0]?.env, ...(process.stdout.isTTY && { FORCE_COLOR: '1' }), ...how?.env },
     stdio: ['ignore', 'pipe', 'pipe'],
-    // On Windows npm is a script, which only a shell can run.
-    shell: program === 'npm' && process.platform === 'win32',
   });
   running.add(child);
   const closed = once(child, 'close');

@@ -32,6 +32,7 @@ export function ProxyRow({ host }: { host: DesktopApi }) {
     const value = text.trim();
     if (!email) return void toast.error(t('setting.proxy-save-failed'));
     if (value && !isProxyAddress(value)) return void toast.error(t('setting.proxy-invalid-url'));
+    if (value && hasPath(value)) return void toast.error(t('setting.proxy-is-script'));
     setStep('saving');
     try {
       const { success } = value
@@ -100,4 +101,9 @@ const BUTTON_TEXTS = {
 
 function isProxyAddress(text: string): boolean {
   return URL.canParse(text) && PROXY_SCHEMES.includes(new URL(text).protocol);
+}
+
+/** Companies often announce the address of a script that names the proxy. */
+function hasPath(address: string): boolean {
+  return !['', '/'].includes(new URL(address).pathname);
 }
