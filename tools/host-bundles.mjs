@@ -85,6 +85,7 @@ export function hostBundles(folder) {
         'folder-lock': 'loopback/folder-lock.ts',
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
+        'agents-document-worker': 'standalone/agent-backend/work/tools/document-worker.ts',
       },
       outdir: folder,
       platform: 'node',

@@ -7,9 +7,11 @@ import { routeThroughProxy } from '#loopback/internet.ts';
 import { endOnSignal, endServer, listen } from '../http/service.ts';
 import { readEnvironment } from './environment.ts';
 import { createBackend } from './server.ts';
+import { createDocumentReader } from './work/tools/document-reader.ts';
 
-/** The build puts it next to this program. */
+/** The build puts them next to this program. */
 const launcher = fileURLToPath(new URL('launched-browser.js', import.meta.url));
+const documentWorker = new URL('agents-document-worker.js', import.meta.url);
 
 /** Runs the agent backend, from its environment to its end. */
 async function main(): Promise<void> {
@@ -17,7 +19,10 @@ async function main(): Promise<void> {
   const environment = readEnvironment(process.env, secrets);
   await routeThroughProxy();
   await lockFolder(join(environment.home, 'backend'), environment.pageOrigins[0]);
-  const { app, close, endPrograms } = createBackend(environment, launcher);
+  const { app, close, endPrograms } = createBackend(environment, {
+    launcher,
+    readDocument: createDocumentReader(documentWorker),
+  });
   process.once('exit', endPrograms);
   const { server } = await listen(app, environment.port);
   // Runs in progress count as interrupted at the next start, and can then be resumed.

@@ -49,6 +49,7 @@ import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
+import type { ReadDocument } from './work/tools/document-reader.ts';
 import { ConnectorsByAccount } from './work/tools/mcp-tools.ts';
 import type { InternetWords } from './work/tools/outside-words.ts';
 import { createWork } from './work/work.ts';
@@ -56,7 +57,10 @@ import { createWork } from './work/work.ts';
 /**
  * A small agent backend that plans tasks, works in the user's folder, and remembers what happened.
  */
-export function createBackend(environment: Environment, browserLauncher: string) {
+export function createBackend(
+  environment: Environment,
+  { launcher, readDocument }: { launcher: string; readDocument: ReadDocument },
+) {
   const { capability, home, data, browser, browserCookies } = environment;
   const origins = environment.pageOrigins;
   const folder = join(home, 'backend');
@@ -89,7 +93,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
   const poolFile = join(home, 'cdp-browsers.json');
   const programs: BrowserPrograms = {
     browser,
-    launcher: browserLauncher,
+    launcher,
     cookies: browserCookies,
     explain: (failure, port) => say(LAUNCH_FAILURES[failure], { port: String(port) }),
   };
@@ -116,6 +120,7 @@ export function createBackend(environment: Environment, browserLauncher: string)
     memoryOf: (request) => new TaskMemory(notes, request),
     ownConnectors: (request) => ownConnectors.forTask(accountOf(request)),
     services: environment.services,
+    readDocument,
     poolBrowsers: (request) =>
       readEntries(poolFile).then(
         (browsers) => ownedBy(accountOf(request), browsers),

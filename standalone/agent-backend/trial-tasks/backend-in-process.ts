@@ -3,6 +3,7 @@ import { endServer, listen } from '../../http/service.ts';
 import type { Environment } from '../environment.ts';
 import { findOutsideServices } from '../outside-services.ts';
 import { createBackend } from '../server.ts';
+import { readDocument } from '../work/tools/documents.ts';
 import { CAPABILITY, PAGE_ORIGIN } from './backend-process.ts';
 
 export type BackendInProcess = Awaited<ReturnType<typeof startBackend>>;
@@ -25,7 +26,7 @@ export async function startBackend(folder: string, more: Partial<Environment> = 
     isControlled: false,
     ...more,
   };
-  const { app, close } = createBackend(environment, '');
+  const { app, close } = createBackend(environment, { launcher: '', readDocument });
   const { server, port } = await listen(app, environment.port);
   return {
     address: `http://127.0.0.1:${port}`,

@@ -32,7 +32,10 @@ export async function bundleBackend() {
   const [programs] = hostBundles(folder);
   await build({
     ...programs,
-    entryPoints: { 'agent-backend': 'standalone/agent-backend/main.ts' },
+    entryPoints: {
+      'agent-backend': 'standalone/agent-backend/main.ts',
+      'agents-document-worker': 'standalone/agent-backend/work/tools/document-worker.ts',
+    },
     sourcemap: false,
   });
 

@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatRunRequest, PermissionProfile } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
+import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
 import { type Conversation, isSummaryDue, textOf } from './model/conversation.ts';
@@ -208,6 +209,24 @@ test('an answer stands still while its task is paused', async () => {
   expect(await draftsIn(chat)).toEqual(states);
   await chat.control('resume');
   expect(await chat.untilEnd()).toMatchObject({ text: answer });
+});
+
+test('a document made to use up the memory ends neither the task nor the backend', async () => {
+  const workbook = (row: string) =>
+    pack({
+      'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="A" r:id="a"/></sheets></workbook>`,
+      'xl/_rels/workbook.xml.rels': relations({ a: 'worksheets/a.xml' }),
+      'xl/worksheets/a.xml': `<worksheet><sheetData><row>${row}</row></sheetData></worksheet>`,
+      'xl/sharedStrings.xml': `<sst><si><t>${'tea'.repeat(40_000)}</t></si></sst>`,
+    });
+  const cell = '<c t="s"><v>0</v></c>';
+  await writeFile(join(folder, 'bomb.xlsx'), await workbook(cell.repeat(6000)));
+  await writeFile(join(folder, 'tea.xlsx'), await workbook(cell));
+  const open = (path: string) => call('read_file', { path });
+  await openChat([open('bomb.xlsx'), open('tea.xlsx'), say('Done')]).ask('Read both');
+  const [bomb, tea] = results();
+  expect(bomb).toMatch(/^Error: .* too much time or memory/);
+  expect(tea).toContain('--- Sheet A');
 });
 
 test("a file isn't replaced if the agent hasn't read it, or if the user has changed it since", async () => {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { askRemoteAgent, tryRemoteAgent } from './remote-agent.ts';
+import { readDocument } from './tools/documents.ts';
 import { fileTools } from './tools/files.ts';
 import { LongTexts } from './tools/long-text.ts';
 
@@ -76,7 +77,7 @@ test('of a long answer the agent gets the beginning, and can read on where that 
   expect(answer.length).toBeLessThan(41_000);
   const [, path = '', offset, column] =
     /path (.*), offset (\d+), column (\d+)\.$/.exec(answer) ?? [];
-  const { read_file } = fileTools({ folder: results, readable: [] });
+  const { read_file } = fileTools({ folder: results, readable: [], readDocument });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const place = { path, offset: Number(offset), column: Number(column) };
   const rest = String(await read_file?.use(place, how)).replace(/^\d+\t/gm, '');

@@ -167,7 +167,14 @@ export class Toolbox {
           programs: place.programsOf(run.request),
           longTexts,
         })),
-      ...words.to(fileTools({ folder, readable, madeFiles: this.madeFiles })),
+      ...words.to(
+        fileTools({
+          folder,
+          readable,
+          madeFiles: this.madeFiles,
+          readDocument: place.readDocument,
+        }),
+      ),
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&

@@ -8,6 +8,7 @@ import type { ProgramsOfRun } from '../programs.ts';
 import type { UserMessage } from '../runs/run-store.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { Allowed } from './permissions.ts';
+import type { ReadDocument } from './tools/document-reader.ts';
 import type { Connectors } from './tools/mcp-tools.ts';
 import type { InternetWords } from './tools/outside-words.ts';
 
@@ -24,6 +25,7 @@ export interface Workplace {
   /** The MCP servers that the user has added to the backend. */
   ownConnectors(request: ChatRunRequest): Promise<Record<string, McpServer>>;
   services: OutsideServices;
+  readDocument: ReadDocument;
   /** The browsers that the user has connected, in addition to the run's own views. */
   poolBrowsers(request: ChatRunRequest): Promise<PoolBrowser[]>;
   /** Finds out what the run changes in this folder. */

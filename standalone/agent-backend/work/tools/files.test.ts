@@ -16,6 +16,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
+import { readDocument } from './documents.ts';
 import { fileTools } from './files.ts';
 import type { Approval, Tool } from './tool.ts';
 
@@ -27,7 +28,7 @@ beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), 'quelix-files-')));
   folder = join(root, 'work');
   await mkdir(folder);
-  tools = fileTools({ folder, readable: [join(root, 'attached.txt')] });
+  tools = fileTools({ folder, readable: [join(root, 'attached.txt')], readDocument });
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -59,7 +60,7 @@ test('a change is shown readably, and is only made to what the agent knows', asy
 });
 
 test('agents that change one file at the same time lose nothing', async () => {
-  const agents = Array.from({ length: 8 }, () => fileTools({ folder, readable: [] }));
+  const agents = Array.from({ length: 8 }, () => fileTools({ folder, readable: [], readDocument }));
   const names = agents.map((_, index) => `line ${index};`);
   await put('list.txt', names.join('\n'));
   await Promise.all(

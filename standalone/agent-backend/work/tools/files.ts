@@ -8,7 +8,7 @@ import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
 import type { ToolInput } from './definitions.ts';
-import { readDocument } from './documents.ts';
+import type { ReadDocument } from './document-reader.ts';
 import { FORMS, type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
 import { MadeFiles } from './made-files.ts';
 import { explainMissing } from './missing-passage.ts';
@@ -36,6 +36,7 @@ interface Places {
   readable: string[];
   /** Shared by all agents of the run. */
   madeFiles?: MadeFiles;
+  readDocument: ReadDocument;
 }
 
 export function fileTools(places: Places): Record<string, Tool> {
@@ -160,7 +161,7 @@ export function fileTools(places: Places): Record<string, Tool> {
         const { bytes, ...place } = isLarge
           ? await readPart(path, part, signal)
           : { bytes: await readFile(path) };
-        const document = await readDocument(path, bytes);
+        const document = await places.readDocument(path, bytes, signal);
         const decoded = document === null ? decode(bytes) : { text: document, encoding: 'utf-8' };
         if (!decoded) throw new Error(`${show(path)} is no text. Use a command to look at it.`);
         const { text, encoding } = decoded;

@@ -1,0 +1,38 @@
+import { extname } from 'node:path';
+import { readInWorker } from '#documents/in-worker.ts';
+import { Turns } from '../../turns.ts';
+
+/** Returns the text of an office document or a PDF, or null for any other file. */
+export type ReadDocument = (
+  path: string,
+  content: Buffer,
+  signal: AbortSignal,
+) => Promise<string | null>;
+
+const DOCUMENTS = ['.pdf', '.docx', '.pptx', '.xlsx'];
+/** Each may take a lot of memory. */
+const MOST_AT_ONCE = 2;
+
+/** Reads documents in workers that run the bundle of `document-worker.ts`. */
+export function createDocumentReader(script: URL): ReadDocument {
+  const turns = new Turns(MOST_AT_ONCE);
+  return async (path, content, signal) => {
+    if (!DOCUMENTS.includes(extname(path).toLowerCase())) return null;
+    return turns.run('document', async () => {
+      signal.throwIfAborted();
+      try {
+        return await readInWorker<string>(script, { path, content }, signal);
+      } catch (error) {
+        signal.throwIfAborted();
+        throw isLimit(error)
+          ? new Error('Reading this document takes too much time or memory. Use a command.')
+          : error;
+      }
+    });
+  };
+}
+
+function isLimit(error: unknown): boolean {
+  const { name, code } = error as NodeJS.ErrnoException;
+  return name === 'AbortError' || name === 'RangeError' || code === 'ERR_WORKER_OUT_OF_MEMORY';
+}

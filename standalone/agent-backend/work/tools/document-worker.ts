@@ -1,0 +1,16 @@
+import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
+import { readDocument } from './documents.ts';
+
+/** More would hold up the backend, which shows the agent a part of it. */
+const LONGEST_TEXT = 20_000_000;
+
+/** Runs in a worker, because a document may take long or use up the memory. */
+async function main(port: MessagePort): Promise<void> {
+  const { path, content } = workerData as { path: string; content: Uint8Array };
+  const { buffer, byteOffset, byteLength } = content;
+  const text = await readDocument(path, Buffer.from(buffer, byteOffset, byteLength));
+  if (text && text.length > LONGEST_TEXT) throw new RangeError('The text is too long');
+  port.postMessage(text);
+}
+
+if (parentPort) await main(parentPort);
