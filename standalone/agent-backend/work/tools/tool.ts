@@ -62,7 +62,7 @@ export interface ToolUse {
   wrote(path: string): void;
   /** How many characters the result may have, if the model has little room. */
   longest?: number;
-  /** Whether the user was asked about this very call, and said yes. */
+  /** Whether the user was asked before this call, and said yes. */
   isConfirmed?: boolean;
 }
 
