@@ -5,6 +5,7 @@ test.each([
   ['http://localhost:11434/v1/', 'http://localhost:11434'],
   ['http://localhost:1/v1/v1', 'http://localhost:1/v1'],
   ['http://localhost:1/', 'http://localhost:1'],
+  ['http://localhost:1/v1/chat/completions', 'http://localhost:1'],
 ])('the server of %s', (endpoint, server) => {
   expect(stripV1Suffix(endpoint)).toBe(server);
 });

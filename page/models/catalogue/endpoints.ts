@@ -1,8 +1,12 @@
+import { withoutRequestPath } from '#api/model-address.ts';
+
 const VERSION = '/v1';
 
 /** The address of the server itself, for paths outside its OpenAI-compatible interface. */
 export function stripV1Suffix(endpoint: string): string {
-  return endpoint.replace(/\/v1\/?$/, '').replace(/\/$/, '');
+  return withoutRequestPath(endpoint)
+    .replace(/\/v1\/?$/, '')
+    .replace(/\/$/, '');
 }
 
 /** Whether the address names only a server, without the path under which it serves its models. */

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { isRecord } from '#api/json.ts';
+import { withoutRequestPath } from '#api/model-address.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { stripV1Suffix } from '../catalogue/endpoints.ts';
 import type { LocalModelPlatform } from '../catalogue/local-platforms.ts';
@@ -60,7 +61,7 @@ async function fetchProviderModelGroups(
   apiKey: string,
 ): Promise<ProviderModelGroup[]> {
   if (!apiKey) throw new Error(translate('setting.models-api-key-required'));
-  const response = await askServer(endpoint.replace(/\/+$/, '') + path, {
+  const response = await askServer(withoutRequestPath(endpoint).replace(/\/+$/, '') + path, {
     Authorization: `Bearer ${apiKey}`,
     Accept: 'application/json',
   });

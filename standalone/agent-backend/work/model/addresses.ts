@@ -1,8 +1,7 @@
 import type { ModelConfig } from '#api/backend.ts';
+import { withoutRequestPath } from '#api/model-address.ts';
 import { hasWebPage } from '../web-page.ts';
 
-/** Many people copy the address of a request from a service's documentation. */
-const END_OF_REQUEST = /\/(chat\/completions|responses|messages)\/*$/;
 const OPENROUTER = /^https?:\/\/([^/]+\.)?openrouter\.ai(\/|$)/i;
 const VERSION = /\/v\d[^/]*$/;
 
@@ -12,7 +11,7 @@ export function asMeant<Config extends ModelConfig>(config: Config): Config {
   const isOpenRouter = OPENROUTER.test(api_url ?? '') && model_platform !== 'anthropic';
   return {
     ...config,
-    api_url: api_url?.trim().replace(END_OF_REQUEST, ''),
+    api_url: withoutRequestPath(api_url ?? ''),
     // Its models want their thoughts back, which only its own protocol carries.
     model_platform: isOpenRouter ? 'openrouter' : model_platform,
   };
