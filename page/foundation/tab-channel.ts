@@ -14,10 +14,19 @@ export function openTabChannel<Message>(
   if (typeof BroadcastChannel === 'undefined' || typeof indexedDB === 'undefined') {
     return { post() {} };
   }
-  const channel = new BroadcastChannel(`quelix:${name}`);
-  channel.addEventListener('message', ({ data }: MessageEvent<[number | null, Message]>) => {
+  const channel = openChannel(`quelix:${name}`);
+  channel?.addEventListener('message', ({ data }: MessageEvent<[number | null, Message]>) => {
     const [userId, message] = data;
     if (userId === getAuthStore().user_id) listener(message);
   });
-  return { post: (message) => channel.postMessage([getAuthStore().user_id, message]) };
+  return { post: (message) => channel?.postMessage([getAuthStore().user_id, message]) };
+}
+
+/** Returns null in browsers that keep nothing for this page, because the user has forbidden it. */
+function openChannel(name: string): BroadcastChannel | null {
+  try {
+    return new BroadcastChannel(name);
+  } catch {
+    return null;
+  }
 }

@@ -7,9 +7,8 @@ const PAUSE_MS = 10_000;
  */
 export function reloadForMissingCode(): void {
   window.addEventListener('vite:preloadError', () => {
-    const last = Number(sessionStorage.getItem(KEY));
     // It's missing in the new version too.
-    if (Date.now() - last < PAUSE_MS) return;
+    if (Date.now() - lastReload() < PAUSE_MS) return;
     // A server that is away would only show the browser's own error page.
     fetch(location.href, { method: 'HEAD', cache: 'no-store' })
       .then(() => {
@@ -18,4 +17,13 @@ export function reloadForMissingCode(): void {
       })
       .catch(console.error);
   });
+}
+
+function lastReload(): number {
+  try {
+    return Number(sessionStorage.getItem(KEY));
+  } catch {
+    // A browser that keeps nothing for this page would reload it for ever.
+    return Number.POSITIVE_INFINITY;
+  }
 }

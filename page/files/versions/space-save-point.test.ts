@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { heldAnswer, startServices } from '#page/testing/services.ts';
+import { heldAnswer, refusal, startServices } from '#page/testing/services.ts';
 import { createWorkspaceSavePoint } from './space-save-point.ts';
 
 const STATUS = 'GET /spaces/s/git/status';
@@ -21,7 +21,7 @@ beforeEach(() => {
   notices.mockClear();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   for (const kind of ['success', 'error', 'info', 'warning'] as const) {
-    vi.spyOn(toast, kind).mockImplementation((text) => notices(text));
+    vi.spyOn(toast, kind).mockImplementation((...notice) => notices(...notice));
   }
 });
 
@@ -94,7 +94,11 @@ test('turns versions on without a question where a repository exists', async () 
   const wish = { allow_init: false, quelix_owned_space: true };
   expect(services.requestsTo(BOOTSTRAP)[0]?.body).toMatchObject(wish);
   // The backend accepted, and yet versions are still off.
-  expect(notices.mock.calls).toEqual([["Couldn't turn on version history. Try again."]]);
+  const failure = "Couldn't turn on version history. Try again.";
+  expect(notices.mock.calls).toEqual([[failure]]);
+  services.answer(BOOTSTRAP, () => refusal('Git is not installed.'));
+  await savePointOf(true).getState().save();
+  expect(notices.mock.lastCall).toEqual([failure, { description: 'Git is not installed.' }]);
 });
 
 test('shows the newest status, whichever answer comes last', async () => {

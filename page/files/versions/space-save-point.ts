@@ -3,6 +3,7 @@ import type { GitStatus } from '#api/git.ts';
 import type { User } from '#api/user.ts';
 import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
+import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import {
   bootstrapSpaceGit,
   createSavePoint,
@@ -71,11 +72,14 @@ export function createWorkspaceSavePoint(space: VersionedSpace, user: User): Wor
       try {
         await bootstrapSpaceGit(space.id, user, allowInit, space.isFolderOurs);
         const status = await loadStatus();
-        if (status && !status.enabled) throw new Error('Still off afterwards');
-        toast.success(translate('layout.workspace-version-enabled'));
+        if (status?.enabled === false)
+          toast.error(translate('layout.workspace-version-enable-failed'));
+        else toast.success(translate('layout.workspace-version-enabled'));
       } catch (error) {
         console.warn('[WorkspaceSavePoint] Failed to enable version history:', error);
-        toast.error(translate('layout.workspace-version-enable-failed'));
+        // Such as that Git isn't installed.
+        const description = reasonOf(error, '');
+        toast.error(translate('layout.workspace-version-enable-failed'), { description });
       } finally {
         isEnabling = false;
         set({ loading: false });
