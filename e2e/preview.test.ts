@@ -84,6 +84,17 @@ test('a report saves one file for each click in it', { tag: '@shared-window' }, 
   await page.keyboard.press('Escape');
 });
 
+test('a report can make no calls, not even in a frame of its own', {
+  tag: '@shared-window',
+}, async ({ running: quelix }) => {
+  const say = '<script>document.write(typeof RTCPeerConnection)</script>';
+  const report = `<!doctype html><body>${say}<iframe srcdoc="${say}"></iframe>`;
+  const page = await openWrittenFile(quelix, 'calls.html', report);
+  const shown = page.frameLocator('iframe[title="calls.html"]').frameLocator('iframe');
+  await expect(shown.getByText('undefined')).toBeVisible();
+  await expect(shown.frameLocator('iframe').getByText('undefined')).toBeVisible();
+});
+
 const PDF = `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj

@@ -37,25 +37,6 @@ test('only the page itself can call the host', async ({ running: quelix }) => {
   ]);
 });
 
-test('no document in the window can make calls, not even in a frame of a frame', async ({
-  running: quelix,
-}) => {
-  const said = await quelix.page.evaluate(async () => {
-    const say = `<script>top.postMessage(typeof RTCPeerConnection, '*')</script>`;
-    const heard: unknown[] = [];
-    const both = new Promise<void>((resolve) => {
-      addEventListener('message', ({ data }) => heard.push(data) === 2 && resolve());
-    });
-    const frame = document.createElement('iframe');
-    frame.sandbox.add('allow-scripts');
-    frame.srcdoc = `${say}<iframe sandbox="allow-scripts" srcdoc="${say}"></iframe>`;
-    document.body.append(frame);
-    await both;
-    return heard;
-  });
-  expect(said).toEqual(['undefined', 'undefined']);
-});
-
 test('a second start brings its link to the window that is open', async ({ running: quelix }) => {
   const token = quelix.page.evaluate(
     () =>

@@ -13,7 +13,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { fencedDocument, servedFence } from './fenced-frame.ts';
 import { buildPreviewCsp, HTML_PREVIEW_SANDBOX } from './preview-policy.ts';
 import { reportFrame } from './report-frame.mjs';
-import { FOCUS_SCRIPT } from './report-scripts.ts';
+import { CALLS_SCRIPT, FOCUS_SCRIPT } from './report-scripts.ts';
 
 /** Longer than any of the attempts needs where nothing stops it. */
 const ATTEMPT_MS = 500;
@@ -184,6 +184,17 @@ describe('in a plain browser', () => {
 test('what a report is kept from does reach the outside elsewhere', async () => {
   await page.setContent(`<img src="${outside}/picture">`);
   await expect.poll(() => reached).toContain('/picture');
+});
+
+test.each([
+  ['runs', '', 2],
+  ['does not run in a plain browser, which a call from there could end', CALLS_SCRIPT, 0],
+])('a frame that a report makes %s', async (_, script, count) => {
+  const frame = `<iframe srcdoc="<script>top.postMessage('framed', '*')</script>"></iframe>`;
+  const code = JSON.stringify(frame).replaceAll('</', '<\\/');
+  const said = await runReport(`<script>${script}</script>${frame}<p id="host"></p>
+    <script>host.attachShadow({ mode: 'closed' }).innerHTML = ${code}</script>`);
+  expect(said).toEqual(['ran', ...Array(count).fill('framed')]);
 });
 
 test('a report reaches nothing of the application', async () => {

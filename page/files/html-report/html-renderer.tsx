@@ -1,7 +1,8 @@
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
+import { noteShownReport } from '#page/foundation/tabs/lost-report.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { PaneNotice } from '../viewers/pane-notice.tsx';
@@ -26,6 +27,8 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
   const mustAsk = origins.length > 0 && !hasConsent;
   const prepared = usePreparedReport(file, { hasConsent, isShown: !isForbidden && !mustAsk });
   const zoom = useZoom();
+  const isRunning = prepared?.of.path === path;
+  useEffect(() => (isRunning ? noteShownReport(path) : undefined), [isRunning, path]);
 
   if (isForbidden) return <UnshowableNotice />;
   if (mustAsk) {
@@ -48,12 +51,16 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
       </PaneNotice>
     );
   }
-  if (prepared?.of.path !== path) {
+  if (!isRunning) {
     return <PaneNotice icon={LoaderCircle} isSpinning role="status" />;
   }
   const allowed = hasConsent ? origins : [];
   const policy = buildPreviewCsp(allowed);
-  const fenced = fencedDocument(prepared.html, { sandbox: HTML_PREVIEW_SANDBOX, policy });
+  const fenced = fencedDocument(prepared.html, {
+    sandbox: HTML_PREVIEW_SANDBOX,
+    policy,
+    waitsForHost: desktopApi !== undefined,
+  });
   return (
     <>
       <ZoomControls {...zoom} />
@@ -86,8 +93,12 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
 
 /** Lets the keys scroll the report, unless the user is writing: it may have loaded by itself. */
 function focusFrame(frame: HTMLIFrameElement): void {
-  const isWriting = document.activeElement?.matches('input, textarea, [contenteditable=true]');
   const fence = frame.contentWindow;
-  // The report itself is in a second frame, which may not be there yet.
-  if (!isWriting && fence?.length) fence[0]?.focus();
+  // The report itself is in a second frame, which may come a little later.
+  if (fence?.length === 0) {
+    setTimeout(() => focusFrame(frame), 50);
+    return;
+  }
+  const isWriting = document.activeElement?.matches('input, textarea, [contenteditable=true]');
+  if (!isWriting) fence?.[0]?.focus();
 }

@@ -121,7 +121,26 @@ function removeCalls(): void {
   }
 }
 
-export const CALLS_SCRIPT = `(${removeCalls})()`;
+/** Nor may its frames make calls, so it has none. No policy forbids those without an address. */
+function removeFrames(): void {
+  const roots: ParentNode[] = [document];
+  const watcher = new MutationObserver(() => {
+    for (const root of roots) {
+      for (const frame of root.querySelectorAll('iframe, frame')) frame.remove();
+    }
+  });
+  const changes = { childList: true, subtree: true };
+  watcher.observe(document, changes);
+  const { attachShadow } = Element.prototype;
+  Element.prototype.attachShadow = function (options) {
+    const root = attachShadow.call(this, options);
+    roots.push(root);
+    watcher.observe(root, changes);
+    return root;
+  };
+}
+
+export const CALLS_SCRIPT = `(${removeCalls})();(${removeFrames})()`;
 export const FOCUS_SCRIPT = `(${keepFocusOutside})()`;
 export const LINKS_SCRIPT = `(${keepLinksInside})()`;
 export const STORAGE_SCRIPT = `(${provideStorage})()`;

@@ -56,6 +56,17 @@ const previewOf = (...tabs: object[]) => ({ p: { open: true, tabs, activeTabId: 
 
 const comment = (id: string) => ({ id, body: id }) as ReviewComment;
 
+test('a report with which the page was lost is not shown again by itself', async () => {
+  const fileTab = { id: 'b', type: 'file', title: 'Tea', file: { name: 'Tea', path: '/tea.html' } };
+  const state = { sessionPreviewByProject: previewOf(fileTab) };
+  const storage = memoryStorage({ 'quelix-page-tab': { state, version: 5 } });
+  expect((await openTab(storage)).preview().open).toBe(true);
+  storage.setItem('quelix:shown-report', '/tea.html');
+  const { preview, types } = await openTab(storage);
+  expect(preview().open).toBe(false);
+  expect(types()).toEqual(['file']);
+});
+
 describe('a saved record', () => {
   test.each<[number, object, object]>([
     [

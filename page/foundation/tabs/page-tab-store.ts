@@ -7,6 +7,7 @@ import { getHost } from '../host.tsx';
 import { uniqueId } from '../ids.ts';
 import { validFields } from '../valid-fields.ts';
 import { normalizeBrowserUrl } from './browser-address.ts';
+import { findLostReport } from './lost-report.ts';
 import {
   createPageTabStorage,
   DEFAULT_TIMELINE_DETAIL_LEVEL,
@@ -40,6 +41,7 @@ import {
   placeTab,
   type SessionPreviewState,
   togglePreview,
+  withoutShowing,
 } from './session-preview.ts';
 import { disposeTerminalEntry } from './terminal-registry.ts';
 
@@ -352,7 +354,11 @@ export const pageTabStore = createStore<PageTabStore>()(
         sessionPreviewByProject: state.sessionPreviewByProject,
       }),
       migrate: (saved, version) => migratePageTabRecord(saved, version) as PageTabRecord,
-      merge: (saved, current) => ({ ...current, ...validFields(saved, current) }),
+      merge(saved, current) {
+        const merged = { ...current, ...validFields(saved, current) };
+        const previews = withoutShowing(findLostReport(), merged.sessionPreviewByProject);
+        return { ...merged, sessionPreviewByProject: previews };
+      },
     },
   ),
 );

@@ -185,6 +185,22 @@ export function pinReviewIdentity(
   };
 }
 
+/** Closes the panels that would show this file. Its tabs stay. */
+export function withoutShowing(
+  path: string | null,
+  previews: Record<string, SessionPreviewState>,
+): Record<string, SessionPreviewState> {
+  if (path === null) return previews;
+  const shows = ({ tabs, activeTabId }: SessionPreviewState) =>
+    tabs.some((tab) => tab.id === activeTabId && tab.type === 'file' && tab.file?.path === path);
+  return Object.fromEntries(
+    Object.entries(previews).map(([projectId, preview]) => [
+      projectId,
+      shows(preview) ? { ...preview, open: false } : preview,
+    ]),
+  );
+}
+
 /** Prepares the panels for saving: nothing is loading, and titles are left to the next language. */
 export function sanitizePreviewStates(
   previews: Record<string, SessionPreviewState>,
