@@ -102,6 +102,22 @@ test('a feed that could be tampered with is not requested', async () => {
   expect(fetched).not.toHaveBeenCalled();
 });
 
+test('a feed is followed to other places, but not through one where it could be tampered with', async () => {
+  const fetched = vi.spyOn(globalThis, 'fetch');
+  onTestFinished(() => fetched.mockRestore());
+  const goOnAt = (location: string) => new Response(null, { status: 302, headers: { location } });
+  fetched
+    .mockResolvedValueOnce(goOnAt('/latest.json'))
+    .mockResolvedValueOnce(Response.json(release('1.0.0')))
+    .mockResolvedValueOnce(goOnAt('http://mirror.test/feed.json'));
+  const updates = open('https://releases.test/feed.json');
+  expect(await updates.check()).toMatchObject({ newVersion: '1.0.0' });
+  expect(await updates.check()).toBeNull();
+  const { href } = new URL(String(fetched.mock.calls[1]?.[0]));
+  expect(href).toBe('https://releases.test/latest.json');
+  expect(fetched).toHaveBeenCalledTimes(3);
+});
+
 test('an update is downloaded once, with its progress, and installed', async () => {
   const updates = await publish(release('1.0.0'));
   await expect(updates.install()).rejects.toThrow('No update has been downloaded');

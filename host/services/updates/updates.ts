@@ -20,6 +20,8 @@ import {
 
 const ANSWER_LIMIT_MS = 30_000;
 const PROGRESS_INTERVAL_MS = 100;
+const REDIRECTS = new Set([301, 302, 303, 307, 308]);
+const MOST_REDIRECTS = 20;
 const PACKAGE_ENDING = '.tar.gz';
 
 export interface InstalledVersion {
@@ -233,10 +235,15 @@ function readFeed(feed: unknown, address: string): Release | null {
  * Only sends requests that nobody can tamper with, since the checksums are only as trustworthy as
  * their source.
  */
-async function request(url: URL, signal: AbortSignal): Promise<Response> {
+async function request(url: URL, signal: AbortSignal, redirects = 0): Promise<Response> {
   requireSafe(url);
-  const response = await fetch(url, { signal });
-  requireSafe(new URL(response.url));
+  // Left to itself, it would also go through places that aren't safe.
+  const response = await fetch(url, { signal, redirect: 'manual' });
+  const next = response.headers.get('location');
+  if (next && REDIRECTS.has(response.status) && redirects < MOST_REDIRECTS) {
+    await response.body?.cancel();
+    return request(new URL(next, url), signal, redirects + 1);
+  }
   if (!response.ok) throw new ToldError('releaseServerFailed', String(response.status));
   return response;
 }
