@@ -69,11 +69,11 @@ export function checkAssetPath(reference: string): string {
   throw new Refused(422, say('Not every computer allows this name for a file: {path}', { path }));
 }
 
+// biome-ignore lint/suspicious/noControlCharactersInRegex: no file name can have them.
+const FORBIDDEN_NAME = /^(\.{0,2}|.*[\\:*?"<>|\u0000-\u001f].*)$/s;
+/** Windows has devices with these names, whatever follows after a dot. */
+const DEVICE = /^(con|prn|aux|nul|(com|lpt)[\d¹²³])(\.|$)/i;
+
 export function isAssetPath(path: string): boolean {
-  return (
-    path
-      .split('/')
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name can have them.
-      .every((part) => part !== '' && !/^\.{1,2}$|[\\:*?"<>|\u0000-\u001f]/.test(part))
-  );
+  return path.split('/').every((part) => !FORBIDDEN_NAME.test(part) && !DEVICE.test(part));
 }

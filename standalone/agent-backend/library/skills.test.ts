@@ -1,7 +1,7 @@
 import { cp, mkdtemp, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AccountId } from '#api/user.ts';
 import { Records } from '#disk/records.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
@@ -191,6 +191,14 @@ test('a skill with a comma in its name can be replaced', async () => {
   // As the page sends it.
   expect(await skills.import(archive, 'Tea,-cake'.split(','))).toEqual({ success: true });
   expect(await seenBy('1')).toEqual({ 'Tea,-cake': 'Boil water twice' });
+});
+
+test('only Windows refuses an archive with names that it reserves', async () => {
+  const archive = await pack({ 'tea/SKILL.md': TEA, 'tea/NUL.txt': '' });
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+  await expect(skills.import(archive, null)).rejects.toThrow('tea/NUL.txt');
+  vi.restoreAllMocks();
+  expect(await skills.import(archive, null)).toEqual({ success: true });
 });
 
 test('files keep their names in an archive made on a Mac', async () => {

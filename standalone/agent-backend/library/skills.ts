@@ -8,6 +8,7 @@ import { numberNames } from '#api/skill-names.ts';
 import type { SkillFile, SkillImport, SkillSummary } from '#api/skills.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
+import { checkAssetPath } from '../../bundles/manifest.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { readArchive } from './archive.ts';
@@ -90,6 +91,11 @@ export class Skills {
         success: false,
         error: say('The archive holds no SKILL.md with a name and a description'),
       };
+    }
+    if (process.platform === 'win32') {
+      for (const { folderName, files } of packages) {
+        for (const { path } of files) checkAssetPath(`${folderName}/${path}`);
+      }
     }
     const conflicts: NonNullable<SkillImport['conflicts']> = [];
     const added: SkillPackage[] = [];

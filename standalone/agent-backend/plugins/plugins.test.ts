@@ -207,6 +207,11 @@ test.each<[string, () => Promise<void>, string]>([
     },
     'forbidden_name',
   ],
+  [
+    'a file name that Windows reserves',
+    () => write({ 'skills/tea/con/notes.md': '' }),
+    'forbidden_name',
+  ],
   ['a plugin.json that is no JSON', () => write({ 'plugin.json': '{' }), 'invalid_json'],
 ])('a plugin with %s can be reviewed, but not converted', async (_, change, code) => {
   await change();

@@ -57,14 +57,14 @@ export async function reviewPlugin({
       converted.set(`skills/${folderName}/${path}`, { content: await read(), isExecutable });
     }
   }
+  for (const { shown, definition } of found.servers) {
+    const content = Buffer.from(`${JSON.stringify(definition, null, 2)}\n`);
+    converted.set(`mcp/${shown.id}.json`, { content, isExecutable: false });
+  }
   for (const path of converted.keys()) {
     if (isAssetPath(path)) continue;
     const text = 'Not every computer allows this name for a file: {path}';
     fail('forbidden_name', say(text, { path }), path);
-  }
-  for (const { shown, definition } of found.servers) {
-    const content = Buffer.from(`${JSON.stringify(definition, null, 2)}\n`);
-    converted.set(`mcp/${shown.id}.json`, { content, isExecutable: false });
   }
   if (manifest && converted.size === 0) {
     fail(
