@@ -679,7 +679,7 @@ test('a worker added by the user works with its own model, and only with its own
   expect(text).toContain('Dear bank: Error: There is no tool run_command');
   expect(models.requestsTo('scribe')[0]?.model).toBe('quill');
   const [instructions] = models.requestsTo('model')[0]?.messages ?? [];
-  expect(textOf(instructions)).toContain('- Scribe: Writes letters (has the connectors stamps)\n');
+  expect(textOf(instructions)).toContain('- Scribe: Writes letters (connectors: stamps)\n');
 });
 
 const FETCHING_SERVER = `

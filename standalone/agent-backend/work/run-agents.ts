@@ -192,7 +192,7 @@ class RunAgents {
   }
 
   private async workAsTeam(carryOut: CarryOut) {
-    const { run, folder, model, permissions, changes, lead } = this;
+    const { run, place, folder, model, permissions, changes, lead } = this;
     const { question } = run.request;
     const name = 'coordinator_agent';
     const asker = { agent: name };
@@ -215,9 +215,8 @@ class RunAgents {
       return { answer, isDirect: false };
     }
     const { notes } = this;
-    // The gateway is there even if the user has connected nothing to it.
-    const connectors = this.connectors.filter((one) => one !== 'connector_gateway');
-    const members = () => this.members();
+    const connectors = await run.unlessStopped(place.ownConnectors(run.request));
+    const members = () => this.membersWithConnectors(Object.keys(connectors));
     const profile = await this.profile.instructionsOf(name);
     const appearance = new Appearance(
       run,
@@ -230,7 +229,7 @@ class RunAgents {
       task: question,
       // The user may add workers during the run.
       get instructions() {
-        return instructionsForCoordinator(members(), { folder, notes, profile, connectors });
+        return instructionsForCoordinator(members(), { folder, notes, profile });
       },
       model,
       tools: {
@@ -316,14 +315,7 @@ class RunAgents {
     // Without a model, its task tells the user that there is no browser.
     const canBrowse = this.toolbox.hasBrowser || !this.model;
     const builtIn = MEMBERS.filter(({ name }) => canBrowse || name !== 'browser_agent');
-    const workers = this.run.request.new_agents.map((worker) => {
-      const names = Object.keys(worker.mcp_tools?.mcpServers ?? {});
-      const own = names.filter((name) => !this.connectors.includes(name));
-      if (own.length === 0) return worker;
-      const description = `${worker.description} (has the connectors ${own.join(', ')})`.trim();
-      return { ...worker, description };
-    });
-    const others = [...builtIn, ...workers];
+    const others = [...builtIn, ...this.run.request.new_agents];
     // If an agent with this name already exists, the profile only adds to what that agent has.
     const own = this.profile.members.filter(
       (member) => !others.some(({ name }) => name === member.name),
@@ -331,9 +323,18 @@ class RunAgents {
     return [...own.map((member) => ({ ...member, tools: ALL_KITS })), ...others];
   }
 
-  /** The names of those that all agents have. */
-  private get connectors(): string[] {
-    return Object.keys(this.run.request.installed_mcp?.mcpServers ?? {});
+  /** Returns what the coordinator knows of them. Workers don't have the `shared` connectors. */
+  private membersWithConnectors(shared: string[]): Member[] {
+    const { new_agents, installed_mcp } = this.run.request;
+    return this.members().map(({ name, description }) => {
+      const worker = new_agents.find((one) => one.name === name);
+      const chosen = Object.keys(worker?.mcp_tools?.mcpServers ?? {});
+      // Every agent has the others, even if the user has connected nothing.
+      const own = chosen.filter((one) => !(one in (installed_mcp?.mcpServers ?? {})));
+      const connectors = worker ? own : shared;
+      if (connectors.length === 0) return { name, description };
+      return { name, description: `${description} (connectors: ${connectors.join(', ')})` };
+    });
   }
 
   private idOf(name: string): string {
