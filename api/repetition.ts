@@ -62,8 +62,6 @@ export const BACKEND_REPETITION: Repetition<BackendRequests> = {
   'POST /memory/scopes/{type}/{id}/consolidate': true,
   'POST /memory/reconciliation/{reconciliationId}/resolve': false,
   // These name the version that they change, which the first one has replaced.
-  'PATCH /memory/scopes/{type}/{id}/settings': false,
-  'PUT /spaces/{spaceId}/workspace-configuration': false,
   'POST /workspace-bundles/install-proposals/{proposalId}/decision': false,
   'POST /workspace-bundles/install-proposals/{proposalId}/connector-bindings': false,
   'POST /workspace-bundles/install-proposals/{proposalId}/local-path-bindings': false,

@@ -9,7 +9,6 @@ import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { localPut } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
-import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { isConflict, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { noticePermissionChange } from '#page/foundation/spaces/permission-profile.ts';
 import { fetchWorkspaceConfiguration } from '#page/foundation/spaces/workspace-configuration.ts';
@@ -146,20 +145,16 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     isDecided: boolean,
   ): Promise<WorkspaceConfigurationDraft> {
     const text = JSON.stringify(document);
-    const attempt = () =>
-      put(document, base).catch((error) => {
-        if (error.status === undefined) unanswered = text;
-        throw error;
-      });
     try {
-      return await untilAnswered(attempt);
+      return await put(document, base);
     } catch (error) {
+      if ((error as { status?: number }).status === undefined) unanswered = text;
       if (!isConflict(error)) throw error;
       const stored = await fetchWorkspaceConfiguration(spaceId, user);
-      // The conflict may be with our own last save, of which only the answer was lost.
-      const sameId = withId(stored.document, document.metadata.id);
-      const isOurs = JSON.stringify(sameId) === unanswered;
-      if (isOurs && unanswered === text) return stored;
+      // The conflict may be with this save or the last one, of which only the answer was lost.
+      const storedText = JSON.stringify(withId(stored.document, document.metadata.id));
+      if (storedText === text) return stored;
+      const isOurs = storedText === unanswered;
       const known = isOurs ? stored.document : base.document;
       const { value: merged, hasConflict } = mergeChanges(known, document, stored.document);
       if (hasConflict && !isDecided) throw error;

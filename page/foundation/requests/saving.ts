@@ -41,15 +41,15 @@ export async function createOrUpdate<Known, Answer>(
 }
 
 /**
- * Changes a record that `save` names the version of. After a lost answer it is sent again, and may be refused
- * because of what it has changed itself. `findSaved` returns the record if it is as it was to be.
+ * Changes a record that `save` names the version of. Sent again after a lost answer, it is refused because of what
+ * it has changed itself. `findSaved` returns the record if it is as it was to be.
  */
 export async function changeVersion<Answer>(
   save: () => Promise<Answer>,
   findSaved: () => Promise<Answer | undefined>,
 ): Promise<Answer> {
   try {
-    return await untilAnswered(save);
+    return await save();
   } catch (error) {
     const saved = await untilAnswered(findSaved).catch(() => undefined);
     if (saved) return saved;

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { PermissionProfile, PermissionProfileChange } from '#api/backend.ts';
 import { localGet, localPut } from '../requests/local-backend.ts';
 import { at } from '../requests/paths.ts';
+import { changeVersion } from '../requests/saving.ts';
 import { openTabChannel } from '../tab-channel.ts';
 
 const PERMISSION_PROFILE_RETRY_MS = 3000;
@@ -51,7 +52,14 @@ export async function updatePermissionProfile(
   change: PermissionProfileChange,
 ): Promise<PermissionProfile> {
   const path = at('/spaces/{spaceId}/permission-profile', { spaceId });
-  const profile = keep(spaceId, check(await localPut(path, change)));
+  const changed = await changeVersion(
+    async () => check(await localPut(path, change)),
+    async () => {
+      const now = check(await localGet(path));
+      return now.profile_name === change.profile_name ? now : undefined;
+    },
+  );
+  const profile = keep(spaceId, changed);
   otherTabs.post(spaceId);
   return profile;
 }
