@@ -92,6 +92,7 @@ function ConnectForm({ browsers, connect, isChecking, setIsChecking, onClose }: 
           state={error ? 'error' : 'default'}
           note={error || undefined}
           value={text}
+          readOnly={isChecking}
           onChange={(event) => {
             setText(event.target.value);
             setError('');

@@ -36,7 +36,7 @@ export default function BrowserPoolSettingsPage() {
           description={t('layout.cdp-browser-pool-description')}
           action={
             <div className="flex flex-wrap justify-end gap-ds-8">
-              <Button onClick={() => void pool.launch()}>
+              <Button isBusy={pool.isLaunching} onClick={() => void pool.launch()}>
                 <Plus aria-hidden />
                 {t('layout.open-new-browser')}
               </Button>

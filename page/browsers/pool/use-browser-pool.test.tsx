@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { showComponents } from '#page/testing/components.ts';
-import { startServices } from '#page/testing/services.ts';
+import { heldAnswer, startServices } from '#page/testing/services.ts';
 import { useBrowserPool } from './use-browser-pool.ts';
 
 let pool: ReturnType<typeof useBrowserPool>;
@@ -36,3 +36,24 @@ test.each([
     expect(told).toHaveBeenCalledWith(text);
   },
 );
+
+test('three clicks open one browser', async () => {
+  const launched = heldAnswer();
+  const services = startServices({
+    'GET /browser/cdp/list': [],
+    'POST /browser/cdp/launch': () => launched.promise,
+  });
+  const { render, run } = showComponents();
+  await render(
+    <QueryClientProvider client={queryClient}>
+      <Pool />
+    </QueryClientProvider>,
+  );
+  await run(() => {
+    for (let click = 0; click < 3; click += 1) void pool.launch();
+  });
+  expect(pool.isLaunching).toBe(true);
+  await run(() => launched.give({ success: true, port: 9300 }));
+  await vi.waitFor(() => expect(pool.isLaunching).toBe(false));
+  expect(services.requestsTo('POST /browser/cdp/launch')).toHaveLength(1);
+});

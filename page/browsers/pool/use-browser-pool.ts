@@ -1,4 +1,4 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useIsMutating, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PoolBrowser } from '#api/backend.ts';
@@ -12,6 +12,8 @@ const QUERY_KEY = ['browser-pool'];
 /** Used where changes aren't reported. */
 const CHECK_MS = 5000;
 const LAUNCH_TOAST = { id: 'launch-browser' };
+/** Known to the whole page: the user may leave the pool and return meanwhile. */
+const LAUNCH = { mutationKey: ['launch-browser'] };
 
 export function useBrowserPool() {
   const { t } = useTranslation();
@@ -48,6 +50,21 @@ export function useBrowserPool() {
     if (!pool.watch) await list.refetch();
   }
 
+  const launching = useMutation({
+    ...LAUNCH,
+    networkMode: 'always',
+    async mutationFn() {
+      toast.loading(t('layout.launching-browser', { port: '' }), LAUNCH_TOAST);
+      try {
+        const port = await pool.launch();
+        await refresh();
+        toast.success(t('layout.browser-launched', { port }), LAUNCH_TOAST);
+      } catch (error) {
+        toast.error(reasonOf(error, t('layout.failed-to-launch-browser')), LAUNCH_TOAST);
+      }
+    },
+  });
+
   return {
     browsers,
     isLoading: list.isPending,
@@ -60,15 +77,9 @@ export function useBrowserPool() {
     removingId,
     isClosingAll,
 
+    isLaunching: useIsMutating(LAUNCH) > 0,
     async launch(): Promise<void> {
-      toast.loading(t('layout.launching-browser', { port: '' }), LAUNCH_TOAST);
-      try {
-        const port = await pool.launch();
-        await refresh();
-        toast.success(t('layout.browser-launched', { port }), LAUNCH_TOAST);
-      } catch (error) {
-        toast.error(reasonOf(error, t('layout.failed-to-launch-browser')), LAUNCH_TOAST);
-      }
+      if (cache.isMutating(LAUNCH) === 0) await launching.mutateAsync();
     },
     /** Throws when the browser can't be added. */
     async connect(port: number): Promise<void> {
