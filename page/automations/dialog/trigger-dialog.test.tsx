@@ -41,6 +41,8 @@ test('an automation that is saved late leaves the dialog open if it was opened a
   await show(true);
   await press(translate('triggers.update'));
   expect(services.requestsTo('PUT /api/v1/trigger/{triggerId}')).toHaveLength(1);
+  // What is typed now would be lost.
+  expect(document.querySelector('input')?.closest('[inert]')).not.toBeNull();
   await show(false);
   await show(true);
   await run(() => saving.give(trigger));

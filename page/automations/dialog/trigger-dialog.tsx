@@ -123,7 +123,8 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
 
   return (
     <>
-      <DialogContentSection ref={fields} className="flex flex-col gap-ds-16">
+      {/* What is typed during a save would be lost. */}
+      <DialogContentSection ref={fields} inert={isSaving} className="flex flex-col gap-ds-16">
         <Input
           title={t('triggers.name')}
           placeholder={t('triggers.name-placeholder')}

@@ -51,6 +51,7 @@ export function SkillTextForm({ onDone, onPackageWritten }: SkillFormProps) {
           autoFocus
           aria-label={t('agents.create-skill')}
           value={text}
+          readOnly={isSaving}
           onChange={({ target }) => setText(target.value)}
           spellCheck={false}
           dir="ltr"

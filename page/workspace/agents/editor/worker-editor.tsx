@@ -139,27 +139,28 @@ function Editor({ form, worker, onChange, available, onLeave, onFinished }: Edit
   const model = shownModel(form, options, worker);
   const [fault, setFault] = useState<NameFault | null>(null);
   const nameField = useRef<HTMLInputElement>(null);
-  const isSaving = useRef(false);
+  const [isSaving, setIsSaving] = useState(false);
 
   async function save(): Promise<void> {
-    if (isSaving.current) return;
+    if (isSaving) return;
     const others = workers.filter(({ type }) => type !== worker?.type);
     const found = findNameFault(form.name, others);
     setFault(found);
     if (found) return nameField.current?.focus();
-    isSaving.current = true;
+    setIsSaving(true);
     try {
       await saveWorker(draftOf(form, options, worker), worker);
       onFinished();
     } finally {
-      isSaving.current = false;
+      setIsSaving(false);
     }
   }
 
   return (
     <>
       <EditorHeader title={t('workforce.add-your-agent')} />
-      <DialogContentSection className="flex flex-col gap-ds-16">
+      {/* What is typed during a save would be lost. */}
+      <DialogContentSection inert={isSaving} className="flex flex-col gap-ds-16">
         <Input
           title={t('layout.name-your-agent')}
           ref={nameField}
@@ -199,6 +200,7 @@ function Editor({ form, worker, onChange, available, onLeave, onFinished }: Edit
         showConfirmButton
         cancelButtonText={t('workforce.cancel')}
         confirmButtonText={t('workforce.save-changes')}
+        isBusy={isSaving}
         onCancel={onFinished}
         onConfirm={() => void save()}
       />
