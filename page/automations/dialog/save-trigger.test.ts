@@ -28,3 +28,24 @@ test('an automation isn’t created twice if only the answer was lost', async ()
   expect(await saveTrigger(form, undefined)).toMatchObject({ id: 7, name: 'News' });
   expect(failed).toHaveBeenCalledTimes(1);
 });
+
+test('changing an automation keeps what another tab has changed', async () => {
+  getProjectStore().createProject({ id: 'p', name: 'Tea', spaceId: 's' });
+  const opened = { id: 7, name: 'News', task_prompt: 'Read', trigger_type: 'schedule' };
+  const stored = { ...opened, task_prompt: 'Read aloud', custom_cron_expression: '0 9 * * 1' };
+  const services = startServices({
+    'GET /api/v1/trigger/7': stored,
+    'PUT /api/v1/trigger/7': stored,
+  });
+  const trigger = opened as CloudTrigger;
+  await saveTrigger({ ...toTriggerFormData(trigger), name: 'Latest news' }, undefined, trigger);
+  expect(services.requestsTo('PUT /api/v1/trigger/7')).toMatchObject([
+    {
+      body: {
+        name: 'Latest news',
+        task_prompt: 'Read aloud',
+        custom_cron_expression: '0 9 * * 1',
+      },
+    },
+  ]);
+});

@@ -1,17 +1,21 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
+import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { showTrigger, triggerKeys } from '../trigger-queries.ts';
-import { createTrigger, fetchTriggers, updateTrigger } from '../triggers-api.ts';
+import { createTrigger, fetchTrigger, fetchTriggers, updateTrigger } from '../triggers-api.ts';
 import {
   buildTriggerCreateRequest,
   buildTriggerUpdateRequest,
+  hasInitialSchedule,
   type TriggerFormData,
+  toTriggerFormData,
 } from './trigger-form.ts';
 
 /** Returns the automation as the cloud stored it; null if that failed, after telling the user. */
@@ -29,7 +33,7 @@ export async function saveTrigger(
   const spaceId = getProjectMeta(projectId)?.spaceId ?? activeSpaceId;
   try {
     const saved = trigger
-      ? await updateTrigger(trigger.id, buildTriggerUpdateRequest(form, schema, trigger))
+      ? await changeTrigger(form, schema, trigger)
       : await createOnce(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
     showTrigger(saved);
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
@@ -46,12 +50,29 @@ export async function saveTrigger(
   }
 }
 
+/** Keeps what another tab has changed since the form was opened. */
+async function changeTrigger(
+  form: TriggerFormData,
+  schema: TriggerConfigSchema | undefined,
+  trigger: CloudTrigger,
+): Promise<CloudTrigger> {
+  const send = beginSaving();
+  const now = await send(() => fetchTrigger(trigger.id)).catch(() => trigger);
+  const stored = toTriggerFormData(now);
+  const { value: merged } = mergeChanges(toTriggerFormData(trigger), form, stored);
+  // The times belong together.
+  const { schedule, initialSchedule } = hasInitialSchedule(form) ? stored : form;
+  const wanted = { ...merged, schedule, initialSchedule };
+  return send(() => updateTrigger(now.id, buildTriggerUpdateRequest(wanted, schema, now)));
+}
+
 /** If only the answer was lost, the automation exists, and a second one would run every task twice. */
 async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
   const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = wanted;
   const listed = queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(project_id)) ?? [];
+  const send = beginSaving();
   return untilAnswered(async (isRepeated) => {
-    const made = (isRepeated ? await fetchTriggers(project_id) : []).find(
+    const made = (isRepeated ? await send(() => fetchTriggers(project_id)) : []).find(
       (one) =>
         !listed.some(({ id }) => id === one.id) &&
         one.name === name &&
@@ -59,6 +80,6 @@ async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
         one.trigger_type === trigger_type &&
         one.custom_cron_expression === custom_cron_expression,
     );
-    return made ?? createTrigger(wanted);
+    return made ?? send(() => createTrigger(wanted));
   });
 }

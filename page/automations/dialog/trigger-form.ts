@@ -69,7 +69,7 @@ export function findFormFault(form: TriggerFormData): FormFault | null {
   return nextScheduledRuns(schedule).length === 0 ? 'passed' : null;
 }
 
-function hasInitialSchedule({ schedule, initialSchedule }: TriggerFormData): boolean {
+export function hasInitialSchedule({ schedule, initialSchedule }: TriggerFormData): boolean {
   return JSON.stringify(schedule) === JSON.stringify(initialSchedule);
 }
 
