@@ -41,6 +41,7 @@ test.each([
 
 test.each<[Allowed['profile'], isAutomation: boolean, string]>([
   ['request_approval', false, 'asked'],
+  ['full_access', false, 'asked'],
   ['read_only', false, 'may only be read'],
   ['auto_reviewer', true, 'Not kept'],
   ['full_access', true, 'Not kept'],

@@ -39,6 +39,8 @@ export function memoryTools(
               question: `${questionAbout(place)}\n\n${content}`,
               target: KIT,
               key: `remember ${place} ${content}`,
+              // Agents in other folders are told the note, too.
+              isAlwaysAsked: true,
               changesSomething: true,
               isRoutine: false,
             };
