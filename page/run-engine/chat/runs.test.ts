@@ -7,7 +7,13 @@ import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { CAUGHT_UP, journalOf, mirrored, runEventMessage } from '#page/testing/journal.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, type SentRequest, settle } from '#page/testing/services.ts';
-import { answerQuestion, findOpenAsk, renameSession, sendMessage } from '../control/index.ts';
+import {
+  answerQuestion,
+  findOpenAsk,
+  renameSession,
+  sendMessage,
+  stopTask,
+} from '../control/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { onRunReport } from '../reports.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
@@ -277,6 +283,36 @@ test('a follow-up whose stream breaks before its first step is in the history al
   const [, record] = services.requestsTo('POST /api/v1/chat/history');
   expect(record?.body).toMatchObject({ task_id: second, question: 'Add prices' });
   expect(services.requestsTo('PUT /api/v1/chat/history/2').at(-1)?.body?.status).toBe(2);
+});
+
+test('a follow-up goes on although its answer is lost, and ends if it was stopped on its way', async () => {
+  const stream = await start();
+  await stream.send('end', { message: 'Compared' });
+  const message = { projectId: PROJECT, text: 'Add prices', attaches: [], reviewHandoffIds: [] };
+  const send = async (reply: () => object) => {
+    const answer = heldAnswer();
+    services.answer(`POST /chat/${PROJECT}`, () => answer.promise.then(reply));
+    const sent = sendMessage(message);
+    await settle();
+    return { sent, answer, taskId: services.chat.getState().activeTaskId ?? '' };
+  };
+  const lost = await send(() => {
+    throw new TypeError('Failed to fetch');
+  });
+  await stream.send('new_task_state', { task_id: lost.taskId, content: 'Add prices' });
+  await stream.send('confirmed', { question: 'Add prices' });
+  lost.answer.give({});
+  await lost.sent;
+  await stream.send('end', { message: 'Added' });
+  expect(texts(lost.taskId)).toEqual(['user: Add prices', 'agent: end: Added']);
+
+  const stopped = await send(() => ({}));
+  await stopTask({ projectId: PROJECT, taskId: stopped.taskId, chat: services.chat });
+  const orders = services.requestsTo('POST /chat/{projectId}/skip-task').length;
+  stopped.answer.give({});
+  await stopped.sent;
+  // The backend had nothing to stop before.
+  expect(services.requestsTo('POST /chat/{projectId}/skip-task')).toHaveLength(orders + 1);
 });
 
 test('the agents start afresh with another effort, but not when the cloud lists the session', async () => {

@@ -3,7 +3,11 @@ import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.
 import { heldAnswer, settle } from '#page/testing/services.ts';
 import { keepAnswer } from '../chat/task/replies.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
-import { getTaskRecord, saveTaskRecord } from '../chat/transcript/task-records.ts';
+import {
+  changeTaskRecord,
+  getTaskRecord,
+  saveTaskRecord,
+} from '../chat/transcript/task-records.ts';
 import { beginUnsent, sendUnsent } from './unsent-work.ts';
 
 const REPLY = `POST /chat/${PROJECT}/human-reply` as const;
@@ -76,4 +80,16 @@ test('a task that reached the backend just when its page was closed is followed,
   await beginning;
   await settle();
   expect(services.streams.map(({ path }) => path)).toEqual(['/runs/task/stream']);
+});
+
+test('a task that the user stops before it is begun after all stays stopped', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const recent = { ...RECORD, createdAt: Date.now() };
+  await saveTaskRecord(recent);
+  const beginning = beginUnsent(services.chat, recent);
+  // In another tab.
+  await changeTaskRecord('task', { stoppedAt: Date.now() });
+  await vi.advanceTimersByTimeAsync(1000);
+  await beginning;
+  expect(services.requestsTo('POST /chat')).toEqual([]);
 });

@@ -59,6 +59,16 @@ test('a task begins only when the one before has ended, also if its session was 
   expect(happened).toEqual(['first begins', 'first ends', 'second begins']);
 });
 
+test('a message whose answer was lost is worked on once, however often it is sent', async () => {
+  const begun: string[] = [];
+  const conductor = new Conductor(await openRuns(), async ({ id }) => void begun.push(id));
+  conductor.open(plainRequest({ project_id: 'p', run_id: 'first' }), null);
+  const message = { question: 'And then?', task_id: 'second' };
+  for (let time = 0; time < 2; time++) conductor.next('p', message, null);
+  await vi.waitUntil(() => !conductor.isBusy('p'));
+  expect(begun).toEqual(['first', 'second']);
+});
+
 test('a run that was killed during a long command has worked until then', async () => {
   const { records, folder } = await openFolder();
   const killed = new RunStore(records, folder);
