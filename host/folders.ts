@@ -36,6 +36,7 @@ export function findFolders(machine: MachineWithBrowser) {
     log: join(userData, 'logs', 'quelix.log'),
     cloud: join(userData, 'cloud'),
     cloudPort: join(userData, 'cloud-port'),
+    cloudPortCopy: join(userData, 'cloud-port.copy'),
     windowProfile: join(profiles, 'window'),
     /** Also holds each account's browser profiles. */
     profiles,

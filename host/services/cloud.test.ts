@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -85,8 +85,14 @@ test('a service that fails again after its restart is reported until it answers'
 test('an installation always uses the port that it first had', async () => {
   const first = await openCloud();
   first.start();
-  await expect.poll(() => existsSync(findTestFolders().cloudPort)).toBe(true);
+  const { cloudPort, cloudPortCopy } = findTestFolders();
+  await expect.poll(() => existsSync(cloudPortCopy)).toBe(true);
   await first.stop();
+  const second = await openCloud();
+  expect(second.address).toBe(first.address);
+  await second.stop();
+  // A power cut has damaged it.
+  await writeFile(cloudPort, '\0'.repeat(5));
   expect((await openCloud()).address).toBe(first.address);
 });
 

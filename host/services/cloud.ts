@@ -85,10 +85,13 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
 
   /** Not earlier: on a full disk, the first start waits for room. */
   async function keepPort(): Promise<void> {
-    if (options.port !== null || existsSync(folders.cloudPort)) return;
-    await writeWholeFile(folders.cloudPort, String(knownPort)).catch((error: Error) =>
-      log.error(`[CLOUD] Could not keep the port: ${error.message}`),
-    );
+    if (options.port !== null) return;
+    for (const file of [folders.cloudPort, folders.cloudPortCopy]) {
+      if ((await readPort(file)) === knownPort) continue;
+      await writeWholeFile(file, String(knownPort)).catch((error: Error) =>
+        log.error(`[CLOUD] Could not keep the port: ${error.message}`),
+      );
+    }
   }
 
   function recover(): void {
@@ -131,9 +134,16 @@ export async function createCloud(context: ServiceContext, options: CloudOptions
 
 /** Every installation keeps its first port. */
 async function findOwnPort({ folders }: ServiceContext): Promise<number> {
-  const kept = Number(await readFile(folders.cloudPort, 'utf8').catch(() => ''));
+  // With another port, the page would find none of what it has stored. So there is a copy.
+  const kept = (await readPort(folders.cloudPort)) ?? (await readPort(folders.cloudPortCopy));
   if (kept) return kept;
   // Older installations use a fixed port plus an offset for the user.
   if (existsSync(folders.cloud)) return CLOUD_PORT + ((process.getuid?.() ?? 0) % 1000);
   return findFreePort(randomInt(...NEW_PORTS));
+}
+
+/** Returns null if the file is missing or damaged. */
+async function readPort(file: string): Promise<number | null> {
+  const text = await readFile(file, 'utf8').catch(() => '');
+  return /^\d{5}$/.test(text) ? Number(text) : null;
 }

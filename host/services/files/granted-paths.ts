@@ -1,5 +1,6 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { createTurns } from '#api/turns.ts';
+import { setDamagedAside } from '#disk/damaged-copy.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';
 
@@ -39,11 +40,13 @@ export function createGrantedPaths(file: string, log: Log): GrantedPaths {
 }
 
 function readPaths(file: string): string[] {
+  if (!existsSync(file)) return [];
   try {
     const saved: unknown = JSON.parse(readFileSync(file, 'utf8'));
     return Array.isArray(saved) ? saved.filter((path) => typeof path === 'string') : [];
   } catch {
-    // Nothing was handed over yet. A damaged file only means that these files are chosen anew.
+    // The user has to choose these files anew.
+    setDamagedAside(file);
     return [];
   }
 }

@@ -1,6 +1,6 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { catchUpOnDeletions } from '#browsers/deleted-cookies.ts';
@@ -48,8 +48,12 @@ test("a damaged file counts as empty, and its secrets don't get into the log", a
   await writeFile(file, '[{"value":"secret"');
   expect(await send('GET', '/browser/cookies')).toEqual({ success: true, domains: [] });
   expect(log.mock.calls.join()).not.toContain('secret');
+  const copies = async () =>
+    (await readdir(dirname(file))).filter((name) => name.includes('.damaged-'));
+  expect(await copies()).toHaveLength(1);
   await send('DELETE', '/browser/cookies');
   expect(await readFile(file, 'utf8')).toBe('[]');
+  expect(await copies()).toEqual([]);
 });
 
 test("a browser that can't be opened is reported as a failure", async () => {

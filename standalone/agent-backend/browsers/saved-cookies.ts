@@ -1,6 +1,7 @@
 import type { Protocol } from 'puppeteer-core';
 import type { CookieDomain } from '#api/backend.ts';
 import { noteDeletion } from '#browsers/deleted-cookies.ts';
+import { removeDamagedCopies, setDamagedAside } from '#disk/damaged-copy.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 
 export type Cookie = Protocol.Network.Cookie;
@@ -18,6 +19,7 @@ export class SavedCookies {
       // The parser's error would quote part of the file.
     }
     console.error('The file of saved cookies is damaged');
+    setDamagedAside(this.file);
     return [];
   }
 
@@ -27,6 +29,8 @@ export class SavedCookies {
 
   /** Browsers that keep their profile learn from this what to delete there. */
   noteDeletion(domain: string | null): Promise<void> {
+    // They may hold the deleted cookies, too.
+    removeDamagedCopies(this.file);
     return noteDeletion(this.file, domain);
   }
 

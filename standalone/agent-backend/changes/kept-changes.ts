@@ -111,9 +111,11 @@ export class KeptChanges {
     return { ...file, digest, hasCopy };
   }
 
-  /** Returns null without a copy. */
+  /** Returns null without a copy, or if a power cut has damaged it. */
   async readCopy(file: KeptFile | null): Promise<Buffer | null> {
-    return file?.hasCopy && file.digest ? readFile(join(this.folder, file.digest)) : null;
+    if (!file?.hasCopy || !file.digest) return null;
+    const bytes = await readFile(join(this.folder, file.digest));
+    return digestOf(bytes) === file.digest ? bytes : null;
   }
 
   private get list(): string {

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -61,4 +61,16 @@ test('a server that is switched off in the file is listed, but no task gets it',
   const connectors = new OwnConnectors(file);
   expect(Object.keys(await connectors.of('ann'))).toEqual(['mail', 'shop']);
   expect(Object.keys(await connectors.forTask('ann'))).toEqual(['mail']);
+});
+
+test('after a power cut new servers can be added, and a mistake of the user stays in place', async () => {
+  const connectors = new OwnConnectors(file);
+  await writeFile(file, '{"mcpServers": {\0\0\0\0');
+  await connectors.change('ann', 'mail', { command: 'mail' });
+  expect(Object.keys(await connectors.of('ann'))).toEqual(['mail']);
+  expect(await readdir(folder)).toHaveLength(2);
+
+  await writeFile(file, '{"mcpServers": {');
+  await expect(connectors.change('ann', 'mail', null)).rejects.toThrow('JSON');
+  expect(await readFile(file, 'utf8')).toBe('{"mcpServers": {');
 });

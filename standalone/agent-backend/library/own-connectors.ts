@@ -3,6 +3,7 @@ import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { createTurns } from '#api/turns.ts';
 import type { AccountId } from '#api/user.ts';
+import { setDamagedAside } from '#disk/damaged-copy.ts';
 import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
@@ -78,7 +79,7 @@ export class OwnConnectors {
   }
 
   private async open(account: AccountId): Promise<ConnectorsFile> {
-    const { mcpServers = {}, ...rest } = JSON.parse((await readTextIfAny(this.file)) ?? '{}');
+    const { mcpServers = {}, ...rest } = JSON.parse(await this.read());
     const content: ConnectorsFile = { ...rest, mcpServers };
     const unowned = Object.entries(content.mcpServers).filter(([, entry]) => !ownerOf(entry));
     if (account !== null && unowned.length > 0) {
@@ -86,6 +87,14 @@ export class OwnConnectors {
       await this.write(content);
     }
     return content;
+  }
+
+  private async read(): Promise<string> {
+    const text = (await readTextIfAny(this.file)) ?? '';
+    // From a power cut. Other mistakes are the user's, who may be editing the file.
+    const isDamaged = text.includes('\0');
+    if (isDamaged) setDamagedAside(this.file);
+    return isDamaged || !text.trim() ? '{}' : text;
   }
 
   private async write(content: ConnectorsFile): Promise<void> {
