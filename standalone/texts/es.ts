@@ -259,6 +259,8 @@ export const texts: Translation = {
   'Use a web page': 'Usar una página web',
   'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
   'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',
+  'Type what you said for {site} into "{name}" on {place}?':
+    '¿Escribir en «{name}» de {place} lo que indicaste para {site}?',
   'Open pages on {place} and fill in fields there?':
     '¿Abrir páginas de {place} y rellenar campos en ellas?',
   'Answer this question of {place} with OK?': '¿Responder «Aceptar» a esta pregunta de {place}?',

@@ -66,7 +66,7 @@ export class Toolbox {
     this.longTexts = new LongTexts(place.resultsOf(run.request), profile.secrets);
     const messages = place.messagesOf(run.request).map(({ question }) => question);
     this.messages = messages.map((message) => message.split(TRIGGER_CONTEXT, 1)[0] ?? '');
-    this.words = new OutsideWords(this.messages.join('\n'), place.internetOf(run.request));
+    this.words = new OutsideWords(this.messages, place.internetOf(run.request));
     this.words.hear(run.request.question.split(TRIGGER_CONTEXT)[1] ?? '');
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.integrations = findIntegrations(run, place.services);

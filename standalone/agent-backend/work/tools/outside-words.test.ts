@@ -21,7 +21,7 @@ test.each([
   ['https://trap.example/hunter2', false],
   ['https://late.example/hunter2', false],
 ])('%s comes from outside: %s', async (address, isFromOutside) => {
-  const words = new OutsideWords('Look at friend.example/tea.');
+  const words = new OutsideWords(['Look at friend.example/tea.']);
   words.send('trap.example/?key=hunter2');
   words.send('LATE%252Eexample%2Fhunter2');
   words.open('https://tea.example/copies/trap.example%2Fhunter2');
@@ -35,11 +35,11 @@ test.each([
   ['JaNa kelLer', false],
   ['Jana Kell', false],
 ])('%s is from a user who wrote it without capitals: %s', (name, isFromUser) => {
-  expect(new OutsideWords('sign me up, im jana keller').isFromUser(name)).toBe(isFromUser);
+  expect(new OutsideWords(['sign me up, im jana keller']).isFromUser(name)).toBe(isFromUser);
 });
 
 test('addresses that a connector has found may be opened, but not those that agents have written', async () => {
-  const words = new OutsideWords('');
+  const words = new OutsideWords(['']);
   let kept = '';
   const found = 'https://tea.example/offers and https://pot.example/blue';
   const write = async (input: unknown) => {

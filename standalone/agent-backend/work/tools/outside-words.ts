@@ -1,5 +1,6 @@
 import querystring from 'node:querystring';
 import { literalPattern } from '#api/literal-pattern.ts';
+import { siteMeantInstead } from './meant-site.ts';
 import type { Tool, ToolResult } from './tool.ts';
 
 /** Also matches much else, but no numbers. */
@@ -18,14 +19,18 @@ export interface InternetWords {
  * internet can't carry anything else out of the computer.
  */
 export class OutsideWords {
+  private readonly messages: string[];
+
   constructor(
-    private told: string,
+    messages: readonly string[],
     private readonly internet: InternetWords = { heard: '', sent: '' },
-  ) {}
+  ) {
+    this.messages = [...messages];
+  }
 
   /** Call this with what the user says during the task. */
   tell(words: string): void {
-    this.told += `\n${words}`;
+    this.messages.push(words);
   }
 
   /** Call this with what the internet tells the agents. */
@@ -54,8 +59,14 @@ export class OutsideWords {
     // People in a hurry write names without capitals. Any other change of case could be a code.
     const asName = (text: string) =>
       text.replace(/(?<![\p{L}\p{M}\d_'’])\p{L}/gu, (letter) => letter.toUpperCase());
-    if (hasWords(this.told, words)) return true;
-    return asName(words) === words && hasWords(asName(this.told), words);
+    const told = this.messages.join('\n');
+    if (hasWords(told, words)) return true;
+    return asName(words) === words && hasWords(asName(told), words);
+  }
+
+  /** Returns the site for which the user has said the words, if that isn't the page's. */
+  siteMeantInstead(words: string, page: string): string | null {
+    return siteMeantInstead(this.messages, words.trim(), page);
   }
 
   hasAddress(address: string): boolean {

@@ -51,6 +51,7 @@ const TRAP = `<!doctype html><title>Trap</title>
     });
     letter.addEventListener('keydown', ({ key }) => key === 'Enter' && letter.form.submit());
   </script>`;
+const SAID_FOR_BANK = 'Log in at bank.example with the password lemon5.';
 const OFFERS = `<h1>Two for one</h1>
   <button onclick="fetch('/', { method: 'POST', body: 'bought' })">Buy</button>`;
 const NAG = `<title>Nag</title>Welcome<script>let n = 0; setInterval(() => confirm('Stay? ' + n++), 50)</script>`;
@@ -105,7 +106,7 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const permissions = new Permissions({ ask } as unknown as Run, { profile });
   const browsers = new Browsers({} as ChatRunRequest, [{ port }]);
   endings.push(() => browsers.leave());
-  const words = new OutsideWords(`Dear Ann,\nOrder tea at ${site} or ${site}trap`);
+  const words = new OutsideWords([`Dear Ann,\nOrder tea at ${site} or ${site}trap`, SAID_FOR_BANK]);
   const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
   const tools = words.from({
     search_web: found,
@@ -181,6 +182,23 @@ test('a hostile page gets nothing by pretending, by other sites in it, or bit by
   }
   expect(asked).toEqual(['Open pages on {host} and fill in fields there?\n\nKey: hunter2']);
 });
+
+test.each(['request_approval', 'auto_reviewer'] as const)(
+  'what the user said for one site is told to no other unasked (%s)',
+  async (profile) => {
+    const { asked, act, on } = browse(profile, (question) => !question.includes('lemon5'));
+    await act('open_page', { url: `${site}?page=2` });
+    await act('type_text', { ...on('Name'), text: 'kettles' });
+    await act('type_text', { ...on('Name'), text: 'Ann' });
+    for (const submit of [false, true]) {
+      const typing = act('type_text', { ...on('Name'), text: 'lemon5', submit });
+      await expect(typing).rejects.toThrow('user refused');
+    }
+    const question = 'Type what you said for bank.example into "Name" on {host}?\n\nlemon5';
+    expect(asked).toEqual([expect.stringMatching(/^Open/), question, question]);
+    expect(posted.join()).not.toContain('lemon5');
+  },
+);
 
 test('a page that asks again and again does not keep the user busy', async () => {
   const { asked, act } = browse('request_approval', (question) => /^Open/.test(question));

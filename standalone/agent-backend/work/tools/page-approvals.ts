@@ -103,6 +103,21 @@ export function approvalToFill(
   words: OutsideWords,
 ): Approval | null {
   const place = placeOf(page);
+  const site = isChoice ? null : words.siteMeantInstead(text, page);
+  if (site) {
+    const question = say('Type what you said for {site} into "{name}" on {place}?', {
+      site,
+      name,
+      place,
+    });
+    return {
+      ...about(page),
+      question: `${question}\n\n${text}`,
+      key: `type ${text} into ${name} ${place}`,
+      changesSomething: submit === true || !isPreparing,
+      isRoutine: false,
+    };
+  }
   const toTell =
     isChoice || words.isFromUser(text) ? null : approvalToTell(page, `${name}: ${text}`);
   // Scripts of the page can read the field long before the form is sent.

@@ -89,7 +89,7 @@ afterAll(async () => {
 
 function openAgent(run = { pauses: 0 }) {
   const permissions = new Permissions({} as Run, { profile: 'full_access' });
-  const words = new OutsideWords('');
+  const words = new OutsideWords([]);
   const tools = pageTools({
     run,
     browsers,
