@@ -4,6 +4,7 @@ import { queryClient } from '#page/foundation/query-client.ts';
 import { ignoreGone } from '#page/foundation/requests/service-response.ts';
 import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import type { TriggerType } from './trigger-records.ts';
+import { withChosenStatus } from './trigger-switch.ts';
 import { fetchTrigger, fetchTriggerConfigSchema, fetchTriggers } from './triggers-api.ts';
 
 const CONFIG_LIFE_MS = 10 * 60_000;
@@ -20,10 +21,15 @@ export const triggerKeys = {
   configs: (type: TriggerType) => ['triggers', 'configs', type],
 } as const;
 
+/** All of the user's automations, or only those of one session, switched as the user has chosen. */
+export async function listTriggers(projectId?: string): Promise<CloudTrigger[]> {
+  return (await fetchTriggers(projectId)).map(withChosenStatus);
+}
+
 export function useProjectTriggers(projectId: string | null): UseQueryResult<CloudTrigger[]> {
   return useQuery({
     queryKey: triggerKeys.list(projectId ?? ''),
-    queryFn: () => fetchTriggers(projectId ?? ''),
+    queryFn: () => listTriggers(projectId ?? ''),
     enabled: projectId !== null,
   });
 }
@@ -118,6 +124,6 @@ export async function refreshTrigger(triggerId: number): Promise<void> {
   const trigger = isListed && (await fetchTrigger(triggerId).catch(() => null));
   if (!trigger) return;
   queryClient.setQueriesData<CloudTrigger[]>(lists, (list) =>
-    list?.map((one) => (one.id === triggerId ? trigger : one)),
+    list?.map((one) => (one.id === triggerId ? withChosenStatus(trigger) : one)),
   );
 }

@@ -1,15 +1,14 @@
 import { useQuery } from '@tanstack/react-query';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
-import { triggerKeys } from './trigger-queries.ts';
-import { fetchTriggers } from './triggers-api.ts';
+import { listTriggers, triggerKeys } from './trigger-queries.ts';
 
 /** The user's automations in all Spaces. They are loaded while `isNeeded`. */
 export function useAutomations(isNeeded = true) {
   const userId = useAuthStore((state) => state.user_id);
   const { data, isError, isFetching, failureCount, refetch } = useQuery({
     queryKey: [...triggerKeys.ofUser, userId],
-    queryFn: () => answerInTime(fetchTriggers()),
+    queryFn: () => answerInTime(listTriggers()),
     enabled: isNeeded,
   });
   return {

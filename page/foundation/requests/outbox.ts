@@ -9,9 +9,21 @@ import { isLostConnection } from './repeat-lost-request.ts';
 /** Makes one request. Returns the fields for the next one, before which the user may sign out. */
 type Deliver<Fields> = (id: string, fields: Fields) => Promise<unknown>;
 
+interface OutboxOptions {
+  /** Goes ahead of whatever else is waiting for the cloud. */
+  isUrgent?: boolean;
+  /** Whether it is given up after this failure. */
+  isRefusal?: (error: unknown) => boolean;
+}
+
+interface Delivery {
+  deliver: Deliver<never>;
+  isRefusal: (error: unknown) => boolean;
+}
+
 const KEY_START = 'quelix:outbox:';
 
-const deliveries = new Map<string, Deliver<never>>();
+const deliveries = new Map<string, Delivery>();
 /** What the storage has no room for. Only a reload would lose it. */
 const unkept = new Map<string, object>();
 /** What is on its way to the cloud, as JSON. */
@@ -20,13 +32,20 @@ const pause = new GrowingPause(5000, 5 * 60_000);
 let retry: ReturnType<typeof setTimeout> | undefined;
 /** Of sending everything. */
 let rounds = 0;
+let hasStarted = false;
 
 /**
  * For what must reach the cloud sooner or later, whatever happens to the connection and the page. It belongs to
  * the account that is signed in, and if necessary waits until that account signs in again.
  */
-export function openOutbox<Fields extends object>(kind: string, deliver: Deliver<Fields>) {
-  deliveries.set(kind, deliver);
+export function openOutbox<Fields extends object>(
+  kind: string,
+  deliver: Deliver<Fields>,
+  { isUrgent = false, isRefusal = isForGood }: OutboxOptions = {},
+) {
+  deliveries.set(kind, { deliver, isRefusal });
+  // Its code was loaded late.
+  if (hasStarted) resend();
   return {
     /** Only the newest value of each field is sent. Fails if the first attempt does; others follow all the same. */
     put(id: string, fields: Fields): Promise<void> {
@@ -34,7 +53,7 @@ export function openOutbox<Fields extends object>(kind: string, deliver: Deliver
       write(key, { ...read(key), ...fields });
       const sendThis = () => inTurn(key, () => send(key));
       // Whatever is waiting for the cloud goes first.
-      const sent = retry ? sendAll().then(sendThis) : sendThis();
+      const sent = retry && !isUrgent ? sendAll().then(sendThis) : sendThis();
       // Most callers don't wait for it.
       sent.catch(() => {});
       return sent;
@@ -51,6 +70,7 @@ export function forgetUnsent(id: string): void {
 
 /** Call this when the page starts, after everything that puts something in when the user signs out. */
 export function startOutbox(): void {
+  hasStarted = true;
   // At once and not in turn, because the token is about to be gone.
   registerUserCache(() => {
     for (const key of ownKeys()) {
@@ -87,15 +107,15 @@ async function sendAll(): Promise<void> {
 
 async function send(key: string): Promise<void> {
   const [kind, id] = JSON.parse(key.slice(KEY_START.length)).slice(-2);
-  const deliver = deliveries.get(kind);
-  for (let fields = read(key); deliver && fields && isOwn(key); fields = read(key)) {
+  const delivery = deliveries.get(kind);
+  for (let fields = read(key); delivery && fields && isOwn(key); fields = read(key)) {
     const sent = JSON.stringify(fields);
     onTheWay.set(key, sent);
     try {
-      settle(key, fields, await deliver(id, fields as never));
+      settle(key, fields, await delivery.deliver(id, fields as never));
     } catch (error) {
       console.error(`Failed to update ${kind}:`, error);
-      if (isRefusal(error)) settle(key, fields);
+      if (delivery.isRefusal(error)) settle(key, fields);
       else retry ??= setTimeout(resend, pause.next());
       throw error;
     } finally {
@@ -116,7 +136,7 @@ function settle(key: string, sent: object, left?: unknown): void {
 }
 
 /** Whether the cloud will never take it, for example because it was deleted on another device. */
-function isRefusal(error: unknown): boolean {
+function isForGood(error: unknown): boolean {
   const { status = 0 } = error as { status?: number };
   return !isLostConnection(error) && status < 500 && ![401, 408, 429].includes(status);
 }

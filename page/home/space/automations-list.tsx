@@ -2,11 +2,7 @@ import { Pencil, Power, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
-import {
-  activateTrigger,
-  deactivateTrigger,
-  reloadTriggersInAllTabs,
-} from '#page/automations/index.ts';
+import { reloadTriggersInAllTabs, switchTrigger } from '#page/automations/index.ts';
 import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -23,8 +19,9 @@ export function SpaceAutomationsList({ automations }: { automations: CloudTrigge
   const sorted = useMemo(() => sortItems(automations, order, SORT_VALUES), [automations, order]);
 
   function toggle(one: CloudTrigger): void {
-    const request = isActive(one) ? deactivateTrigger(one.id) : activateTrigger(one.id);
-    request.then(reloadTriggersInAllTabs, () => toast.error(t('triggers.failed-to-toggle')));
+    switchTrigger(one).then(reloadTriggersInAllTabs, () =>
+      toast.error(t('triggers.failed-to-toggle')),
+    );
   }
 
   if (sorted.length === 0) {

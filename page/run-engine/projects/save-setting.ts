@@ -1,31 +1,62 @@
+import type { CloudProject } from '#api/cloud.ts';
+import { openChoices } from '#page/foundation/requests/choices.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
-import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
+import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import {
+  proxyFetchSpaceProjects,
+  proxyUpdateSpaceProject,
+} from '#page/foundation/spaces/spaces-api.ts';
 import { stepTimestampMs } from '../events/run-event.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 import type { ProjectMetadata } from './project-types.ts';
 
-/** What the user chooses for a session. If the cloud can't save it, the choice goes back or stays here. */
+/**
+ * What the user chooses for a session. If the cloud can't save it, the choice goes back, or stays here until the
+ * cloud can.
+ */
 const SETTINGS = {
-  modelSelection: { name: 'model selection', goesBack: false },
-  thinkingEffort: { name: 'thinking effort', goesBack: true },
+  modelSelection: {
+    name: 'model selection',
+    goesBack: false,
+    choices: choicesOf('modelSelection', true),
+  },
+  thinkingEffort: {
+    name: 'thinking effort',
+    goesBack: true,
+    choices: choicesOf('thinkingEffort', false),
+  },
 };
 
 type Setting = keyof typeof SETTINGS;
 
-/** A choice that the cloud's records may not contain yet. */
+/** A choice that older lists of the cloud don't contain. */
 interface RecentChoice {
   chosen?: unknown;
   /** What the cloud holds, as far as known. */
   saved?: unknown;
   /** The cloud's time of that. Zero until it has said so. */
   savedAt: number;
-  /** Absent when all are settled. The next save waits for it, so that they arrive in order. */
-  lastSave?: Promise<void>;
+  isSaving: boolean;
 }
 
 const recentChoices = new Map<string, RecentChoice>();
 
 const keyOf = (projectId: string, setting: string) => `${setting} ${projectId}`;
+
+function choicesOf(setting: string, isKept: boolean) {
+  const spaceOf = (projectId: string) => getSpaceStore().projectIdIndex[projectId] ?? '';
+  return openChoices<unknown, Partial<CloudProject>>(`session ${setting}`, {
+    isKept,
+    async read(projectId) {
+      const listed = await proxyFetchSpaceProjects(spaceOf(projectId));
+      return listed.find(({ id }) => id === projectId);
+    },
+    valueOf: ({ metadata }) => metadata?.[setting] ?? null,
+    save: (projectId, value) =>
+      proxyUpdateSpaceProject(spaceOf(projectId), projectId, { metadata: { [setting]: value } }),
+    onResumed: (projectId) => void getSpaceStore().syncProjectsAnew(spaceOf(projectId)),
+  });
+}
 
 /** Shows the choice at once, and saves it in the cloud. */
 export function saveSetting<Name extends Setting>(
@@ -39,61 +70,68 @@ export function saveSetting<Name extends Setting>(
   const shown = () => getProjectById(projectId)?.metadata[setting] ?? null;
   const before = shown();
   show(chosen);
-  const spaceId = getProjectById(projectId)?.spaceId;
-  if (!spaceId) return;
+  if (!getProjectById(projectId)?.spaceId) return;
 
   const key = keyOf(projectId, setting);
-  const choice: RecentChoice = recentChoices.get(key) ?? { savedAt: 0 };
+  const choice: RecentChoice = recentChoices.get(key) ?? { savedAt: 0, isSaving: false };
   recentChoices.set(key, choice);
-  if (!choice.lastSave) choice.saved = before;
+  if (!choice.isSaving) choice.saved = before;
   choice.chosen = chosen;
+  choice.isSaving = true;
 
   // The user has signed out.
   const isForgotten = () => recentChoices.get(key) !== choice;
-  const save = Promise.resolve(choice.lastSave).then(async () => {
-    if (isForgotten()) return;
-    const { name, goesBack } = SETTINGS[setting];
-    const change = { metadata: { [setting]: chosen } };
-    const record = await proxyUpdateSpaceProject(spaceId, projectId, change).catch((error) => {
-      console.warn(`Failed to persist ${name} for project ${projectId}:`, error);
-    });
-    if (isForgotten()) return;
-    if (record) {
-      choice.saved = chosen;
-      choice.savedAt = stepTimestampMs(record.updated_at) ?? choice.savedAt;
-      shareChange({ kind: 'session-set', projectId, ...change, time: record.updated_at });
-    }
-    // The user has chosen again.
-    if (choice.lastSave !== save) return;
-    choice.lastSave = undefined;
-    if (!record && goesBack) {
-      choice.chosen = choice.saved;
-      if (shown() === chosen) show(choice.saved);
-    }
+  const { name, goesBack, choices } = SETTINGS[setting];
+  const end = () => {
+    choice.isSaving = false;
     if (!choice.savedAt) recentChoices.delete(key);
-  });
-  choice.lastSave = save;
+  };
+  choices.choose(projectId, chosen, before).then(
+    ({ result, isLast }) => {
+      if (isForgotten()) return;
+      if (result) {
+        const time = result.updated_at;
+        choice.saved = chosen;
+        choice.savedAt = stepTimestampMs(time) ?? choice.savedAt;
+        shareChange({ kind: 'session-set', projectId, metadata: { [setting]: chosen }, time });
+      }
+      if (isLast) end();
+    },
+    (error) => {
+      console.warn(`Failed to persist ${name} for project ${projectId}:`, error);
+      if (isForgotten()) return;
+      if (goesBack) {
+        choice.chosen = choice.saved;
+        if (shown() === chosen) show(choice.saved);
+      }
+      end();
+    },
+  );
 }
 
-/** A list that was requested before a choice must not undo it. Metadata without a time counts as older. */
+/**
+ * A list that was requested before a choice must not undo it, nor one of a cloud that doesn't know it yet. Metadata
+ * without a time counts as older.
+ */
 export function withRecentChoices(
   projectId: string,
   given: ProjectMetadata,
   updatedAt?: string,
 ): ProjectMetadata {
   const metadata = { ...given };
-  for (const setting of Object.keys(SETTINGS)) {
+  for (const [setting, { choices }] of Object.entries(SETTINGS)) {
+    const unsaved = choices.find(projectId);
     const key = keyOf(projectId, setting);
     const choice = recentChoices.get(key);
-    if (!choice) continue;
     const time = stepTimestampMs(updatedAt) ?? -1;
-    const isOlder = time < choice.savedAt;
-    if (!isOlder) {
+    const isOlder = choice !== undefined && time < choice.savedAt;
+    if (choice && !isOlder) {
       choice.saved = metadata[setting] ?? null;
       choice.savedAt = time;
+      if (!choice.isSaving) recentChoices.delete(key);
     }
-    if (isOlder || choice.lastSave) metadata[setting] = choice.chosen;
-    else recentChoices.delete(key);
+    if (unsaved !== undefined) metadata[setting] = unsaved;
+    else if (choice && (isOlder || choice.isSaving)) metadata[setting] = choice.chosen;
   }
   return metadata;
 }

@@ -53,9 +53,11 @@ test('choices are shown at once and saved one after another, in their order', as
   const [first, second] = holdSaves();
   const { setProjectThinkingEffort } = getProjectStore();
   setProjectThinkingEffort('p', 'high');
+  await vi.waitFor(() => expect(sentEfforts()).toEqual(['high']));
   setProjectThinkingEffort('p', 'max');
   expect(shown()).toBe('max');
-  await vi.waitFor(() => expect(sentEfforts()).toEqual(['high']));
+  await settle();
+  expect(sentEfforts()).toEqual(['high']);
   first.refuse();
   await vi.waitFor(() => expect(sentEfforts()).toEqual(['high', 'max']));
   second.give({ updated_at: '2026-01-01T00:00:10Z' });
@@ -67,6 +69,7 @@ test('the last choice goes back to what the cloud holds when it can not be saved
   const [first, second] = holdSaves();
   const { setProjectThinkingEffort } = getProjectStore();
   setProjectThinkingEffort('p', 'high');
+  await vi.waitFor(() => expect(sentEfforts()).toEqual(['high']));
   setProjectThinkingEffort('p', null);
   expect(shown()).toBeUndefined();
   first.give({ updated_at: '2026-01-01T00:00:10Z' });

@@ -1,0 +1,114 @@
+import { canonicalJson } from '#api/canonical-json.ts';
+import { noticeLeaving } from '../account/auth-store.ts';
+import { answerInTime } from './answer-in-time.ts';
+import { openOutbox } from './outbox.ts';
+
+interface ChoiceKind<Value, Result> {
+  /** What the service has now; undefined if it is gone. */
+  read(id: string): Promise<Result | undefined>;
+  valueOf(result: Result): Value;
+  save(id: string, value: Value): Promise<Result>;
+  /** It is sent again until the service has it. Otherwise the user learns of the failure, and it is over. */
+  isKept?: boolean;
+  /** After a choice was sent again. Shows what the service has now, and why it isn't what the user chose. */
+  onResumed(id: string, error?: unknown): void;
+}
+
+interface Choice<Value> {
+  value: Value;
+  /** What the service has, unless the user has chosen something else on another device. */
+  expected: Value[];
+}
+
+interface Outcome<Result> {
+  /** As the service has it now. Nobody knows if the user chose again before it was sent. */
+  result?: Result;
+  /** Otherwise the user has chosen again, and only that is to be shown. */
+  isLast: boolean;
+}
+
+interface Chooser<Result> {
+  tell(outcome: Outcome<Result>): void;
+  fail(error: unknown): void;
+}
+
+/**
+ * For what the user switches and selects. A choice counts until the service has refused it, also after a
+ * reload, which may have cut off its request.
+ */
+export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, Result>) {
+  /** Those whose choices haven't been sent yet. */
+  const waiting = new Map<string, Chooser<Result>>();
+  const outbox = openOutbox<{ choice: Choice<Value> }>(kind, deliver, {
+    isUrgent: true,
+    isRefusal: () => false,
+  });
+  const has = (result: Result, value: Value) => isSame(of.valueOf(result), value);
+
+  /** Fails only if it is to be sent again. */
+  async function deliver(id: string, { choice }: { choice: Choice<Value> }): Promise<void> {
+    const hasLeft = noticeLeaving();
+    const chooser = waiting.get(id);
+    waiting.delete(id);
+    const isLast = () => !waiting.has(id);
+    try {
+      if (chooser) {
+        const result = await save(id, choice.value);
+        chooser.tell({ result, isLast: isLast() });
+      } else {
+        await resume(id, choice);
+        if (isLast()) of.onResumed(id);
+      }
+    } catch (error) {
+      const isOver = !of.isKept && !hasLeft();
+      if (!isLast() || hasLeft()) chooser?.tell({ isLast: false });
+      else if (chooser) chooser.fail(error);
+      else if (isOver) of.onResumed(id, error);
+      if (!isOver) throw error;
+    }
+  }
+
+  async function save(id: string, value: Value): Promise<Result> {
+    try {
+      return await answerInTime(of.save(id, value));
+    } catch (error) {
+      const { status = 500 } = error as { status?: number };
+      if (status < 500) throw error;
+      // Only the answer may have been lost.
+      const stored = await answerInTime(of.read(id)).catch(() => undefined);
+      if (stored && has(stored, value)) return stored;
+      throw error;
+    }
+  }
+
+  async function resume(id: string, { value, expected }: Choice<Value>): Promise<void> {
+    const stored = await answerInTime(of.read(id));
+    if (!stored || has(stored, value)) return;
+    if (expected.some((one) => has(stored, one))) await save(id, value);
+  }
+
+  return {
+    /** Fails if the user's last choice can't be saved. */
+    choose(id: string, value: Value, before: Value): Promise<Outcome<Result>> {
+      const expected = outbox.find(id)?.choice.expected ?? [before];
+      waiting.get(id)?.tell({ isLast: false });
+      return new Promise((tell, fail) => {
+        const chooser = { tell, fail };
+        waiting.set(id, chooser);
+        const end = () => {
+          // Another tab has sent it.
+          if (waiting.get(id) !== chooser) return;
+          waiting.delete(id);
+          tell({ isLast: false });
+        };
+        outbox.put(id, { choice: { value, expected: [...expected, value] } }).then(end, end);
+      });
+    },
+    /** What the user has chosen and the service may not have yet. */
+    find: (id: string): Value | undefined => outbox.find(id)?.choice.value,
+  };
+}
+
+function isSame(one: unknown, other: unknown): boolean {
+  return canonicalJson(one ?? null) === canonicalJson(other ?? null);
+}
