@@ -1,3 +1,6 @@
+// Sends what a reload has cut off.
+import './scope-switches.ts';
+
 export const loadMemoryCenter = () => import('./memory-center.tsx');
 export const loadSpaceMemory = () => import('./space-memory.tsx');
 

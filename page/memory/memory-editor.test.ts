@@ -40,9 +40,10 @@ test('two switches in quick succession are both saved', async () => {
   expect(now().scopeState).toMatchObject({ capture_enabled: true, use_enabled: true });
   await Promise.all(changes);
   expect(now()).toMatchObject({
-    scopeState: { revision: 2, capture_enabled: true, use_enabled: true },
+    scopeState: { capture_enabled: true, use_enabled: true },
     error: '',
   });
+  expect(revision).toBe(2);
 });
 
 test('only a refused switch is reset, and the next change can succeed', async () => {
@@ -53,7 +54,7 @@ test('only a refused switch is reset, and the next change can succeed', async ()
   );
   await Promise.all([changeSetting('capture_enabled', true), changeSetting('use_enabled', true)]);
   expect(now()).toMatchObject({
-    scopeState: { revision: 5, capture_enabled: true, use_enabled: false },
+    scopeState: { capture_enabled: true, use_enabled: false },
   });
   expect(tell).toHaveBeenCalledExactlyOnceWith('Not now');
 });
@@ -70,7 +71,7 @@ test('a switch of which only the answer was lost stays as it was set', async () 
   });
   const tell = vi.spyOn(toast, 'error');
   await changeSetting('capture_enabled', true);
-  expect(now().scopeState).toEqual(saved);
+  expect(now().scopeState).toMatchObject({ capture_enabled: true });
   expect(tell).not.toHaveBeenCalled();
 });
 
@@ -81,12 +82,13 @@ test('a switch that is turned on and off again stays off while both are being sa
     body?.capture_enabled ? { ...settings, capture_enabled: true, revision: 1 } : second.promise,
   );
   const first = changeSetting('capture_enabled', true);
+  await vi.waitFor(() => expect(services.requestsTo(SETTINGS)).toHaveLength(1));
   const last = changeSetting('capture_enabled', false);
   await first;
-  expect(now().scopeState).toMatchObject({ revision: 1, capture_enabled: false });
+  expect(now().scopeState).toMatchObject({ capture_enabled: false });
   second.give({ ...settings, revision: 2 });
   await last;
-  expect(now().scopeState).toMatchObject({ revision: 2, capture_enabled: false });
+  expect(now().scopeState).toMatchObject({ capture_enabled: false });
 });
 
 test('a switch stays changed while the notes are being loaded', async () => {
@@ -100,7 +102,7 @@ test('a switch stays changed while the notes are being loaded', async () => {
   await loading;
   saved.give({ ...settings, capture_enabled: true, revision: 1 });
   await changing;
-  expect(now().scopeState).toMatchObject({ revision: 1, capture_enabled: true });
+  expect(now().scopeState).toMatchObject({ capture_enabled: true });
 });
 
 test('a note that another window has changed isn’t overwritten, but shown with an error', async () => {

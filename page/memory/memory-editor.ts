@@ -5,22 +5,14 @@ import type {
   MemoryScope,
   MemoryScopeState,
 } from '#api/memory.ts';
-import { createTurns } from '#api/turns.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { registerUserCache } from '#page/foundation/account/clear-user-data.ts';
-import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { once } from '#page/foundation/requests/once.ts';
-import { changeVersion } from '#page/foundation/requests/saving.ts';
 import { isConflict, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
-import {
-  fetchMemoryEntries,
-  fetchMemoryReconciliation,
-  type MemorySetting,
-  updateMemoryScopeSettings,
-} from './memory-api.ts';
+import { fetchMemoryEntries, fetchMemoryReconciliation, type MemorySetting } from './memory-api.ts';
 import { createNoteDrafts } from './note-drafts.ts';
+import { chooseMemorySwitch, tellSwitchFailure, withChosenSwitches } from './scope-switches.ts';
 
 interface EditorState {
   entries: MemoryEntry[];
@@ -65,10 +57,7 @@ export function createMemoryEditor(scope: MemoryScope) {
     showsArchived: false,
   }));
   const { getState, setState } = store;
-  const inTurn = createTurns();
   const running = new Map<string, Promise<boolean>>();
-  /** The user's last choice for each switch. */
-  const chosen: Partial<Record<MemorySetting, boolean>> = {};
   let newest = 0;
 
   async function reload({ keepsError = false } = {}): Promise<void> {
@@ -78,7 +67,8 @@ export function createMemoryEditor(scope: MemoryScope) {
     try {
       const found = await fetchMemoryEntries(scope, getState().showsArchived);
       if (load !== newest) return;
-      const { items: entries, scope_state: scopeState, sync_status } = found;
+      const { items: entries, sync_status } = found;
+      const scopeState = withChosenSwitches(scope, found.scope_state);
       setState({ entries, scopeState, syncState: sync_status?.state ?? 'unknown' });
       const conflicts = await fetchMemoryReconciliation(scope).then(
         ({ items }) => items,
@@ -140,37 +130,20 @@ export function createMemoryEditor(scope: MemoryScope) {
       void reload();
     },
 
-    /** Shown at once. The changes are sent one after the other, because each needs the last revision. */
-    changeSetting(setting: MemorySetting, value: boolean): Promise<void> {
-      const show = (shown: boolean) =>
-        setState(({ scopeState }) => ({
-          scopeState: scopeState && { ...scopeState, [setting]: shown },
-        }));
+    /** Shown at once. */
+    async changeSetting(setting: MemorySetting, value: boolean): Promise<void> {
+      const show = (change: Partial<MemoryScopeState>) =>
+        setState(({ scopeState }) => ({ scopeState: scopeState && { ...scopeState, ...change } }));
       setState({ error: '' });
-      chosen[setting] = value;
-      show(value);
-      return inTurn(async () => {
-        const { scopeState } = getState();
-        if (!scopeState) return;
-        try {
-          // Later changes wait for the answer.
-          const { revision } = scopeState;
-          const saved = await changeVersion(
-            () => answerInTime(updateMemoryScopeSettings(scope, revision, { [setting]: value })),
-            async () => {
-              const { scope_state: now } = await answerInTime(fetchMemoryEntries(scope));
-              return now[setting] === value ? now : undefined;
-            },
-          );
-          // Both switches may have been changed since, and a list that was on its way may have reset this one.
-          setState(({ scopeState: shown }) => ({
-            scopeState: shown && { ...shown, revision: saved.revision, [setting]: chosen[setting] },
-          }));
-        } catch (error) {
-          show(!value);
-          await report(error, toast.error);
-        }
-      });
+      show({ [setting]: value });
+      try {
+        const { isLast } = await chooseMemorySwitch(scope, setting, value);
+        // A list that was on its way may have reset it.
+        if (isLast) show({ [setting]: value });
+      } catch (error) {
+        show({ [setting]: !value });
+        tellSwitchFailure(error);
+      }
     },
   };
 }

@@ -11,6 +11,7 @@ import { startOutbox } from '#page/foundation/requests/outbox.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { registerSourceCodeViewer } from '#page/kit/markdown/lazy-source-code-viewer.tsx';
+import '#page/memory/index.ts';
 import { loadActiveLinks } from '#page/remote-control/index.ts';
 import { connectRuns } from '#page/run-engine/chat/index.ts';
 import { startSending } from '#page/run-engine/control/index.ts';

@@ -5,7 +5,10 @@ import { freeSkillName, sanitizeUserIdPart, toSkillDirName } from '#api/skill-na
 import type { SkillSettings, SkillSummary, SkillUser } from '#api/skills.ts';
 import { getAuthStore, noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { storageOfRecords } from '#page/foundation/kept-text.ts';
+import { openChoices } from '#page/foundation/requests/choices.ts';
 import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { toast } from '#page/kit/components/toaster.tsx';
 import {
   deleteSkillConfig,
   deleteSkillPackage,
@@ -53,6 +56,34 @@ export class SkillSignInRequiredError extends Error {
 const RECORD_NAME = 'skills-storage';
 const EVERYWHERE: SkillSettings['scope'] = { isGlobal: true, selectedAgents: [] };
 
+/** Whether a skill is on, and for whom. */
+type SkillChoice = Pick<SkillSettings, 'enabled' | 'scope'>;
+
+const choiceOf = ({ enabled, scope }: SkillChoice): SkillChoice => ({ enabled, scope });
+
+/** By the names of the skills. */
+const choices = openChoices<SkillChoice, SkillChoice>('skill', {
+  async read(name) {
+    const user = skillUser();
+    const settings = user && (await fetchSkillConfig(user)).config?.skills?.[name];
+    return settings || undefined;
+  },
+  valueOf: choiceOf,
+  async save(name, choice) {
+    const user = skillUser();
+    const skill = getSkillsStore().skills.find((one) => one.name === name);
+    if (!user || !skill) throw new Error('The skill is gone');
+    await saveSettings(user, { ...skill, ...choice });
+    return choice;
+  },
+  onResumed(_name, error) {
+    if (error) toast.error(translate('agents.library-save-failed'));
+    getSkillsStore()
+      .syncFromDisk()
+      .catch(() => {});
+  },
+});
+
 const skillsStore = createStore<SkillsStore>()(
   persist(
     (set, get) => ({
@@ -96,12 +127,15 @@ const skillsStore = createStore<SkillsStore>()(
         const shown = get().skills;
         if (!isLocalBackendAvailable() || !(patch.scope || patch.enabled !== undefined)) return;
         try {
-          const user = skillUser();
-          if (!user) throw new SkillSignInRequiredError();
+          if (!skillUser()) throw new SkillSignInRequiredError();
           // The backend finds the settings by the name in the file, which a patch doesn't change.
-          await saveSettings(user, { ...before, ...patch, name: before.name });
+          const { isLast } = await choices.choose(
+            before.name,
+            choiceOf({ ...before, ...patch }),
+            choiceOf(before),
+          );
           // The list may have been read again before this was saved.
-          if (get().skills !== shown) apply(patch);
+          if (isLast && get().skills !== shown) apply(patch);
           console.log(`[Skills] Updated config for skill: ${before.name}`, patch);
         } catch (error) {
           console.error('[Skills] Failed to update skill config:', error);
@@ -295,6 +329,8 @@ function toRecord(
     scope: { ...EVERYWHERE, ...settings?.scope },
     enabled: settings?.enabled ?? true,
     isExample,
+    // The backend may not have it yet.
+    ...choices.find(name),
   };
 }
 

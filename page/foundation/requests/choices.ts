@@ -51,16 +51,20 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
     const chooser = waiting.get(id);
     waiting.delete(id);
     const isLast = () => !waiting.has(id);
+    let isTried = true;
     try {
       if (chooser) {
         const result = await save(id, choice.value);
         chooser.tell({ result, isLast: isLast() });
       } else {
-        await resume(id, choice);
+        isTried = false;
+        const stored = await answerInTime(of.read(id));
+        isTried = true;
+        if (stored !== undefined && isWanted(stored, choice)) await save(id, choice.value);
         if (isLast()) of.onResumed(id);
       }
     } catch (error) {
-      const isOver = !of.isKept && !hasLeft();
+      const isOver = isTried && !of.isKept && !hasLeft();
       if (!isLast() || hasLeft()) chooser?.tell({ isLast: false });
       else if (chooser) chooser.fail(error);
       else if (isOver) of.onResumed(id, error);
@@ -76,15 +80,13 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
       if (status < 500) throw error;
       // Only the answer may have been lost.
       const stored = await answerInTime(of.read(id)).catch(() => undefined);
-      if (stored && has(stored, value)) return stored;
+      if (stored !== undefined && has(stored, value)) return stored;
       throw error;
     }
   }
 
-  async function resume(id: string, { value, expected }: Choice<Value>): Promise<void> {
-    const stored = await answerInTime(of.read(id));
-    if (!stored || has(stored, value)) return;
-    if (expected.some((one) => has(stored, one))) await save(id, value);
+  function isWanted(stored: Result, { value, expected }: Choice<Value>): boolean {
+    return !has(stored, value) && expected.some((one) => has(stored, one));
   }
 
   return {

@@ -1,10 +1,8 @@
-import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
+import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { Trans, useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { cloudGet, cloudPut } from '#page/foundation/requests/cloud.ts';
-import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { websitePage } from '#page/foundation/settings.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import {
@@ -14,6 +12,7 @@ import {
 } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { chooseHelpImprove, readHelpImprove } from './help-improve.ts';
 
 export function PrivacySettingsSection() {
   return (
@@ -119,27 +118,17 @@ function useHelpImprove(): [boolean, (isOn: boolean) => void] {
   const cache = useQueryClient();
   const email = useAuthStore((session) => session.email);
   const queryKey = ['privacy', email];
-  const saved = useQuery({
-    queryKey,
-    queryFn: async () => {
-      const answer = await cloudGet('/api/v1/user/privacy');
-      return answer?.help_improve === true;
-    },
-    retry: false,
-  });
-  const change = useMutation({
-    // Sent one after the other, so that the last change wins.
-    scope: { id: 'privacy' },
-    async mutationFn(isOn: boolean) {
-      // An outdated answer would flip the switch back.
-      await cache.cancelQueries({ queryKey });
-      requireAccepted(await cloudPut('/api/v1/user/privacy', { help_improve: isOn }));
-      cache.setQueryData(queryKey, isOn);
-    },
-    onError(error) {
+  const { data: isOn = false } = useQuery({ queryKey, queryFn: readHelpImprove, retry: false });
+
+  async function change(chosen: boolean): Promise<void> {
+    // An outdated answer would flip the switch back.
+    await cache.cancelQueries({ queryKey });
+    cache.setQueryData(queryKey, chosen);
+    await chooseHelpImprove(chosen).catch((error) => {
       console.error('Failed to update settings:', error);
       toast.error(t('setting.save-failed'));
-    },
-  });
-  return [change.isPending ? change.variables : saved.data === true, change.mutate];
+      cache.setQueryData(queryKey, !chosen);
+    });
+  }
+  return [isOn, (chosen) => void change(chosen)];
 }
