@@ -1,0 +1,108 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { BrowserContext, Page, Route } from '@playwright/test';
+import { SpaceProfile } from '../space-profile.ts';
+import { expect, test } from '../web-application.ts';
+import { CHOICES, type Choice } from './table.ts';
+
+/** Longer than a page tries to get a change through. */
+const TRYING_MS = 8000;
+
+/** What happens to the request that saves a choice. */
+const MISHAPS = {
+  'is refused once': {
+    times: 1,
+    handle: (route) =>
+      route.fulfill({ status: 503, headers: { 'Access-Control-Allow-Origin': '*' } }),
+  },
+  'gets no answer': {
+    async handle(route) {
+      await route.fetch();
+      await route.abort('connectionreset');
+    },
+  },
+  'is cut off by a reload': {
+    handle: () => sleep(TRYING_MS),
+    isReloaded: true,
+  },
+} satisfies Record<string, Mishap>;
+
+interface Mishap {
+  times?: number;
+  handle(route: Route): Promise<void>;
+  isReloaded?: boolean;
+}
+
+/** Those that hurt most. `npm run choices` plays all. */
+const ALWAYS: [keyof typeof CHOICES, keyof typeof MISHAPS][] = [
+  ["a session's model", 'is refused once'],
+  ['an automation', 'is cut off by a reload'],
+];
+const ALL = Object.keys(CHOICES).flatMap((choice) =>
+  Object.keys(MISHAPS).map((mishap) => [choice, mishap] as (typeof ALWAYS)[number]),
+);
+
+test.beforeEach(({ quelix }) => quelix.enter());
+
+for (const [name, mishap] of process.env.QUELIX_ALL_CHOICES ? ALL : ALWAYS) {
+  test(`the user sees what they chose, or why not, if ${name} ${mishap}`, async ({
+    quelix,
+    addresses,
+  }) => {
+    const choice: Choice = CHOICES[name];
+    const { page } = quelix;
+    await choice.open(page, addresses);
+    await suffer(page.context(), choice, MISHAPS[mishap]);
+    await choice.choose(page);
+    const isHeld = await seemsToHold(page, choice, MISHAPS[mishap]);
+    await page.context().unrouteAll({ behavior: 'ignoreErrors' });
+    await page.reload();
+    await choice.reopen?.(page);
+    if (isHeld) await expect(choice.chosen(page)).toBeVisible();
+    else await expect(choice.chosen(page)).toBeHidden();
+  });
+}
+
+async function suffer(context: BrowserContext, { savedAt }: Choice, mishap: Mishap) {
+  const { times = Number.POSITIVE_INFINITY } = mishap;
+  let count = 0;
+  await context.route(savedAt, async (route) => {
+    const isChange = !['GET', 'OPTIONS'].includes(route.request().method());
+    if (isChange) count += 1;
+    if (!isChange || count > times) return route.continue();
+    // The page may be gone.
+    await mishap.handle(route).catch(() => {});
+  });
+}
+
+/** Whether the page still shows the choice once it has given up or got through. */
+async function seemsToHold(page: Page, choice: Choice, mishap: Mishap): Promise<boolean> {
+  if (mishap.isReloaded) {
+    await expect(choice.chosen(page)).toBeVisible();
+    return true;
+  }
+  await sleep(TRYING_MS);
+  return choice.chosen(page).isVisible();
+}
+
+test('composers show the approval mode that was chosen in the Space settings or another tab', async ({
+  quelix,
+}) => {
+  const { page } = quelix;
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  const composers = [page, other];
+  const expectMode = async (mode: string) => {
+    for (const composer of composers) {
+      await expect(composer.getByRole('button', { name: `Approval mode: ${mode}` })).toBeVisible();
+    }
+  };
+  await expectMode('Ask me first');
+  const profile = new SpaceProfile(page);
+  await profile.open();
+  await profile.chooseApprovalMode('Full access');
+  await page.getByRole('button', { name: 'Open workspace' }).click();
+  await expectMode('Full access');
+  await other.getByRole('button', { name: 'Approval mode' }).click();
+  await other.getByRole('menuitemradio', { name: 'Read only' }).click();
+  await expectMode('Read only');
+});

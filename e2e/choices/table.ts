@@ -1,0 +1,161 @@
+import type { Locator, Page } from '@playwright/test';
+import { Session } from '../session.ts';
+import { SettingsScreen } from '../settings-screen.ts';
+import { SpaceProfile } from '../space-profile.ts';
+import type { Addresses } from '../web-application.ts';
+
+/** Something that a user can choose. The page shows it again after a reload. */
+export interface Choice {
+  /** The addresses of the requests that save it. */
+  savedAt: RegExp;
+  /** Leads a new user there. */
+  open(page: Page, addresses: Addresses): Promise<void>;
+  /** Leads there after a reload that doesn't. */
+  reopen?(page: Page): Promise<void>;
+  choose(page: Page): Promise<void>;
+  /** Is there if it counts. */
+  chosen(page: Page): Locator;
+}
+
+const settingsSwitch = (
+  section: string,
+  name: string,
+  savedAt: RegExp,
+  isOnAtFirst = false,
+): Choice => ({
+  savedAt,
+  async open(page) {
+    const screen = new SettingsScreen(page);
+    await screen.open();
+    await screen.openSection(section);
+  },
+  choose: (page) => page.getByRole('switch', { name }).click(),
+  chosen: (page) => page.getByRole('switch', { name, checked: !isOnAtFirst }),
+});
+
+async function beginSession(page: Page): Promise<void> {
+  const session = new Session(page);
+  await session.begin();
+  await session.runCommand('date');
+}
+
+const openAutomations = (page: Page) => page.getByRole('button', { name: /^Automations/ }).click();
+
+const modelMenu = (page: Page) => page.getByRole('button', { name: /^Model: .*Thinking effort/ });
+
+export const CHOICES = {
+  "a session's model": {
+    savedAt: /\/spaces\/[^/]+\/projects\/[^/]+$/,
+    async open(page, { cloud }) {
+      await addModel(page, cloud);
+      await beginSession(page);
+    },
+    async choose(page) {
+      await modelMenu(page).click();
+      await page.getByRole('menuitem', { name: 'Local model' }).click();
+      await page.getByRole('menuitemradio', { name: /Ollama/ }).click();
+    },
+    chosen: (page) => page.getByRole('button', { name: /^Model: .*Ollama/ }),
+  },
+  "a session's effort": {
+    savedAt: /\/spaces\/[^/]+\/projects\/[^/]+$/,
+    open: beginSession,
+    async choose(page) {
+      await modelMenu(page).click();
+      await page.getByRole('menuitemradio', { name: 'High', exact: true }).click();
+    },
+    chosen: (page) => page.getByRole('button', { name: /Thinking effort: High/ }),
+  },
+  'an automation': {
+    savedAt: /\/trigger\/\d+\/(de)?activate$/,
+    async open(page, { cloud }) {
+      await beginSession(page);
+      await addAutomation(page, cloud);
+      await openAutomations(page);
+    },
+    reopen: openAutomations,
+    choose: (page) => page.getByRole('switch', { name: /^Orders/ }).click(),
+    chosen: (page) => page.getByRole('switch', { name: /^Orders/, checked: false }),
+  },
+  'a skill': {
+    savedAt: /\/skills\/config\/Tea$/,
+    async open(page) {
+      const screen = new SettingsScreen(page);
+      await screen.open();
+      await screen.openSection('Skills');
+      await page.getByRole('button', { name: 'Add skill' }).first().click();
+      const buffer = Buffer.from('---\nname: Tea\ndescription: Makes tea\n---\nBoil water.');
+      const file = { name: 'tea.md', mimeType: 'application/octet-stream', buffer };
+      await page.locator('input[type=file]').setInputFiles(file);
+    },
+    choose: (page) => page.getByRole('switch', { name: 'Enable Tea' }).click(),
+    chosen: (page) => page.getByRole('switch', { name: 'Enable Tea', checked: false }),
+  },
+  'Auto Memory': settingsSwitch('Memory', 'Auto Memory', /\/memory\/scopes\/.*\/settings$/),
+  'the use of memory': settingsSwitch(
+    'Memory',
+    'Use Personal Memory',
+    /\/memory\/scopes\/.*\/settings$/,
+    true,
+  ),
+  'Help Improve': {
+    ...settingsSwitch('', 'Help Improve Quelix', /\/user\/privacy$/),
+    open: (page) => new SettingsScreen(page).open(),
+  },
+  "a Space's approval mode": {
+    savedAt: /\/spaces\/[^/]+\/permission-profile$/,
+    open: (page) => page.getByRole('button', { name: 'Approval mode: Ask me first' }).waitFor(),
+    async choose(page) {
+      await page.getByRole('button', { name: 'Approval mode' }).click();
+      await page.getByRole('menuitemradio', { name: 'Read only' }).click();
+    },
+    chosen: (page) => page.getByRole('button', { name: 'Approval mode: Read only' }),
+  },
+  "a Space's name for its profile": {
+    savedAt: /\/spaces\/[^/]+\/workspace-configuration$/,
+    open: (page) => new SpaceProfile(page).open(),
+    choose: (page) => new SpaceProfile(page).rename('Kitchen'),
+    chosen: (page) => page.locator('input[value=Kitchen]'),
+  },
+} satisfies Record<string, Choice>;
+
+async function addModel(page: Page, cloud: string): Promise<void> {
+  await ask(page, `${cloud}/api/v1/provider`, {
+    provider_name: 'ollama',
+    api_key: '',
+    endpoint_url: 'http://127.0.0.1:11434/v1',
+    model_type: 'qwen3',
+    is_valid: 2,
+    encrypted_config: { model_platform: 'ollama', model_type: 'qwen3' },
+  });
+  await page.reload();
+}
+
+async function addAutomation(page: Page, cloud: string): Promise<void> {
+  const [{ id: spaceId }] = await ask(page, `${cloud}/api/v1/spaces`);
+  const [{ id: projectId }] = await ask(page, `${cloud}/api/v1/spaces/${spaceId}/projects`);
+  await ask(page, `${cloud}/api/v1/trigger/`, {
+    name: 'Orders',
+    description: '',
+    trigger_type: 'webhook',
+    webhook_method: 'POST',
+    listener_type: 'workforce',
+    space_id: spaceId,
+    project_id: projectId,
+    task_prompt: 'Pack the order',
+  });
+}
+
+/** As the user of the page. */
+async function ask(page: Page, address: string, body?: object) {
+  const token = await page.evaluate(
+    () => JSON.parse(localStorage.getItem('auth-storage') ?? '').state.token,
+  );
+  const answer = await fetch(address, {
+    method: body ? 'POST' : 'GET',
+    headers: { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  if (!answer.ok) throw new Error(await answer.text());
+  return answer.json();
+}
