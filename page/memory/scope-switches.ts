@@ -1,6 +1,7 @@
 import type { MemoryScope, MemoryScopeState } from '#api/memory.ts';
 import { inTurn } from '#page/foundation/in-turn.ts';
 import { openChoices } from '#page/foundation/requests/choices.ts';
+import { changeVersion } from '#page/foundation/requests/saving.ts';
 import { isConflict, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -37,16 +38,19 @@ async function readState(scope: MemoryScope): Promise<MemoryScopeState> {
 }
 
 async function save(scope: MemoryScope, setting: MemorySetting, isOn: boolean) {
-  const change = async (revision: number) =>
-    noticed(scope, await updateMemoryScopeSettings(scope, revision, { [setting]: isOn }));
-  try {
-    return await change(revisions.get(keyOf(scope)) ?? (await readState(scope)).revision);
-  } catch (error) {
-    if (!isConflict(error)) throw error;
-    // With the other switch, or with an earlier try whose answer was lost.
+  const change = async () => {
+    const revision = revisions.get(keyOf(scope)) ?? (await readState(scope)).revision;
+    return noticed(scope, await updateMemoryScopeSettings(scope, revision, { [setting]: isOn }));
+  };
+  const findSaved = async () => {
     const state = await readState(scope);
-    return state[setting] === isOn ? state : change(state.revision);
-  }
+    return state[setting] === isOn ? state : undefined;
+  };
+  return changeVersion(change, findSaved).catch((error) => {
+    if (!isConflict(error)) throw error;
+    // Another window has changed the other switch.
+    return change();
+  });
 }
 
 function noticed(scope: MemoryScope, state: MemoryScopeState): MemoryScopeState {
