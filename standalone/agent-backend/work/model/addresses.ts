@@ -52,5 +52,6 @@ export function findMessages(ask: typeof fetch): typeof fetch {
 }
 
 function isMissing(response: Response): boolean {
-  return response.status === 404 || response.status === 405 || hasWebPage(response);
+  const { status, ok } = response;
+  return status === 404 || status === 405 || (ok && hasWebPage(response));
 }

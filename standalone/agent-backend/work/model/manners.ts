@@ -41,7 +41,7 @@ const thoughtless = new WeakSet<ModelMessage>();
  * The first that is new counts, because many refusals also mention the thinking effort.
  */
 const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | null][] = [
-  [/isn.t supported on this route/i, () => ({ usesOtherPrefix: true })],
+  [/(isn.t|is not) supported on this route/i, () => ({ usesOtherPrefix: true })],
   [/\/responses\b|support the '\S+\/chat\/completions' API/i, () => ({ usesResponses: true })],
   [
     /reasoning_content/,
