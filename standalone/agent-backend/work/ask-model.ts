@@ -1,12 +1,12 @@
 import type { Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
+import { findContextWindow } from './context-window.ts';
 import { countPictures } from './messages.ts';
 import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
-import { limitIn, mannersOf, remember } from './model/manners.ts';
 import type { Answer, Model } from './model/model.ts';
+import { limitIn, quirksOf, remember } from './model/quirks.ts';
 import { MOST_PICTURES } from './pictures.ts';
-import { findRoom } from './room.ts';
 import { sumUp } from './summary.ts';
 
 /** What the refusals of a question have led to until now. */
@@ -35,9 +35,10 @@ export async function askModel(run: Run, agent: Agent, model: Model): Promise<An
   const { conversation, tools, instructions, appearance, onCall } = agent;
   const { signal } = run;
   const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
-  const room = await findRoom(model, signal);
-  if (conversation.isLong(room)) await sumUp(agent, model, signal, conversation.olderHalf(room));
-  const usual = mannersOf(model.id).mostPictures ?? MOST_PICTURES;
+  const contextWindow = await findContextWindow(model, signal);
+  if (conversation.isLong(contextWindow))
+    await sumUp(agent, model, signal, conversation.olderHalf(contextWindow));
+  const usual = quirksOf(model.id).mostPictures ?? MOST_PICTURES;
   const tried: Tried = {};
   for (;;) {
     const { mostPictures = usual, limit, isTaskAlone, isPassing } = tried;
@@ -45,7 +46,7 @@ export async function askModel(run: Run, agent: Agent, model: Model): Promise<An
     try {
       const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
       if (mostPictures < usual && !isPassing) remember(model.id, { mostPictures });
-      if (limit && !isPassing) remember(model.id, { room: limit });
+      if (limit && !isPassing) remember(model.id, { contextWindow: limit });
       if (isTaskAlone) conversation.forgetEarlierTasks();
       return readCallInText(answer, tools);
     } catch (error) {
@@ -73,10 +74,12 @@ async function findRemedy(
 
   const limit = isLong ? limitIn(refusal.reason, conversation.tokens) : tried.limit;
   const shorter: Tried = { mostPictures: undefined, limit, isShortened: true };
-  const room = (await findRoom(model, signal)) ?? limit ?? null;
+  const contextWindow = (await findContextWindow(model, signal)) ?? limit ?? null;
   // Services say in many ways that a question is too long, or that they can't read what another
   // model has said. A summary is plain text.
-  const older = isLong ? conversation.olderHalf(room) : conversation.olderHalfAndTasks(room);
+  const older = isLong
+    ? conversation.olderHalf(contextWindow)
+    : conversation.olderHalfAndTasks(contextWindow);
   const mayHelp = isLong || !tried.isShortened;
   if (mayHelp && (await sumUp(agent, model, signal, older))) return shorter;
 
@@ -85,7 +88,7 @@ async function findRemedy(
   return mayLeaveOut ? { ...shorter, isTaskAlone: true } : null;
 }
 
-/** Models on the user's own computer often have less room than they could. */
+/** Models on the user's own computer often have a smaller context window than they could. */
 function withAdvice(error: ModelFailed, { ownServer }: Model): ModelFailed {
   return ownServer ? new ModelFailed(`${error.reason} ${ownServer.advice}`) : error;
 }

@@ -17,7 +17,7 @@ test('an agent knows which files are too long to be read whole', async () => {
     expect((await describe(100)).told).toContain(
       '\nnotes.txt\nphoto.jpg\nshop.log (1000000 bytes)\n',
     );
-    // A model with little room gets only the beginning of a long list.
+    // A model with a small context window gets only the beginning of a long list.
     expect((await describe(5)).told).toContain('\nnotes.txt\nphoto.jpg\n… and 1 more\n');
   } finally {
     await rm(folder, { recursive: true });

@@ -12,7 +12,7 @@ export const IN_CIRCLES = `Not run: you did the same again and again, with the s
 /** In tokens. Longer conversations also cost more with each question. */
 const LONG_CONVERSATION = 100_000;
 const WORTH_A_SUMMARY = 20_000;
-/** Of the model's room. The rest is for its thoughts and its answer. */
+/** Of the model's context window. The rest is for its thoughts and its answer. */
 const SHARES = { long: 0.75, worthSummary: 0.1, kept: 0.25 };
 const MOST_CHANGES = 200;
 const LEFT_OUT = "(Left out, because the model's service refuses it.)";
@@ -74,11 +74,11 @@ export class Conversation {
   }
 
   /**
-   * Whether it should be summed up. `room` is how many tokens the model takes at once, or null if only
-   * its service knows, which then refuses what is too long.
+   * Whether it should be summed up. `contextWindow` is null if only the model's service knows, which then
+   * refuses what is too long.
    */
-  isLong(room: number | null): boolean {
-    const size = room ?? Number.POSITIVE_INFINITY;
+  isLong(contextWindow: number | null): boolean {
+    const size = contextWindow ?? Number.POSITIVE_INFINITY;
     // The service also counts the tools, which a summary doesn't make shorter.
     return (
       this.tokens > Math.min(LONG_CONVERSATION, size * SHARES.long) &&
@@ -157,14 +157,14 @@ export class Conversation {
   }
 
   /**
-   * Returns the older half, or more if a single step is longer or the model has little room. Null if
+   * Returns the older half, or more if a single step is longer or the context window is small. Null if
    * there is nothing to sum up.
    */
-  olderHalf(room: number | null): Entry[] | null {
+  olderHalf(contextWindow: number | null): Entry[] | null {
     const first = this.entries.findIndex((entry) => 'said' in entry);
     if (first < 0) return null;
     const whole = lengthOf(this.entries);
-    const mostKept = (room ?? Number.POSITIVE_INFINITY) * SHARES.kept;
+    const mostKept = (contextWindow ?? Number.POSITIVE_INFINITY) * SHARES.kept;
     let end: number | undefined;
     let kept = whole;
     let length = 0;
@@ -181,8 +181,8 @@ export class Conversation {
   }
 
   /** Returns the same, and all earlier tasks with it. */
-  olderHalfAndTasks(room: number | null): Entry[] | null {
-    const half = this.olderHalf(room);
+  olderHalfAndTasks(contextWindow: number | null): Entry[] | null {
+    const half = this.olderHalf(contextWindow);
     return half && this.entries.slice(0, Math.max(half.length, this.taskStart));
   }
 }

@@ -14,11 +14,11 @@ import {
   type Member,
   type Situation,
 } from './briefing.ts';
+import { type ContextWindow, findContextWindow, SMALL_WINDOW, shareOf } from './context-window.ts';
 import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
-import { findRoom, LITTLE_ROOM, type Room, shareOf } from './room.ts';
 import { type Task, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
 import { createTool } from './tools/tool.ts';
@@ -155,9 +155,9 @@ class RunAgents {
     // From now on, the user can stop the task.
     todos.begin();
     const asker = { agent: name };
-    const room = await this.findRoom();
+    const contextWindow = await this.findContextWindow();
     const { skills, tools, connectors } = await this.toolbox.equip(asker, {
-      ...{ kits: ALL_KITS, assignee: everybody, room },
+      ...{ kits: ALL_KITS, assignee: everybody, contextWindow },
     });
     const todoTools = {
       update_todos: createTool('update_todos', {
@@ -168,7 +168,7 @@ class RunAgents {
         canBeginAgain: true,
       }),
     };
-    await this.begin(room, connectors);
+    await this.begin(contextWindow, connectors);
     const answer = await carryOut({
       name,
       asker,
@@ -208,7 +208,7 @@ class RunAgents {
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
     });
     this.team = team;
-    await this.begin(await this.findRoom());
+    await this.begin(await this.findContextWindow());
     if (!model) {
       const answer = await team.work(literalPlan(question));
       lead.add({ said: messageOf(answer, []), calls: [] });
@@ -259,14 +259,14 @@ class RunAgents {
     const asker: Asker = { agent: name, process_task_id: id };
     const ownModel = worker?.custom_model_config;
     const model = (ownModel && (await connectModel(ownModel))) || this.model;
-    const room = await this.findRoom(model);
+    const contextWindow = await this.findContextWindow(model);
     const { skills, tools, connectors } = await this.toolbox.equip(asker, {
-      ...{ kits, assignee: name, worker, room },
+      ...{ kits, assignee: name, worker, contextWindow },
     });
     const conversation = this.log.of(`task ${id}`);
     if (conversation.isEmpty) {
       const words = [content, ...needed].join('\n\n');
-      conversation.add(await this.describe(words, { room, connectors }));
+      conversation.add(await this.describe(words, { contextWindow, connectors }));
     }
     return {
       name,
@@ -291,19 +291,19 @@ class RunAgents {
     };
   }
 
-  /** Also tells the user if there is little. */
-  private async findRoom(model = this.model): Promise<Room> {
+  /** Also tells the user if it is small. */
+  private async findContextWindow(model = this.model): Promise<ContextWindow> {
     const { run, memory, toolbox } = this;
-    const room = model && (await run.unlessStopped(findRoom(model, run.signal)));
-    memory.mostTokens = Math.min(memory.mostTokens, shareOf(room) / MEMORY_PLACES.length);
-    if (room && room < LITTLE_ROOM) {
+    const contextWindow = model && (await run.unlessStopped(findContextWindow(model, run.signal)));
+    memory.mostTokens = Math.min(memory.mostTokens, shareOf(contextWindow) / MEMORY_PLACES.length);
+    if (contextWindow && contextWindow < SMALL_WINDOW) {
       const little = say(
         '{model} can keep only a few pages in mind at once ({count} tokens), so longer tasks may fail.',
-        { model: model.name, count: room },
+        { model: model.name, count: contextWindow },
       );
       toolbox.tellOnce(`${little} ${model.ownServer?.advice ?? ''}`.trim());
     }
-    return room;
+    return contextWindow;
   }
 
   /** Read anew for each agent, because another one may have added notes. */
@@ -347,7 +347,7 @@ class RunAgents {
   }
 
   /** Adds the user's message to the session's conversation. */
-  private async begin(room: Room, connectors: string[] = []): Promise<void> {
+  private async begin(contextWindow: ContextWindow, connectors: string[] = []): Promise<void> {
     const { run, lead, isBegun } = this;
     if (isBegun) return;
     const { question, project_context } = run.request;
@@ -357,17 +357,30 @@ class RunAgents {
     if (lead.isEmpty && project_context) words.unshift(`<before>\n${project_context}\n</before>`);
     if (!lead.isEmpty && lead.lastAnswer() === null) words.unshift(UNFINISHED);
     if ((run.stored.latest_attempt?.attempt_number ?? 1) > 1) words.unshift(RESUMED);
-    const described = await this.describe(words.join('\n\n'), { room, connectors, trigger });
+    const described = await this.describe(words.join('\n\n'), {
+      contextWindow,
+      connectors,
+      trigger,
+    });
     lead.add({ ...described, task: run.id });
   }
 
   private describe(
     words: string,
-    { room, ...known }: Pick<Situation, 'connectors' | 'trigger'> & { room: Room },
+    {
+      contextWindow,
+      ...known
+    }: Pick<Situation, 'connectors' | 'trigger'> & { contextWindow: ContextWindow },
   ) {
     const { folder, place, run } = this;
     const { attaches } = run.request;
     const cameIn = place.cameIn(run.request);
-    return describeTask(words, { folder, attaches, mostTokens: shareOf(room), cameIn, ...known });
+    return describeTask(words, {
+      folder,
+      attaches,
+      mostTokens: shareOf(contextWindow),
+      cameIn,
+      ...known,
+    });
   }
 }

@@ -9,8 +9,8 @@ import type { TaskMemory } from '../memory/task-memory.ts';
 import { describeServer } from '../profiles/destinations.ts';
 import type { Assignee, ProfileAtWork, StartingServer } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
+import { type ContextWindow, fitResults, fitSkills, shareOf } from './context-window.ts';
 import type { Permissions } from './permissions.ts';
-import { fitResults, fitSkills, type Room, shareOf } from './room.ts';
 import { commandTools } from './tools/commands.ts';
 import { fileTools } from './tools/files.ts';
 import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
@@ -85,8 +85,8 @@ export class Toolbox {
       kits,
       assignee,
       worker,
-      room,
-    }: { kits: string[]; assignee: Assignee; worker?: NewAgent; room: Room },
+      contextWindow,
+    }: { kits: string[]; assignee: Assignee; worker?: NewAgent; contextWindow: ContextWindow },
   ) {
     const { run, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
@@ -94,12 +94,12 @@ export class Toolbox {
     const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
     const integrations = await this.integrationTools(worker?.tools);
     const areChosen = worker !== undefined;
-    const connectors = await this.connectorTools(servers, { areChosen, room, asker });
+    const connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
     const own = this.ownTools(asker, kits, skills);
     const safe = hideSecrets({ ...own, ...integrations, ...connectors.tools }, profile.secrets);
     return {
-      skills: fitSkills(skills, room),
-      tools: fitResults(safe, room, this.longTexts),
+      skills: fitSkills(skills, contextWindow),
+      tools: fitResults(safe, contextWindow, this.longTexts),
       connectors: connectors.about,
     };
   }
@@ -199,7 +199,11 @@ export class Toolbox {
    */
   private async connectorTools(
     servers: Record<string, McpServer>,
-    { areChosen, room, asker }: { areChosen: boolean; room: Room; asker: Asker },
+    {
+      areChosen,
+      contextWindow,
+      asker,
+    }: { areChosen: boolean; contextWindow: ContextWindow; asker: Asker },
   ) {
     const { run, place, folder, permissions, changes } = this.parts;
     const { madeFiles, longTexts } = this;
@@ -216,7 +220,7 @@ export class Toolbox {
           session: run.request.project_id,
           longTexts,
           keepFile: keepIn({ run, asker, permissions, changes, folder, results, madeFiles }),
-          limit: { tokens: shareOf(room), tell: (notice) => this.tellOnce(notice) },
+          limit: { tokens: shareOf(contextWindow), tell: (notice) => this.tellOnce(notice) },
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
           tell: (notice) => this.tell(notice),
           explain: (line) => about.push(line),

@@ -9,7 +9,7 @@ import { literalActions, literalAnswer, needsModel } from './literal-actions.ts'
 import { INTERRUPTED } from './messages.ts';
 import { ModelFailed } from './model/failures.ts';
 import { type Model, messageOf, type ToolCall } from './model/model.ts';
-import { patientModel } from './model/patient-model.ts';
+import { retryingModel } from './model/retrying-model.ts';
 import { findFault } from './model/useless-answer.ts';
 import { prepareAgents } from './run-agents.ts';
 import type { Approval, ToolResult } from './tools/tool.ts';
@@ -92,7 +92,7 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
 /** Asks the model and carries out its calls until it answers. */
 async function workWithModel(run: Run, agent: Agent, given: Model): Promise<string> {
   const { conversation, appearance, tools } = agent;
-  const model = patientModel(given, run, (notice) => appearance.tell(notice));
+  const model = retryingModel(given, run, (notice) => appearance.tell(notice));
   let faults = 0;
   for (let steps = 0; ; steps++) {
     if (steps > 0 && steps % STEPS_AT_ONCE === 0) await askToGoOn(run, agent, steps);

@@ -5,10 +5,10 @@ import type { Tool } from '../tools/tool.ts';
 import { asMeant } from './addresses.ts';
 import { endOfAnswer } from './end-of-answer.ts';
 import { explainFailure, ModelFailed } from './failures.ts';
-import { findCure, inForm, type Manners, mannersOf, remember } from './manners.ts';
 import { findOwnServer, type OwnServer } from './own-server.ts';
 import { plainTool } from './plain-tool.ts';
 import { connectProvider, type Route } from './providers.ts';
+import { findWorkaround, inForm, type Quirks, quirksOf, remember } from './quirks.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
 import { withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
 
@@ -83,13 +83,13 @@ export interface Model {
  */
 const LONG_ANSWER = 24_000;
 
-/** Servers stop a little before the end of a model's room. */
+/** Servers stop a little before the end of a model's context window. */
 const FULL = 0.95;
 
 /** Returns null if the settings name no service. `known` is what needs no refusal to be known. */
 export async function connectModel(
   given: ModelConfig & { thinking_effort?: string },
-  known: Manners = {},
+  known: Quirks = {},
 ): Promise<Model | null> {
   const config = asMeant(given);
   const { reasoning_effort: savedEffort, ...parameters } = config.model_config_dict ?? {};
@@ -114,23 +114,23 @@ export async function connectModel(
     return provider as LanguageModel;
   }
 
-  /** Some models fill their room with thoughts, and others end in the middle without a word. */
+  /** Some models fill their context window with thoughts, and others end in the middle without a word. */
   async function lacksRoom({ text, calls, tokens, isCutOff }: Answer, signal: AbortSignal) {
     if (calls.length > 0 || (text && !isCutOff)) return false;
     if (!text && isCutOff) return true;
-    const room = await ownServer?.findRoom(signal);
-    return Boolean(room && tokens >= room * FULL);
+    const contextWindow = await ownServer?.findContextWindow(signal);
+    return Boolean(contextWindow && tokens >= contextWindow * FULL);
   }
 
-  async function askIn(manners: Manners, question: Question): Promise<Answer> {
-    const connected = await connect(manners);
-    const effort = effortIn(manners);
-    const longestAnswer = longestIn(manners);
-    const answer = await askProvider(connected, question, { manners, effort, longestAnswer });
+  async function askIn(quirks: Quirks, question: Question): Promise<Answer> {
+    const connected = await connect(quirks);
+    const effort = effortIn(quirks);
+    const longestAnswer = longestIn(quirks);
+    const answer = await askProvider(connected, question, { quirks, effort, longestAnswer });
     if (!(await lacksRoom(answer, question.signal))) return answer;
     // Otherwise, it may only be the limit of a single answer.
     const isFull = ownServer && (answer.written ?? 0) < mostWritten;
-    if (isFull && answer.tokens) remember(id, { room: answer.tokens });
+    if (isFull && answer.tokens) remember(id, { contextWindow: answer.tokens });
     throw new ModelFailed(say('{model} has no room left for its answer.', { model: name }), {
       refused: 'length',
       isPassing: true,
@@ -138,13 +138,13 @@ export async function connectModel(
   }
 
   /** What the user has chosen for the session counts before what was saved with the model. */
-  function effortIn({ refusedEfforts = [] }: Manners): string | undefined {
+  function effortIn({ refusedEfforts = [] }: Quirks): string | undefined {
     const efforts = [thinking_effort, savedEffort].map((effort) => String(effort || ''));
     return efforts.find((effort) => effort && !refusedEfforts.includes(effort));
   }
 
   /** Undefined if the user has chosen it, or the library or the service knows best. */
-  function longestIn({ longestAnswer = LONG_ANSWER }: Manners): number | undefined {
+  function longestIn({ longestAnswer = LONG_ANSWER }: Quirks): number | undefined {
     return needsLimit ? longestAnswer : undefined;
   }
 
@@ -153,12 +153,12 @@ export async function connectModel(
     const { messages, signal } = given;
     const onText = (read: () => string) => given.onText?.(() => withoutThoughtsSoFar(read(), name));
     /** What its refusals have shown until now. */
-    let tried: Manners = {};
+    let tried: Quirks = {};
     let refusal: ModelFailed | null = null;
     for (;;) {
-      const manners = { ...known, ...mannersOf(id), ...tried };
+      const quirks = { ...known, ...quirksOf(id), ...tried };
       try {
-        const answer = await askIn(manners, { ...given, onText });
+        const answer = await askIn(quirks, { ...given, onText });
         if (!refusal?.isPassing) remember(id, tried);
         return answer;
       } catch (error) {
@@ -168,22 +168,22 @@ export async function connectModel(
         let failure =
           error instanceof ModelFailed ? error : await explainFailure(error, { model: name, key });
         const findNext = ({ reason, parameter, refused, repeat }: ModelFailed) => {
-          const [effort, longestAnswer] = [effortIn(manners), longestIn(manners)];
+          const [effort, longestAnswer] = [effortIn(quirks), longestIn(quirks)];
           const asked = { reason, parameter, messages, effort, longestAnswer };
-          return refused === 'question' || !repeat ? findCure(asked, manners, tried) : null;
+          return refused === 'question' || !repeat ? findWorkaround(asked, quirks, tried) : null;
         };
-        let cure = findNext(failure);
-        if (!cure && refusal && tried.usesResponses && !failure.refused && !failure.repeat) {
+        let workaround = findNext(failure);
+        if (!workaround && refusal && tried.usesResponses && !failure.refused && !failure.repeat) {
           // The service doesn't have that address.
           tried.usesResponses = false;
           failure = refusal;
-          cure = findNext(failure);
+          workaround = findNext(failure);
         }
         const hasHelped =
           failure.refused && !refusal?.isPassing && !isSame(failure.reason, refusal?.reason);
         if (hasHelped) remember(id, tried);
-        if (!cure) throw failure;
-        tried = { ...tried, ...cure };
+        if (!workaround) throw failure;
+        tried = { ...tried, ...workaround };
         refusal = failure;
       }
     }
@@ -204,7 +204,7 @@ const KEPT = {
 };
 
 /** Each provider only reads its own options. */
-function optionsFor({ hidesThoughts }: Manners, effort: string | undefined) {
+function optionsFor({ hidesThoughts }: Quirks, effort: string | undefined) {
   // Some models say what they are doing only there.
   const shown = { type: 'adaptive', display: 'summarized' };
   return {
@@ -220,10 +220,10 @@ async function askProvider(
   model: LanguageModel,
   { instructions, messages, tools, signal, onCall, onText }: Question,
   {
-    manners,
+    quirks,
     effort,
     longestAnswer,
-  }: { manners: Manners; effort: string | undefined; longestAnswer: number | undefined },
+  }: { quirks: Quirks; effort: string | undefined; longestAnswer: number | undefined },
 ): Promise<Answer> {
   const { jsonSchema, streamText, tool } = await import('ai');
   // They would fill the log, and are about options that other providers read.
@@ -233,8 +233,8 @@ async function askProvider(
     const { description, schema } = plainTool(offered);
     return [name, tool({ description, inputSchema: jsonSchema(schema) })];
   });
-  const bound = keepBoundThoughts({ instructions, tools, messages: inForm(messages, manners) });
-  const kept = manners.keepsNothing ? {} : { providerOptions: KEPT };
+  const bound = keepBoundThoughts({ instructions, tools, messages: inForm(messages, quirks) });
+  const kept = quirks.keepsNothing ? {} : { providerOptions: KEPT };
   const result = streamText({
     model,
     system: { role: 'system', content: instructions, ...kept },
@@ -245,7 +245,7 @@ async function askProvider(
     maxOutputTokens: longestAnswer,
     abortSignal: signal,
     maxRetries: 0,
-    providerOptions: optionsFor(manners, effort),
+    providerOptions: optionsFor(quirks, effort),
     // The loop below throws the error.
     onError() {},
   });

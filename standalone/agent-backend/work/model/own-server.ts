@@ -6,7 +6,7 @@ import { patientFetch } from './providers.ts';
 
 const PATIENCE_MS = 3000;
 /** Enough for everyday tasks, and not too much for most computers. In tokens. */
-const GOOD_ROOM = 32_000;
+const GOOD_WINDOW = 32_000;
 
 interface Kind {
   /** Where it says how many tokens the loaded model takes at once. */
@@ -74,14 +74,14 @@ function kindOf(config: ModelConfig): Kind | undefined {
   return isAny ? ANY : KINDS[model_platform];
 }
 
-/** A server that the user has set up, and whose models may have little room. */
+/** A server that the user has set up, and whose models may have a small context window. */
 export interface OwnServer {
   /**
    * Returns how many tokens a question and its answer may have together, or null if the server
    * doesn't say.
    */
-  findRoom(signal: AbortSignal): Promise<number | null>;
-  /** How the user gives the model more room. */
+  findContextWindow(signal: AbortSignal): Promise<number | null>;
+  /** How the user gives the model a larger one. */
   advice: string;
 }
 
@@ -102,36 +102,36 @@ export function findOwnServer(config: ModelConfig): OwnServer | null {
   /** Returns undefined if the server has none of the pages. */
   async function read(pages: Page[], signal: AbortSignal): Promise<number | null | undefined> {
     const limit = AbortSignal.any([signal, AbortSignal.timeout(PATIENCE_MS)]);
-    const rooms = await Promise.all(
+    const windows = await Promise.all(
       pages.map(async ([path, find]) => {
         const answer = await ask(path, { signal: limit });
-        const room = find(answer, model_type);
+        const contextWindow = find(answer, model_type);
         if (answer === null) return undefined;
-        return typeof room === 'number' && room > 0 ? room : null;
+        return typeof contextWindow === 'number' && contextWindow > 0 ? contextWindow : null;
       }),
     );
-    return rooms.find(Boolean) ?? rooms.find((room) => room === null);
+    return windows.find(Boolean) ?? windows.find((one) => one === null);
   }
 
   /** Returns the same. */
   async function look({ pages, load }: Kind, signal: AbortSignal) {
-    const room = await read(pages, signal);
-    if (room !== null || !load) return room;
+    const contextWindow = await read(pages, signal);
+    if (contextWindow !== null || !load) return contextWindow;
     const options = { num_ctx: model_config_dict?.num_ctx };
     const body = JSON.stringify({ model: model_type, options });
     await ask(load, { method: 'POST', body, signal });
     return read(pages, signal);
   }
 
-  let room: ReturnType<typeof look> | undefined;
+  let contextWindow: ReturnType<typeof look> | undefined;
   return {
-    advice: say(kind.advice, { count: GOOD_ROOM, size: String(GOOD_ROOM) }),
-    async findRoom(signal) {
+    advice: say(kind.advice, { count: GOOD_WINDOW, size: String(GOOD_WINDOW) }),
+    async findContextWindow(signal) {
       // If the server is down, the question itself will say so.
-      room ??= look(kind, signal).catch(() => undefined);
-      const found = await room;
+      contextWindow ??= look(kind, signal).catch(() => undefined);
+      const found = await contextWindow;
       // Some servers load a model only when it is asked.
-      if (found === null) room = undefined;
+      if (found === null) contextWindow = undefined;
       return found ?? null;
     },
   };

@@ -18,7 +18,7 @@ interface Parameters extends Record<string, JSONValue | undefined> {
 
 /** Where a service has a model, if that isn't the usual address. */
 export interface Route {
-  /** Newer models of OpenAI call tools only there. False if a refusal only seemed to lead there. */
+  /** Newer models of OpenAI call tools only at `/responses`. False if a refusal only seemed to lead there. */
   usesResponses?: boolean;
   /** Bedrock has models below `/v1` and below `/openai/v1`. */
   usesOtherPrefix?: boolean;

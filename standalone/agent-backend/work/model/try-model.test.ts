@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { type ModelServer, startModelServer } from '../../trial-tasks/model/model-server.ts';
 import { type Answer, call, refused, say, slow } from '../../trial-tasks/model/recording.ts';
-import { mannersOf, remember } from './manners.ts';
+import { quirksOf, remember } from './quirks.ts';
 import { tryModel } from './try-model.ts';
 
 let models: ModelServer;
@@ -55,10 +55,10 @@ test.each<[string, Answer, { valid: boolean; tools: boolean; says: RegExp }]>([
 test('whoever saves a model again begins anew with it', async () => {
   const url = models.play('tea', [ready]);
   const id = `tea ${url}`;
-  remember(id, { room: 2000 });
+  remember(id, { contextWindow: 2000 });
   const trial = { model_platform: 'openai', model_type: 'tea', api_key: 'k', url };
   await tryModel(trial, new AbortController().signal);
-  expect(mannersOf(id)).toEqual({});
+  expect(quirksOf(id)).toEqual({});
 });
 
 test('an address that belongs to a web page', async () => {

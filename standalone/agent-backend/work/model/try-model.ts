@@ -3,8 +3,8 @@ import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { readCallInText } from './call-in-text.ts';
 import { ModelFailed } from './failures.ts';
-import { forget } from './manners.ts';
 import { connectModel } from './model.ts';
+import { forget } from './quirks.ts';
 
 const TIME_LIMIT_MS = 90_000;
 /** A server of the user's own has to load a large model first. It gives up if nobody waits for it. */

@@ -31,8 +31,8 @@ interface ServerUse {
   /** Keeps other files that they return. */
   keepFile: KeepFile;
   /**
-   * How long the descriptions of all tools may be together, if the model has little room. `tell` receives
-   * which servers have more.
+   * How long the descriptions of all tools may be together, if the model has a small context window.
+   * `tell` receives which servers have more.
    */
   limit?: { tokens: number; tell(notice: string): void };
   /** Whether the server belongs to Quelix, which then vouches for what its tools do. */

@@ -60,7 +60,7 @@ export interface ToolUse {
   print(text: string): void;
   /** Reports a file that was written. */
   wrote(path: string): void;
-  /** How many characters the result may have, if the model has little room. */
+  /** How many characters the result may have, if the model has a small context window. */
   longest?: number;
   /** Whether the user was asked before this call, and said yes. */
   isConfirmed?: boolean;

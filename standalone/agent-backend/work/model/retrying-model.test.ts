@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Run } from '../../runs/run.ts';
 import { ModelFailed } from './failures.ts';
 import type { Answer, Question } from './model.ts';
-import { patientModel } from './patient-model.ts';
+import { retryingModel } from './retrying-model.ts';
 
 const clock = vi.hoisted(() => ({ now: 0 }));
 vi.mock('node:timers/promises', () => ({
@@ -44,7 +44,7 @@ function startRun() {
       told.push(notice);
       toldAt.push(clock.now);
     };
-    await patientModel(model, run, tell).ask(question);
+    await retryingModel(model, run, tell).ask(question);
   }
   /** One that is answered after so many failures. */
   function ask(failures: number): Promise<void> {

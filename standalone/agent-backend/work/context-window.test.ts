@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { fitSkills } from './room.ts';
+import { fitSkills } from './context-window.ts';
 
-test('a model with little room still knows the names of all skills', () => {
+test('a model with a small context window still knows the names of all skills', () => {
   const skills = Array.from({ length: 300 }, (_, number) => ({
     name: `Tea ${number}`,
     skillDirName: `tea-${number}`,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { limitIn } from './manners.ts';
+import { limitIn } from './quirks.ts';
 
 test.each([
   [

@@ -3,7 +3,7 @@ import type { Route } from './providers.ts';
 import { withoutReasoning } from './signed-thoughts.ts';
 
 /** How a service wants to be asked for one of its models, as its refusals have shown. */
-export interface Manners extends Route {
+export interface Quirks extends Route {
   /** Whether `reasoning_content` has to stand in every answer that goes back, or in none. */
   thoughts?: 'everywhere' | 'nowhere';
   /** Whether the user may only speak after an answer, and not right after a tool's result. */
@@ -18,7 +18,7 @@ export interface Manners extends Route {
   /** How many tokens an answer may have, if that is fewer than we ask for. */
   longestAnswer?: number;
   /** How many tokens a question and its answer may have together. */
-  room?: number;
+  contextWindow?: number;
 }
 
 interface Refusal {
@@ -32,7 +32,7 @@ interface Refusal {
 }
 
 /** Kept until the backend ends, so that each rule costs one refusal. */
-const known = new Map<string, Manners>();
+const known = new Map<string, Quirks>();
 /** Answers whose thoughts aren't taken back any more. */
 const thoughtless = new WeakSet<ModelMessage>();
 
@@ -40,7 +40,7 @@ const thoughtless = new WeakSet<ModelMessage>();
  * What a refusal says, and what the service wants instead. Null means that this can't be the reason.
  * The first that is new counts, because many refusals also mention the thinking effort.
  */
-const CURES: [says: RegExp, (refusal: Refusal, manners: Manners) => Manners | null][] = [
+const WORKAROUNDS: [says: RegExp, (refusal: Refusal, quirks: Quirks) => Quirks | null][] = [
   [/(isn.t|is not) supported on this route/i, () => ({ usesOtherPrefix: true })],
   [/\/responses\b|support the '\S+\/chat\/completions' API/i, () => ({ usesResponses: true })],
   [
@@ -65,27 +65,27 @@ const SPOILT_THOUGHTS = /invalid.{0,9}signature|encrypted|thinking.{0,9} blocks?
 
 /** What every model can write, and every service takes. In tokens. */
 const SHORT_ANSWER = 4096;
-/** A model with room for this many answers needs a shorter question, not a shorter answer. */
-const MUCH_ROOM = 4;
+/** A model whose context window takes this many answers needs a shorter question, not a shorter answer. */
+const LARGE_WINDOW = 4;
 
-function shortenAnswer({ reason, longestAnswer }: Refusal): Manners | null {
+function shortenAnswer({ reason, longestAnswer }: Refusal): Quirks | null {
   if (!longestAnswer) return null;
   // Many services refuse what the question and the longest answer have together.
   const isTogether = /context|input|prompt/i.test(reason);
-  const hasMuchRoom = numbersIn(reason).some((number) => number > longestAnswer * MUCH_ROOM);
-  if (isTogether && !hasMuchRoom) return { longestAnswer: SHORT_ANSWER };
+  const isLargeWindow = numbersIn(reason).some((number) => number > longestAnswer * LARGE_WINDOW);
+  if (isTogether && !isLargeWindow) return { longestAnswer: SHORT_ANSWER };
   const limit = limitIn(reason, longestAnswer);
   if (limit < longestAnswer) return { longestAnswer: limit };
   return isTogether ? null : { longestAnswer: SHORT_ANSWER };
 }
 
 /** `model` is the id of a connected model. */
-export function mannersOf(model: string): Manners {
+export function quirksOf(model: string): Quirks {
   return known.get(model) ?? {};
 }
 
-export function remember(model: string, change: Manners): void {
-  known.set(model, { ...mannersOf(model), ...change });
+export function remember(model: string, change: Quirks): void {
+  known.set(model, { ...quirksOf(model), ...change });
 }
 
 /** Call this when the user has changed the settings, which may have been the reason for refusals. */
@@ -95,20 +95,20 @@ export function forget(model: string): void {
 
 /**
  * Returns what to change so that the service may accept the same question, or null. `asked` are the
- * manners that it was asked with, and `tried` those of them that this question's refusals have shown.
+ * quirks that it was asked with, and `tried` those of them that this question's refusals have shown.
  */
-export function findCure(refusal: Refusal, asked: Manners, tried: Manners): Manners | null {
+export function findWorkaround(refusal: Refusal, asked: Quirks, tried: Quirks): Quirks | null {
   const { reason, parameter, messages } = refusal;
   if (SPOILT_THOUGHTS.test(reason)) {
     const refused = messages.filter((one) => thoughtsIn(one) !== null && !thoughtless.has(one));
     for (const message of refused) thoughtless.add(message);
     if (refused.length > 0) return {};
   }
-  for (const [says, cure] of CURES) {
-    const change = says.test(`${reason} ${parameter}`) && cure(refusal, asked);
+  for (const [says, workaround] of WORKAROUNDS) {
+    const change = says.test(`${reason} ${parameter}`) && workaround(refusal, asked);
     if (!change) continue;
     const isNew = Object.entries(change).some(
-      ([key, value]) => !(key in tried) && asked[key as keyof Manners] !== value,
+      ([key, value]) => !(key in tried) && asked[key as keyof Quirks] !== value,
     );
     if (isNew) return change;
   }
@@ -139,7 +139,7 @@ const BETWEEN: AssistantModelMessage = {
 /** Returns the messages in the form that the service accepts. */
 export function inForm(
   messages: ModelMessage[],
-  { thoughts, wantsAnswerBetween }: Manners,
+  { thoughts, wantsAnswerBetween }: Quirks,
 ): ModelMessage[] {
   return messages.flatMap((message, index) => {
     if (message.role === 'assistant') {

@@ -20,7 +20,7 @@ const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
 const NOTICEABLE_MS = 10_000;
 
 /** Asks again after failures that pass. `tell` receives what the agent is waiting for. */
-export function patientModel(given: Model, run: Run, tell: (notice: string) => void): Model {
+export function retryingModel(given: Model, run: Run, tell: (notice: string) => void): Model {
   const model = withoutRefusedTools(given, tell);
   async function ask(question: Question): Promise<Answer> {
     let failures = 0;

@@ -1,31 +1,33 @@
 import type { SkillSummary } from '#api/skills.ts';
-import { mannersOf } from './model/manners.ts';
 import type { Model } from './model/model.ts';
+import { quirksOf } from './model/quirks.ts';
 import type { LongTexts } from './tools/long-text.ts';
 import type { Tool } from './tools/tool.ts';
 
 /** How many tokens a model takes at once. Null if only its service knows, which usually takes many. */
-export type Room = number | null;
+export type ContextWindow = number | null;
 
-export async function findRoom(model: Model, signal: AbortSignal): Promise<Room> {
-  return (await model.ownServer?.findRoom(signal)) ?? mannersOf(model.id).room ?? null;
+export async function findContextWindow(model: Model, signal: AbortSignal): Promise<ContextWindow> {
+  return (
+    (await model.ownServer?.findContextWindow(signal)) ?? quirksOf(model.id).contextWindow ?? null
+  );
 }
 
-/** Models with less room forget most of a long task. */
-export const LITTLE_ROOM = 16_000;
+/** Models with a smaller one forget most of a long task. */
+export const SMALL_WINDOW = 16_000;
 /** What a single result, all notes, skills or connectors may take of it. */
 const SHARE = 0.25;
 /** Fewer than usual, because some languages need more tokens. */
 const CHARACTERS_PER_TOKEN = 3;
 
 /** Returns how many tokens one of these may have. */
-export function shareOf(room: Room): number {
-  return room === null ? Number.POSITIVE_INFINITY : room * SHARE;
+export function shareOf(contextWindow: ContextWindow): number {
+  return contextWindow === null ? Number.POSITIVE_INFINITY : contextWindow * SHARE;
 }
 
 /** Shortens the descriptions of hundreds of skills, so that the agent can still find each of them. */
-export function fitSkills(skills: SkillSummary[], room: Room): SkillSummary[] {
-  const most = shareOf(room) * CHARACTERS_PER_TOKEN;
+export function fitSkills(skills: SkillSummary[], contextWindow: ContextWindow): SkillSummary[] {
+  const most = shareOf(contextWindow) * CHARACTERS_PER_TOKEN;
   const lengthOf = (one: SkillSummary) => one.name.length + one.skillDirName.length;
   const names = skills.reduce((sum, one) => sum + lengthOf(one), 0);
   const all = skills.reduce((sum, { description }) => sum + description.length, names);
@@ -38,14 +40,14 @@ export function fitSkills(skills: SkillSummary[], room: Room): SkillSummary[] {
   );
 }
 
-/** Shortens the results of tools for a model with little room. `longTexts` keeps the whole. */
+/** Shortens the results of tools for a model with a small context window. `longTexts` keeps the whole. */
 export function fitResults(
   tools: Record<string, Tool>,
-  room: Room,
+  contextWindow: ContextWindow,
   longTexts: LongTexts,
 ): Record<string, Tool> {
-  if (room === null) return tools;
-  const longest = Math.floor(shareOf(room) * CHARACTERS_PER_TOKEN);
+  if (contextWindow === null) return tools;
+  const longest = Math.floor(shareOf(contextWindow) * CHARACTERS_PER_TOKEN);
   const fitted = Object.entries(tools).map(([name, tool]): [string, Tool] => [
     name,
     {
