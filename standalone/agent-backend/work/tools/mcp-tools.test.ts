@@ -206,16 +206,18 @@ test('every tool of a careless server can be used', async () => {
 });
 
 test.each([
-  ['is slow', 0, {}, /^The connector tea is still starting/],
+  // The user may not even have connected anything to ours.
+  ['is slow', 0, {}, ['1', '2'], /^The connector tea is still starting/],
   [
     'has failed before',
     600_000,
     { FAILED: 'failed', KEY: 'sk-123456' },
+    ['1', '2', 'ours'],
     /^The connector tea doesn't work: \S+ ended before it was ready\.\n[\s\S]*Error: Unknown key …\n/,
   ],
 ])(
   'tasks go on without a server that %s, and get its tools when it has started',
-  async (_, atFirst, files, problem) => {
+  async (_, atFirst, files, toldSessions, problem) => {
     const connectors = new Connectors({}, { atFirst, afterFailure: 0 });
     onTestFinished(() => connectors.close());
     const told: string[] = [];
@@ -224,14 +226,14 @@ test.each([
       const tell = (notice: string) => told.push(`${session}: ${notice}`);
       const use = {
         ...{ session, longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-        ...{ isOurs: () => false, tell },
+        ...{ isOurs: () => session === 'ours', tell },
       };
       return Object.keys(await connectors.tools({ tea: server }, use));
     };
 
-    for (const session of ['1', '1', '2', '1']) expect(await find(session)).toEqual([]);
-    expect(told.map((notice) => notice.split(': ')[0])).toEqual(['1', '2']);
-    for (const notice of told) expect(notice.slice(3)).toMatch(problem);
+    for (const session of ['1', '1', '2', '1', 'ours']) expect(await find(session)).toEqual([]);
+    expect(told.map((notice) => notice.split(': ')[0])).toEqual(toldSessions);
+    for (const notice of told) expect(notice.replace(/^\w+: /, '')).toMatch(problem);
     await writeFile(join(folder, 'gate'), '');
     await expect.poll(() => find('1'), { timeout: 15_000 }).toContain('tea__look');
   },

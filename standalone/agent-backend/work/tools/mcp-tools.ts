@@ -151,6 +151,8 @@ export class Connectors {
     try {
       const offer = await connector.lookBriefly();
       if (!offer) {
+        // The user may not even have connected anything to it.
+        if (isOurs(server)) return {};
         const notice = say(
           'The connector {name} is still starting. Its tools come with the next task.',
           { name },
