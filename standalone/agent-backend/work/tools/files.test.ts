@@ -41,6 +41,15 @@ const approval = (name: string, input: object) => tools[name]?.approval?.(input)
 const put = (path: string, content: string | Buffer) => writeFile(join(folder, path), content);
 const get = (path: string) => readFile(join(folder, path), 'utf8');
 
+test('the user reads which file is meant, and not where the folder is', () => {
+  const shown = (name: string, path?: string) => tools[name]?.label?.({ path })?.input;
+  for (const name of ['read_file', 'write_file', 'edit_file', 'list_files']) {
+    expect(shown(name, join(folder, 'tea', 'green.txt'))).toBe('tea/green.txt');
+    expect(shown(name, join(root, 'other.txt'))).toBe(join(root, 'other.txt'));
+  }
+  expect(shown('list_files')).toBe('.');
+});
+
 test('a change is shown readably, and is only made to what the agent knows', async () => {
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
   const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };

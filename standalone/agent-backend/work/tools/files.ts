@@ -47,7 +47,8 @@ export function fileTools(places: Places): Record<string, Tool> {
     spelledAsThere(resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir())));
   const show = (path: string) =>
     isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') || '.' : path;
-  const label = (method: string, input = '.'): Label => ({ kit: 'File Toolkit', method, input });
+  const nameOf = (path: string | undefined) => show(find(path));
+  const label = (method: string, input: string): Label => ({ kit: 'File Toolkit', method, input });
 
   async function approvalToRead(given: string | undefined): Promise<Approval | null> {
     const path = await realPlace(find(given));
@@ -131,7 +132,7 @@ export function fileTools(places: Places): Record<string, Tool> {
 
   return {
     list_files: createTool('list_files', {
-      label: ({ path }) => label('list files', path),
+      label: ({ path }) => label('list files', nameOf(path)),
       approval: ({ path }) => approvalToRead(path),
       async use({ path, pattern }, { signal }) {
         const found = await findFiles({ path: find(path), glob: pattern, signal });
@@ -148,7 +149,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     }),
 
     read_file: createTool('read_file', {
-      label: ({ path }) => label('read file', path),
+      label: ({ path }) => label('read file', nameOf(path)),
       approval: ({ path }) => approvalToRead(path),
       async use({ path: given, ...part }, { longest = Number.POSITIVE_INFINITY, signal }) {
         const path = find(given);
@@ -188,7 +189,11 @@ export function fileTools(places: Places): Record<string, Tool> {
     }),
 
     write_file: createTool('write_file', {
-      label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'write to file', input: path }),
+      label: ({ path }) => ({
+        kit: 'File Write Toolkit',
+        method: 'write to file',
+        input: nameOf(path),
+      }),
       async approval({ path: given, content }) {
         const path = find(given);
         if (NO_TEXTS.test(path)) {
@@ -212,7 +217,11 @@ export function fileTools(places: Places): Record<string, Tool> {
     }),
 
     edit_file: createTool('edit_file', {
-      label: ({ path }) => ({ kit: 'File Write Toolkit', method: 'edit file', input: path }),
+      label: ({ path }) => ({
+        kit: 'File Write Toolkit',
+        method: 'edit file',
+        input: nameOf(path),
+      }),
       async approval(input) {
         const path = find(input.path);
         const before = await readText(path);
