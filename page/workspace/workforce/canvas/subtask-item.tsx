@@ -24,12 +24,13 @@ export const SubtaskItem = memo(function SubtaskItem(props: Props) {
   const style = subtaskStyle(reAssignTo ? 'blocked' : status);
   const icon = reAssignTo ? CornerUpRight : style.icon;
   const number = formatSubtaskNumber(id);
+  const shownNumber = number && t('chat.task-number', { value: number });
   const tool = subtask.toolkits?.findLast(({ toolkitName }) => toolkitName !== 'notice');
   const openButton = (
     <button
       type="button"
       aria-pressed={isSelected}
-      aria-label={number ? undefined : content}
+      aria-label={[shownNumber, content.replace(/\n.*/s, '')].filter(Boolean).join(' ')}
       className={joinClassNames(
         'cursor-pointer rounded-4',
         // Without a number to show, it lies behind the text.
@@ -37,7 +38,7 @@ export const SubtaskItem = memo(function SubtaskItem(props: Props) {
         FOCUS_RING_CLASS,
       )}
     >
-      {number && t('chat.task-number', { value: number })}
+      {shownNumber}
     </button>
   );
   return (
