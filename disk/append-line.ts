@@ -37,7 +37,7 @@ export function readWholeLines(file: string): string[] {
  * Reads the lines of such a file. Drops an incomplete last line, left when the program was killed.
  */
 export function readLineBytes(file: string): Buffer {
-  const bytes = whenFreeSync(file, () => readIfAny(file));
+  const bytes = readIfAny(file);
   const end = bytes.lastIndexOf('\n') + 1;
   if (end < bytes.length) truncateSync(file, end);
   return bytes.subarray(0, end);
@@ -46,10 +46,12 @@ export function readLineBytes(file: string): Buffer {
 /** Only a missing file counts as empty: one that the system refuses to read may be full. */
 function readIfAny(file: string): Buffer {
   try {
-    return readFileSync(file);
+    return whenFreeSync(file, () => readFileSync(file));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.alloc(0);
-    throw error;
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (code === 'ENOENT') return Buffer.alloc(0);
+    // The system doesn't always name it.
+    throw Object.assign(new Error(`${file} can't be read: ${message}`, { cause: error }), { code });
   }
 }
 

@@ -76,6 +76,10 @@ test('a damaged line loses only its own change, and the damaged file is kept', (
   expect(readFileSync(join(folder, copy), 'utf8')).toBe(damaged);
 });
 
+test('a file that the system refuses to read is named, and never counts as empty', () => {
+  expect(() => new Records(folder)).toThrow(`${folder} can't be read`);
+});
+
 test('a lost counter never gives a record the number of another one', () => {
   const file = join(folder, 'records');
   writeFileSync(file, '["counters","notes",\0\0\n["notes","7","kept"]\n');

@@ -137,7 +137,7 @@ async function answer(request, response) {
 async function keepSecret(file) {
   const known = await readFile(file, 'utf8').catch((error) => {
     if (error.code === 'ENOENT') return '';
-    console.error(error.message);
+    console.error(`${file} can't be read: ${error.message}`);
     process.exit(1);
   });
   if (SECRET.test(known)) return known;

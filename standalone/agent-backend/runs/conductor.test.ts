@@ -121,6 +121,7 @@ test('a damaged journal loses only the events that can no longer be read', async
 
 test('a journal that the system refuses to read does not keep the others from opening', async () => {
   const { records, folder } = await openFolder();
+  vi.spyOn(console, 'error').mockReturnValue();
   new RunStore(records, folder).begin(plainRequest({ project_id: 'p', run_id: 'r' }));
   await mkdir(join(folder, 'r.jsonl'), { recursive: true });
   expect(new RunStore(records, folder).get('r')?.status).toBe('interrupted');
