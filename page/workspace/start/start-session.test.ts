@@ -5,7 +5,7 @@ import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { projectStore, startProjects } from '#page/run-engine/projects/index.ts';
-import { heldAnswer, startServices } from '#page/testing/services.ts';
+import { heldAnswer, refusal, startServices } from '#page/testing/services.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
 
@@ -98,4 +98,21 @@ test('a user who has gone to another Space meanwhile stays there', async () => {
   await starting;
   expect(getSpaceStore().activeSpaceId).toBe('b');
   expect(getPageTabStore().activeWorkspaceTab).toBe('files');
+});
+
+test('a message that the agents refuse waits where it was written, and leaves no session behind', async () => {
+  startProjects();
+  const { names } = startServices({
+    'POST /workspace/scratch': { workspace_root: '/a' },
+    'POST /api/v1/spaces/a/projects': ({ body }) => ({ ...body, status: 'active', metadata: {} }),
+    'GET /health': {},
+    'POST /chat': () => refusal('Too busy', 503),
+  });
+  changeStartDraft({ text: 'Write a note' });
+  await startSession('single-agent');
+  expect(getStartDraft()).toMatchObject({ text: 'Write a note', isStarting: false });
+  expect(getStartDraft().projectId).toBeUndefined();
+  expect(names.filter((name) => name.startsWith('PATCH /api/v1/spaces/a/projects/'))).toHaveLength(
+    1,
+  );
 });
