@@ -20,6 +20,8 @@ export const MAC_FILE = /^__MACOSX\/|(^|\/)(\.DS_Store$|\._[^/]*$)/;
 
 const MOST_FILES = 10_000;
 const UNPACKED_LIMIT = 200 * 1024 * 1024;
+/** The most that macOS allows. */
+const LONGEST_PATH = 1024;
 /** The bits of a Unix mode that say what kind of file it is. */
 const KIND_MASK = 0o170000;
 const LINK = 0o120000;
@@ -59,6 +61,11 @@ export function checkFiles(files: PackedFile[]): void {
     throw new Error(
       say('The files take more than {size} MB when unpacked', { size: UNPACKED_LIMIT / 1024 ** 2 }),
     );
+  }
+  const long = files.find(({ path }) => path.length > LONGEST_PATH);
+  if (long) {
+    const path = `${long.path.slice(0, 100)}…`;
+    throw new Error(say('Not every computer allows this name for a file: {path}', { path }));
   }
   const folders = new Set(files.flatMap(({ path }) => foldersOf(path)));
   checkNames([...folders, ...files.map(({ path }) => path)]);

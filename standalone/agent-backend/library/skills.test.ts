@@ -129,6 +129,11 @@ test.each<[string, () => Promise<Buffer>, RegExp]>([
     /more than 10,000 files/,
   ],
   [
+    'a path of 30,000 folders',
+    () => pack({ 'tea/SKILL.md': TEA, [`${'a/'.repeat(30_000)}b.md`]: '' }),
+    /Not every computer allows this name/,
+  ],
+  [
     'names that differ in case only',
     () => pack({ 'tea/SKILL.md': TEA, 'tea/a.md': '1', 'tea/A.md': '2' }),
     /tell these two names apart: tea\/a.md and tea\/A.md/,
