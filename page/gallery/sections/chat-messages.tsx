@@ -84,7 +84,10 @@ const subtask = (content: string, status: SubtaskStatus = ''): Subtask => ({
 });
 const PLAN = [
   subtask('Collect the sales of North, South and West', 'completed'),
-  subtask('Check the September invoices for doubles', 'failed'),
+  subtask(
+    'Check the September invoices for doubles, name the customer and the amount of each in a list, and leave out those that were cancelled',
+    'failed',
+  ),
   subtask('Write the report with one table and two remarks', 'running'),
   subtask('Ask Maria to approve the wording', 'blocked'),
   subtask('Send it to the board', 'waiting'),

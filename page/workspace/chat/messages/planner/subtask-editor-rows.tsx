@@ -46,20 +46,46 @@ export function SubtaskEditorRows({ taskInfo, edits }: Props) {
             aria-hidden
             className="mt-[7px] size-1.5 shrink-0 rounded-full bg-ds-hairline-strong-default"
           />
-          <textarea
-            dir="auto"
-            rows={1}
+          <StepField
             value={content}
-            aria-label={`${t('chat.task-step')} ${index + 1}`}
+            label={`${t('chat.task-step')} ${index + 1}`}
             placeholder={
               index === taskInfo.length - 1 ? t('chat.add-subtask-placeholder') : undefined
             }
-            onChange={({ target }) => edits.update(index, target.value)}
+            onChange={(text) => edits.update(index, text)}
             onKeyDown={(event) => handleKey(event, index)}
-            className="field-sizing-content min-w-0 flex-1 resize-none bg-transparent text-ds-ink-default-default text-ds-text-base outline-none placeholder:text-ds-ink-subtle-default"
           />
         </li>
       ))}
     </ol>
+  );
+}
+
+interface StepFieldProps {
+  value: string;
+  label: string;
+  placeholder: string | undefined;
+  onChange(text: string): void;
+  onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void;
+}
+
+/** As high as its text, because the user approves all of it. An invisible copy in the same cell sees to that. */
+function StepField({ value, label, placeholder, onChange, onKeyDown }: StepFieldProps) {
+  return (
+    <div
+      data-copy={value || placeholder}
+      className="after:wrap-break-word grid min-w-0 flex-1 text-ds-ink-default-default text-ds-text-base after:invisible after:col-start-1 after:row-start-1 after:whitespace-pre-wrap after:content-[attr(data-copy)_'_']"
+    >
+      <textarea
+        dir="auto"
+        rows={1}
+        value={value}
+        aria-label={label}
+        placeholder={placeholder}
+        onChange={({ target }) => onChange(target.value)}
+        onKeyDown={onKeyDown}
+        className="col-start-1 row-start-1 resize-none overflow-hidden bg-transparent outline-none placeholder:text-ds-ink-subtle-default"
+      />
+    </div>
   );
 }
