@@ -87,6 +87,7 @@ async function installGoogleCalendar(send: Send, signal?: AbortSignal): Promise<
 /** Removes as much as possible even if a step fails, and then throws the first failure. */
 export async function uninstallBuiltInConnector({ key }: BuiltInConnector): Promise<void> {
   const { email, checkAgentTool } = getAuthStore();
+  const send = beginSaving();
   const failures: Error[] = [];
   const attempt = (action: () => Promise<unknown>) =>
     action().then(
@@ -98,12 +99,14 @@ export async function uninstallBuiltInConnector({ key }: BuiltInConnector): Prom
     );
 
   for (const entry of await configEntriesOf(key)) {
-    const isDeleted = await attempt(() => deleteConfigEntry(entry));
+    const isDeleted = await attempt(() => deleteConfigEntry(entry, send));
     if (!isDeleted || !email) continue;
     await attempt(async () => getHost().desktopApi?.envRemove(email, entry.config_name));
   }
   const tool = BACKEND_TOOLS[key];
-  if (tool) await attempt(() => localDelete(at('/uninstall/tool/{tool}', { tool })));
+  if (tool) {
+    await attempt(() => send(() => localDelete(at('/uninstall/tool/{tool}', { tool }))));
+  }
   if (failures[0]) throw failures[0];
   checkAgentTool(key);
 }
