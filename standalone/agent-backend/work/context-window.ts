@@ -40,7 +40,10 @@ export function fitSkills(skills: SkillSummary[], contextWindow: ContextWindow):
   );
 }
 
-/** Shortens the results of tools for a model with a small context window. `longTexts` keeps the whole. */
+/**
+ * Tells tools how long their results may be for a model with a small context window, and shortens those
+ * of tools that don't heed it. `longTexts` keeps the whole.
+ */
 export function fitResults(
   tools: Record<string, Tool>,
   contextWindow: ContextWindow,
@@ -48,14 +51,16 @@ export function fitResults(
 ): Record<string, Tool> {
   if (contextWindow === null) return tools;
   const longest = Math.floor(shareOf(contextWindow) * CHARACTERS_PER_TOKEN);
+  const shorten = (text: string) =>
+    text.length > longest ? longTexts.beginningOf(text, longest) : text;
   const fitted = Object.entries(tools).map(([name, tool]): [string, Tool] => [
     name,
     {
       ...tool,
       async use(input, how) {
         const result = await tool.use(input, { ...how, longest });
-        if (typeof result === 'string') return longTexts.beginningOf(result, longest);
-        return { ...result, text: await longTexts.beginningOf(result.text, longest) };
+        if (typeof result === 'string') return shorten(result);
+        return { ...result, text: await shorten(result.text) };
       },
     },
   ]);

@@ -43,7 +43,7 @@ export async function askRemoteAgent(
     ...access
   }: RemoteSubAgentConfig['gemini_agents'],
   task: string,
-  { longTexts, signal }: { longTexts: LongTexts; signal: AbortSignal },
+  { longTexts, longest, signal }: { longTexts: LongTexts; longest?: number; signal: AbortSignal },
 ): Promise<string> {
   const deadline = Date.now() + max_wall_time_seconds * 1000;
   let interaction = await begin(access, task, signal);
@@ -70,7 +70,7 @@ export async function askRemoteAgent(
     await cancel(access, interaction);
     throw error;
   }
-  const text = await longTexts.beginningOf(textOf(interaction));
+  const text = await longTexts.beginningOf(textOf(interaction), longest);
   if (interaction.status === 'completed') return text || 'Done, without an answer.';
   // It may wait for something that it can't get here.
   await cancel(access, interaction);

@@ -10,6 +10,8 @@ import { userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
 const LONGEST_PURPOSE = 150;
+/** What stands below the output, besides the path of the file with all of it. */
+const LONGEST_END = 300;
 
 interface Surroundings {
   folder: string;
@@ -40,7 +42,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),
         };
       },
-      async use({ command, timeout_seconds = TIME_LIMIT_S }, { signal, print }) {
+      async use({ command, timeout_seconds = TIME_LIMIT_S }, { signal, print, longest }) {
         const end = await runCommand({
           command,
           folder,
@@ -48,6 +50,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           programs,
           signal,
           limitMs: timeout_seconds * 1000,
+          longest: longest && Math.max(1, longest - longTexts.folder.length - LONGEST_END),
           onOutput: print,
         });
         const parts = [end.output.trimEnd() || say('(no output)')];

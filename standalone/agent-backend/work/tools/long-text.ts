@@ -4,6 +4,8 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { hiderOf } from './hide-secrets.ts';
 
 const LONGEST = 40_000;
+/** What the line that says where to go on has besides the path. */
+const LONGEST_HINT = 120;
 
 /**
  * Keeps the texts that are too long for a tool's result in files, where the agent can read on. The
@@ -20,16 +22,20 @@ export class LongTexts {
     this.hide = hiderOf(secrets) ?? ((text: string) => text);
   }
 
-  /** Returns a text as a tool's result: all of it, or the beginning and where the rest is. */
+  /**
+   * Returns a text as a tool's result: all of it, or the beginning and where the rest is. `longest` is
+   * given if the model has little room.
+   */
   async beginningOf(text: string, longest = LONGEST): Promise<string> {
     // Nothing would recognize half a secret at the end of the beginning.
     const safe = this.hide(text);
-    if (safe.length <= longest) return safe;
+    const most = Math.min(longest, LONGEST);
+    if (safe.length <= most) return safe;
     const path = await this.write(safe);
-    const shown = safe.slice(0, longest);
+    const shown = safe.slice(0, Math.max(0, most - path.length - LONGEST_HINT));
     const lines = shown.split('\n');
     const column = (lines.at(-1)?.length ?? 0) + 1;
-    return `${shown}\n… ${safe.length - longest} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
+    return `${shown}\n… ${safe.length - shown.length} more characters. Go on with read_file: path ${path}, offset ${lines.length}, column ${column}.`;
   }
 
   /**

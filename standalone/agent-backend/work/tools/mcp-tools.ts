@@ -270,7 +270,7 @@ function connectorTool(
             isRoutine: server.isOurs && annotations?.destructiveHint === false,
           },
     asksAhead: true,
-    async use(input, { signal, wrote }) {
+    async use(input, { signal, wrote, longest }) {
       const call = { name, arguments: input as Record<string, unknown> };
       const result = await client.callTool(call, undefined, {
         signal,
@@ -281,6 +281,7 @@ function connectorTool(
       const { text, picture } = await readContent(await withLinked(content, client, signal), {
         name,
         longTexts: places.longTexts,
+        longest,
         async keepFile(given, bytes) {
           const path = await places.keepFile(given, bytes);
           wrote(path);
@@ -317,7 +318,12 @@ async function withLinked(
 /** Returns the first picture as one that the agent sees at once. It can read the others. */
 async function readContent(
   content: ContentBlock[],
-  { name, longTexts, keepFile }: Pick<ServerUse, 'longTexts' | 'keepFile'> & { name: string },
+  {
+    name,
+    longTexts,
+    longest,
+    keepFile,
+  }: Pick<ServerUse, 'longTexts' | 'keepFile'> & { name: string; longest?: number },
 ): Promise<{ text: string; picture?: string }> {
   const saved: string[] = [];
   const lines: string[] = [];
@@ -341,7 +347,7 @@ async function readContent(
       } else lines.push(resource.text);
     }
   }
-  return { text: await longTexts.beginningOf(lines.join('\n')), picture: saved[0] };
+  return { text: await longTexts.beginningOf(lines.join('\n'), longest), picture: saved[0] };
 }
 
 /** Without its ending, no program would know what is in the file. */

@@ -24,7 +24,8 @@ export function remoteAgentTools(
         // It can open any page.
         isRoutine: false,
       }),
-      use: ({ task }, { signal }) => askRemoteAgent(settings, task, { longTexts, signal }),
+      use: ({ task }, { signal, longest }) =>
+        askRemoteAgent(settings, task, { longTexts, longest, signal }),
     }),
   };
 }

@@ -6,11 +6,7 @@ import type { ProgramsOfRun } from '../../programs.ts';
 import { asOneLine } from './one-line.ts';
 import { isWindows, SHELL } from './user-shell.ts';
 
-/**
- * How much of each end of a long output is kept: the start shows what it is, and the end how it
- * went.
- */
-const KEPT_OUTPUT = 15_000;
+const LONGEST_OUTPUT = 30_000;
 /** The agent can read this much in a file. */
 const SAVED_OUTPUT = 10_000_000;
 /** Some commands never stop printing, and everything that is shown is also written to disk. */
@@ -25,6 +21,8 @@ interface CommandRun {
   programs: ProgramsOfRun;
   signal: AbortSignal;
   limitMs: number;
+  /** How many characters of the output are returned, if there is little room for it. */
+  longest?: number;
   onOutput(text: string): void;
 }
 
@@ -40,7 +38,7 @@ interface CommandEnd {
 
 /** Runs a command in this folder. `programs` ends it if the run is stopped. */
 export function runCommand(run: CommandRun): Promise<CommandEnd> {
-  const { command, folder, variables, programs, signal, limitMs, onOutput } = run;
+  const { command, folder, variables, programs, signal, limitMs, longest, onOutput } = run;
   return new Promise((resolve, reject) => {
     const child = spawn(isWindows ? asOneLine(command) : command, {
       cwd: folder,
@@ -60,7 +58,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
     });
     programs.add(child);
     const stop = () => endGroup(child, 'SIGKILL');
-    const output = new LongText();
+    const output = new LongText(Math.min(longest ?? LONGEST_OUTPUT, LONGEST_OUTPUT));
     let told = 0;
     let isOutOfTime = false;
     let isOver = false;
@@ -121,13 +119,19 @@ function createDecoder(): (piece: Buffer) => string {
   };
 }
 
-/** Shows the start and the end of a text. */
+/** Shows both ends of a text: the start tells what it is, and the end how it went. */
 class LongText {
   private start = '';
   private end = '';
   private left = 0;
   private readonly parts: string[] = [];
   private room = SAVED_OUTPUT;
+  /** How much of each end is shown. */
+  private readonly shown;
+
+  constructor(longest: number) {
+    this.shown = Math.ceil(longest / 2);
+  }
 
   /** Null if nothing is left out. */
   get long(): string | null {
@@ -139,10 +143,10 @@ class LongText {
   add(text: string): void {
     if (this.room > 0) this.parts.push(text.slice(0, this.room));
     this.room -= text.length;
-    const room = KEPT_OUTPUT - this.start.length;
+    const room = this.shown - this.start.length;
     this.start += text.slice(0, room);
     const end = this.end + text.slice(room);
-    this.end = end.slice(-KEPT_OUTPUT);
+    this.end = end.slice(-this.shown);
     this.left += end.length - this.end.length;
   }
 
