@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChatTask } from '#page/run-engine/chat/index.ts';
-import { findLiveAsk } from './composer/bottom-box-state.ts';
+import { findLiveAsk, getPlanState } from './composer/bottom-box-state.ts';
+import { secondsUntil } from './composer/plan-bar.tsx';
 import { useActiveTask } from './use-active-task.ts';
 
 /** After it has been read out, the text is removed: it is on the page already. */
@@ -10,10 +11,14 @@ const READING_MS = 2000;
 /** Some two minutes of listening. Laying out a whole report unseen would hold the page up. */
 const MOST_SPOKEN_CHARS = 2000;
 
-/** Announces agents' questions and answers to screen readers. Approvals announce themselves. */
+/** Announces agents' questions, plans and answers to screen readers. Approvals announce themselves. */
 export function SpokenMessages() {
   const { t } = useTranslation();
   const question = useActiveTask(findQuestion);
+  const plan = useActiveTask(findPlan);
+  const startsAt = useActiveTask((task) => task?.autoConfirmDeadline);
+  // Only that of the beginning: a countdown would be read out again and again.
+  const seconds = useMemo(() => (startsAt ? secondsUntil(startsAt) : 0), [startsAt]);
   const answer = useActiveTask(findAnswer);
   const isAtWork = useActiveTask((task) => task?.status === 'running');
   // The answers of a session that was opened to read it aren't news.
@@ -26,6 +31,17 @@ export function SpokenMessages() {
         text={
           question &&
           t('common.label-value', { label: t('chat.control-input-required'), value: question })
+        }
+      />
+      <Spoken
+        urgency="assertive"
+        text={
+          startsAt && plan
+            ? t('common.label-value', {
+                label: t('chat.subtasks-planning'),
+                value: `${plan}\n${t('chat.auto-start-in', { seconds })}`,
+              })
+            : undefined
         }
       />
       <Spoken
@@ -58,9 +74,17 @@ function findQuestion(task: ChatTask | undefined): string | undefined {
   return withoutMarkdown(ask.interaction?.question || ask.content);
 }
 
+function findPlan(task: ChatTask | undefined): string | undefined {
+  if (!task || getPlanState(task) !== 'confirm') return undefined;
+  return task.taskInfo.map(({ content }) => content).join('\n');
+}
+
+/** Also tells why there is none. */
 function findAnswer(task: ChatTask | undefined): string | undefined {
   if (task?.status !== 'finished') return undefined;
-  const end = task.messages.findLast(({ step, content }) => step === 'end' && content);
+  const end = task.messages.findLast(
+    (message) => message.content && (message.step === 'end' || message.isFailure),
+  );
   return end && withoutMarkdown(end.content.slice(0, MOST_SPOKEN_CHARS));
 }
 

@@ -50,6 +50,6 @@ function Countdown({ deadline }: { deadline: number }) {
   );
 }
 
-function secondsUntil(deadline: number): number {
+export function secondsUntil(deadline: number): number {
   return Math.max(0, Math.ceil((deadline - Date.now()) / 1000));
 }

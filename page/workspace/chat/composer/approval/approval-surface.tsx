@@ -48,12 +48,14 @@ function HiddenComposer(props: ComposerInputProps) {
   const { t } = useTranslation();
   const { attachPasted } = useAttaching(onFilesChange, draftId);
   return (
-    <RichChatInput
-      ref={textareaRef}
-      {...{ value, onChange, placeholder }}
-      onPasteFiles={attachPasted}
-      onEnter={() => toast.error(t('chat.use-approval-card'), { id: 'use-approval-card' })}
-      className="sr-only"
-    />
+    // The request around it reads out whatever changes in it.
+    <div aria-live="off" className="sr-only">
+      <RichChatInput
+        ref={textareaRef}
+        {...{ value, onChange, placeholder }}
+        onPasteFiles={attachPasted}
+        onEnter={() => toast.error(t('chat.use-approval-card'), { id: 'use-approval-card' })}
+      />
+    </div>
   );
 }
