@@ -24,8 +24,18 @@ const said = (message: Partial<ChatMessage>): ChatMessage => ({
 test.each<[string, Partial<ChatTask>, NavLead]>([
   ['nothing yet', {}, { kind: 'idle' }],
   [
-    'a failed subtask, before an open question',
+    'an open question after a subtask has failed',
     { taskRunning: [subtask('failed')], activeAsk: 'browser_agent' },
+    { kind: 'hitl' },
+  ],
+  [
+    'work that goes on after a subtask has failed',
+    { taskRunning: [subtask('failed')], status: 'running', sessionMode: 'single-agent' },
+    { kind: 'running', spin: true },
+  ],
+  [
+    'an end with a failed subtask',
+    { taskRunning: [subtask('failed')], status: 'finished' },
     { kind: 'error' },
   ],
   ['a failure in any language', { messages: [said({ isFailure: true })] }, { kind: 'error' }],

@@ -41,12 +41,14 @@ function kindOfTask(task: ChatTask): NavLeadKind {
   const { status, taskRunning, taskInfo } = task;
   const hasSubtask = (wanted: Subtask['status']) =>
     [...taskRunning, ...taskInfo].some((subtask) => subtask.status === wanted);
-  if (hasTaskFailed(task) || hasSubtask('failed')) return 'error';
+  if (hasTaskFailed(task)) return 'error';
   if (task.isContextExceeded) return 'warning';
   if (needsUserAttention(task)) return 'hitl';
   if (hasSubtask('blocked')) return 'blocked';
   const phase = getTaskActivityPhase(task);
   if (phase !== 'default') return phase;
+  // Until then, the agents may do it again.
+  if (hasSubtask('failed')) return 'error';
   // The agents can also answer without a plan. The task then stays open for the next message.
   const isAnswered = status === 'finished' || task.messages.at(-1)?.step === 'wait_confirm';
   return isAnswered && task.durableRunStatus !== 'stopped' ? 'finished' : 'idle';

@@ -19,7 +19,7 @@ import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
-import { type Task, Team } from './team.ts';
+import { type PlannedTask, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
 import { createTool } from './tools/tool.ts';
 import { WorkLog } from './work-log.ts';
@@ -251,7 +251,8 @@ class RunAgents {
   }
 
   /** A member of the team with one task of the plan. */
-  private async member({ agent: name, id, content }: Task, needed: string[]): Promise<Agent> {
+  private async member(task: PlannedTask, needed: string[]): Promise<Agent> {
+    const { agent: name, id, content, failures } = task;
     const { run, folder } = this;
     const worker = run.request.new_agents.find((one) => one.name === name);
     const member = this.members().find((one) => one.name === name);
@@ -263,7 +264,7 @@ class RunAgents {
     const { skills, tools, connectors } = await this.toolbox.equip(asker, {
       ...{ kits, assignee: name, worker, contextWindow },
     });
-    const conversation = this.log.of(`task ${id}`);
+    const conversation = this.log.of(`task ${id}${failures ? `, failures: ${failures}` : ''}`);
     if (conversation.isEmpty) {
       const words = [content, ...needed].join('\n\n');
       conversation.add(await this.describe(words, { contextWindow, connectors }));

@@ -5,42 +5,52 @@ import { Conversation } from './conversation.ts';
 import { type Task, Team } from './team.ts';
 import type { WorkLog } from './work-log.ts';
 
-test('coordinator and members learn what the user made of the plan, and answered to one of them', async () => {
-  const run = {
-    request: { question: 'Make breakfast' },
-    signal: new AbortController().signal,
-    step() {},
-    confirmPlan: async ([water, , milk, tea]: Subtask[]) => [
-      water,
-      { ...milk, content: 'Buy oat milk' },
-      tea,
-      { id: 'own', content: 'Wake Ann' },
-    ],
-  };
-  const conversation = new Conversation(() => {});
-  const told = new Map<string, string>();
-  const team = new Team({
-    run: run as unknown as Run,
+const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+
+const task = (id: string, content: string, ...depends_on: string[]): Task => {
+  return { id, content, agent: 'a', depends_on };
+};
+
+/** Lets the user agree to each plan, unless `run` says otherwise. */
+function teamWith(run: object, more: Partial<ConstructorParameters<typeof Team>[0]>): Team {
+  const agreeing = { step() {}, confirmPlan: async (lines: Subtask[]) => lines, ...run };
+  return new Team({
+    run: { request: { question: 'Tea' }, signal: how.signal, ...agreeing } as unknown as Run,
     log: { recall() {}, remember() {} } as unknown as WorkLog,
-    conversation,
+    conversation: new Conversation(() => {}),
     idOf: (member) => member,
     hasMember: () => true,
-    async carryOut({ id }, known) {
-      told.set(id, known.join('\n'));
-      if (id === '1') team.hear({ agent: 'a', process_task_id: id }, 'How hot?', 'Tepid!\n- Ha');
-      return `Done ${id}`;
-    },
+    carryOut: async () => '',
+    ...more,
   });
-  const task = (id: string, content: string, ...depends_on: string[]): Task => {
-    return { id, content, agent: 'a', depends_on };
-  };
+}
+
+test('coordinator and members learn what the user made of the plan, and answered to one of them', async () => {
+  const confirmPlan = async ([water, , milk, tea]: Subtask[]) => [
+    water,
+    { ...milk, content: 'Buy oat milk' },
+    tea,
+    { id: 'own', content: 'Wake Ann' },
+  ];
+  const conversation = new Conversation(() => {});
+  const told = new Map<string, string>();
+  const team = teamWith(
+    { confirmPlan },
+    {
+      conversation,
+      async carryOut({ id }, known) {
+        told.set(id, known.join('\n'));
+        if (id === '1') team.hear({ agent: 'a', process_task_id: id }, 'How hot?', 'Tepid!\n- Ha');
+        return `Done ${id}`;
+      },
+    },
+  );
   const tasks = [
     task('1', 'Boil water'),
     task('2', 'Add sugar', '1'),
     task('3', 'Buy milk', '1'),
     task('4', 'Make tea', '2', '3'),
   ];
-  const how = { signal: run.signal, print() {}, wrote() {} };
   const result = await team.planTool.use({ title: 'Breakfast', tasks }, how);
 
   const changes =
@@ -61,4 +71,44 @@ test('coordinator and members learn what the user made of the plan, and answered
   ]);
   // If the task is stopped, there is no result.
   expect(JSON.stringify(conversation.entries)).toContain('Removed 2');
+});
+
+test('a task that failed keeps its id when it is planned again, even after an interruption', async () => {
+  const facts = new Map<string, unknown>();
+  const log = {
+    recall: (fact: string) => structuredClone(facts.get(fact)),
+    remember: (fact: string, value: unknown) => facts.set(fact, structuredClone(value)),
+  } as unknown as WorkLog;
+  const conversation = new Conversation(() => {});
+  const shown: string[] = [];
+  const step = (name: string, data: Record<string, unknown>) => {
+    const { task_id, state, failure_count } = data;
+    if (task_id && state !== 'waiting') shown.push(`${name} ${task_id} ${state} ${failure_count}`);
+  };
+  async function work(tasks: Task[]): Promise<unknown> {
+    const team = teamWith(
+      { step },
+      {
+        ...{ log, conversation },
+        async carryOut({ content }) {
+          if (content === 'Add milk') throw new Error('There is none');
+          return `Done: ${content}`;
+        },
+      },
+    );
+    const result = await team.planTool.use({ title: 'Tea', tasks }, how);
+    conversation.add({ result: '', call: { id: '', name: 'make_plan', input: {} } });
+    return result;
+  }
+  await work([task('1', 'Boil water'), task('2', 'Add milk')]);
+  shown.length = 0;
+  expect(await work([task('2', 'Add oat milk', '2'), task('1', 'Serve', '2')])).toBe(
+    '**2**\n\nDone: Add oat milk\n\n**1-2**\n\nDone: Serve',
+  );
+  expect(shown).toEqual([
+    'assign_task 2 running 1',
+    'task_state 2 DONE 1',
+    'assign_task 1-2 running 0',
+    'task_state 1-2 DONE 0',
+  ]);
 });

@@ -16,9 +16,12 @@ const ANSWERED =
 
 export type Task = ToolInput<'make_plan'>['tasks'][number];
 
-interface PlannedTask extends Task {
+export interface PlannedTask extends Task {
   /** Whether the user removed a task that this one needed. */
   isCut?: boolean;
+  /** How often the task has failed before. It keeps its id when it is planned again. */
+  failures?: number;
+  hasFailed?: boolean;
 }
 
 interface Plan {
@@ -55,14 +58,14 @@ interface TeamParts {
    * Lets a member carry out a task, given the results that it depends on. Returns the task's
    * result.
    */
-  carryOut(task: Task, needed: string[]): Promise<string>;
+  carryOut(task: PlannedTask, needed: string[]): Promise<string>;
 }
 
 /** Distributes the tasks in the coordinator's plans among the members. */
 export class Team {
   private readonly plans: Plan[];
   private readonly answers: Answered[];
-  private readonly outcomes = new Map<string, Promise<Outcome>>();
+  private readonly outcomes = new Map<PlannedTask, Promise<Outcome>>();
   /** Whether a coordinator made the plan, who knows its tasks by their ids. */
   private isLed = false;
   private shownAt = 0;
@@ -127,7 +130,7 @@ export class Team {
     }
     for (const task of plan.tasks) this.assign(task, 'waiting');
     // This waits for all tasks even if one is stopped, so that none continues unnoticed.
-    const settled = await Promise.allSettled(plan.tasks.map((task) => this.outcomeOf(task.id)));
+    const settled = await Promise.allSettled(plan.tasks.map((task) => this.outcomeOf(task)));
     this.parts.run.signal.throwIfAborted();
     const results = settled.map((one, index) => {
       const outcome = one.status === 'fulfilled' ? one.value : failure(one.reason);
@@ -137,11 +140,16 @@ export class Team {
   }
 
   /** Throws an error that tells the model what is wrong with the plan. */
-  private check(given: Task[]): Task[] {
-    const earlier = this.tasks();
-    // If an earlier plan used the same id, the new task gets another one.
+  private check(given: Task[]): PlannedTask[] {
+    const earlier = this.plans.flatMap((plan) => plan.tasks);
     const isTaken = (id: string) => earlier.some((task) => task.id === id);
-    const rename = (id: string) => (isTaken(id) ? `${id}-${this.plans.length + 1}` : id);
+    const failedTask = (id: string) => {
+      const latest = earlier.findLast((task) => task.id === id);
+      return latest?.hasFailed ? latest : undefined;
+    };
+    // If an earlier plan used the same id, the new task gets another one, unless it is another attempt.
+    const rename = (id: string) =>
+      isTaken(id) && !failedTask(id) ? `${id}-${this.plans.length + 1}` : id;
     const own = new Set(given.map(({ id }) => id));
     /**
      * Whether an id refers to a task in this plan. A task that names its own id refers to an
@@ -162,8 +170,13 @@ export class Team {
     }
     return given.map((task) => {
       if (!this.parts.hasMember(task.agent)) throw new Error(`There is no agent ${task.agent}.`);
-      const depends_on = task.depends_on.map((id) => (isOwn(task, id) ? rename(id) : id));
-      return { ...task, id: rename(task.id), depends_on };
+      const failed = failedTask(task.id);
+      const depends_on = task.depends_on
+        // The attempt that failed has no result to go on with.
+        .filter((id) => !failed || id !== task.id)
+        .map((id) => (isOwn(task, id) ? rename(id) : id));
+      const failures = failed && (failed.failures ?? 0) + 1;
+      return { ...task, id: rename(task.id), depends_on, failures };
     });
   }
 
@@ -174,6 +187,7 @@ export class Team {
     const summary_task = `${title}|${question}`;
     const lines = tasks.map(({ id, content }) => ({ id, content }));
     const agreed = await run.confirmPlan(lines, summary_task);
+    const changes = listChanges(lines, agreed);
     run.step('project_metadata', { project_name: title, project_summary: question, summary_task });
     const isRemoved = (id: string) => !agreed.some((line) => line.id === id);
     /** What a removed task needed, those after it need now. */
@@ -191,27 +205,26 @@ export class Team {
         const depends_on = [...new Set(withoutRemoved(planned.depends_on))];
         return { ...planned, content, depends_on, isCut: planned.depends_on.some(isRemoved) };
       }),
-      changes: listChanges(lines, agreed),
+      changes,
     };
   }
 
-  private tasks(): PlannedTask[] {
-    return this.plans.flatMap((plan) => plan.tasks);
-  }
-
-  private outcomeOf(id: string): Promise<Outcome> {
-    let outcome = this.outcomes.get(id);
-    if (!outcome) {
-      outcome = this.carryOut(this.tasks().find((task) => task.id === id) as PlannedTask);
-      this.outcomes.set(id, outcome);
-    }
+  private outcomeOf(task: PlannedTask): Promise<Outcome> {
+    const outcome = this.outcomes.get(task) ?? this.carryOut(task);
+    this.outcomes.set(task, outcome);
     return outcome;
   }
 
   private async carryOut(task: PlannedTask): Promise<Outcome> {
     const { run, idOf, carryOut } = this.parts;
+    const planIndex = this.plans.findIndex(({ tasks }) => tasks.includes(task));
+    // Later plans may have other attempts at them.
+    const known = this.plans.slice(0, planIndex + 1).flatMap(({ tasks }) => tasks);
     const needed = await Promise.all(
-      task.depends_on.map(async (id) => ({ id, ...(await this.outcomeOf(id)) })),
+      task.depends_on.map(async (id) => {
+        const before = known.findLast((one) => one.id === id) as PlannedTask;
+        return { id, ...(await this.outcomeOf(before)) };
+      }),
     );
     const missing = needed.find(({ isDone }) => !isDone);
     if (missing) {
@@ -225,7 +238,7 @@ export class Team {
     this.assign(task, 'running');
     run.step('activate_agent', { ...turn, state: 'running', message: content });
     const results = needed.map(({ id, result }) => `<result of="${id}">\n${result}\n</result>`);
-    const changes = task.isCut && this.plans.find(({ tasks }) => tasks.includes(task))?.changes;
+    const changes = task.isCut && this.plans[planIndex]?.changes;
     const told = [changes, listAnswers(this.answers)].flatMap((words) => words || []);
     const outcome = await carryOut(task, [...results, ...told]).then(
       (result) => ({ isDone: true, result }),
@@ -245,19 +258,26 @@ export class Team {
     return `**${name}${isDone ? '' : ' (failed)'}**\n\n${result}`;
   }
 
-  private assign({ id, agent, content }: Task, state: 'waiting' | 'running'): void {
+  private assign(task: PlannedTask, state: 'waiting' | 'running'): void {
     const { run, idOf } = this.parts;
+    const { id: task_id, agent, content, failures: failure_count = 0 } = task;
     const assignee_id = idOf(agent);
-    run.step('assign_task', { assignee_id, task_id: id, content, state, failure_count: 0 });
+    run.step('assign_task', { assignee_id, task_id, content, state, failure_count });
   }
 
-  private end({ id }: Task, outcome: Outcome): Outcome {
+  private end(task: PlannedTask, outcome: Outcome): Outcome {
+    const { run, log } = this.parts;
     const { isDone, result } = outcome;
-    this.parts.run.step('task_state', {
-      task_id: id,
+    const { id: task_id, failures = 0 } = task;
+    if (isDone === Boolean(task.hasFailed)) {
+      task.hasFailed = !isDone;
+      log.remember('plans', this.plans);
+    }
+    run.step('task_state', {
+      task_id,
       state: isDone ? 'DONE' : 'FAILED',
       result,
-      failure_count: isDone ? 0 : 1,
+      failure_count: isDone ? failures : failures + 1,
     });
     return outcome;
   }

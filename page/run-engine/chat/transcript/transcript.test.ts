@@ -229,6 +229,20 @@ test('while a member of a team waits for the user, its subtask is blocked', () =
   expect(states()).toEqual(['running', 'running']);
 });
 
+test('a subtask that is done again after a failure reads the same in all lists', () => {
+  const transcript = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 5)) transcript.takeLive(step, data, 1000);
+  const ended = { task_id: 's1', state: 'FAILED', result: 'No tea', failure_count: 1 };
+  transcript.takeLive('task_state', ended, 1000);
+  const again = { assignee_id: 'w', task_id: 's1', content: 'Look elsewhere', failure_count: 1 };
+  for (const state of ['waiting', 'running']) {
+    transcript.takeLive('assign_task', { ...again, state }, 1000);
+    const shown = [{ id: 's1', content: 'Look elsewhere', status: state }];
+    const { taskRunning, taskAssigning } = transcript.task;
+    expect([taskRunning, taskAssigning[0]?.tasks]).toMatchObject([shown, shown]);
+  }
+});
+
 test('a step that the user adds to the plan is listed once', () => {
   const proposed = new Transcript(RECORD);
   for (const [step, data] of RUN.slice(0, 4)) proposed.takeJournaled(step, data, 1000);

@@ -74,7 +74,7 @@ export const SubtaskItem = memo(function SubtaskItem(props: Props) {
           ) : (
             failures > 0 && (
               <Badge variant="secondary" tone={ATTEMPT_TONES[status ?? '']} size="xs">
-                {t('chat.attempt-number', { count: failures })}
+                {t('chat.attempt-number', { count: status === 'failed' ? failures : failures + 1 })}
               </Badge>
             )
           )}

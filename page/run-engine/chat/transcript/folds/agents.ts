@@ -51,8 +51,10 @@ export const agentFolds: Folds<
     const task = { ...given, ...begun };
     const planned = task.taskInfo.find((subtask) => subtask.id === id);
     const assignee = task.taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
-    if ((!content?.trim() && !planned) || !assignee) return begun;
-    const subtask = planned ?? { id, content: content ?? '' };
+    // After a failure, the agents may be told to do it in another way.
+    const words = content?.trim() ? content : planned?.content;
+    if (!words || !assignee) return begun;
+    const subtask = { ...planned, id, content: words };
     const status: SubtaskStatus = state === 'waiting' ? 'waiting' : 'running';
     const failures = failure_count ?? 0;
     const isRetry = status === 'running' && failures > 0;
@@ -66,14 +68,16 @@ export const agentFolds: Folds<
     const listed =
       task.taskRunning.find((one) => one.id === id) ??
       // A line that the user has added to the plan gets its id only now.
-      task.taskRunning.find((one) => !one.id && one.content.trim() === subtask.content.trim());
+      task.taskRunning.find((one) => !one.id && one.content.trim() === words.trim());
     // The running subtask has the agent as it is now.
     keepLists();
     return {
       ...begun,
       taskAssigning,
       taskRunning: listed
-        ? task.taskRunning.map((one) => (one === listed ? { ...one, id, status, agent } : one))
+        ? task.taskRunning.map((one) =>
+            one === listed ? { ...one, id, content: words, status, agent } : one,
+          )
         : [...task.taskRunning, { ...subtask, status, agent }],
     };
   },
@@ -140,9 +144,10 @@ function takeSubtask(
     const fresh = { failure_count: 0, toolkits: [], report: '' };
     return [...tasks, { ...subtask, status, ...(status === 'running' && fresh) }];
   }
-  if (status === 'waiting') return tasks;
+  if (status === 'waiting' && failure_count === 0) return tasks;
   return changeById(tasks, subtask.id, () => ({
     status,
+    content: subtask.content,
     // An agent may take back a subtask that it had handed over.
     reAssignTo: undefined,
     ...(failure_count > 0 && { failure_count }),
