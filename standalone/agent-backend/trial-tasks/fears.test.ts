@@ -680,6 +680,8 @@ test('a worker added by the user works with its own model, and only with its own
   expect(models.requestsTo('scribe')[0]?.model).toBe('quill');
   const [instructions] = models.requestsTo('model')[0]?.messages ?? [];
   expect(textOf(instructions)).toContain('- Scribe: Writes letters (connectors: stamps)\n');
+  const created = chat.steps.flatMap(({ step, data }) => (step === 'create_agent' ? data : []));
+  expect(created.at(-1)).toMatchObject({ agent_name: 'Scribe', tools: ['stamps'] });
 });
 
 const FETCHING_SERVER = `

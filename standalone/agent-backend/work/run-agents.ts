@@ -196,7 +196,8 @@ class RunAgents {
     const { question } = run.request;
     const name = 'coordinator_agent';
     const asker = { agent: name };
-    for (const { name: agent_name, tools } of this.members()) {
+    for (const { name: agent_name, tools: kits } of this.members()) {
+      const tools = [...kits, ...this.chosenConnectors(agent_name)];
       run.step('create_agent', { agent_name, agent_id: this.idOf(agent_name), tools });
     }
     const team = new Team({
@@ -326,16 +327,22 @@ class RunAgents {
 
   /** Returns what the coordinator knows of them. Workers don't have the `shared` connectors. */
   private membersWithConnectors(shared: string[]): Member[] {
-    const { new_agents, installed_mcp } = this.run.request;
+    const workers = this.run.request.new_agents;
     return this.members().map(({ name, description }) => {
-      const worker = new_agents.find((one) => one.name === name);
-      const chosen = Object.keys(worker?.mcp_tools?.mcpServers ?? {});
-      // Every agent has the others, even if the user has connected nothing.
-      const own = chosen.filter((one) => !(one in (installed_mcp?.mcpServers ?? {})));
-      const connectors = worker ? own : shared;
+      const isWorker = workers.some((one) => one.name === name);
+      const connectors = isWorker ? this.chosenConnectors(name) : shared;
       if (connectors.length === 0) return { name, description };
       return { name, description: `${description} (connectors: ${connectors.join(', ')})` };
     });
+  }
+
+  /** Returns those that the user chose for this worker. */
+  private chosenConnectors(name: string): string[] {
+    const { new_agents, installed_mcp } = this.run.request;
+    const worker = new_agents.find((one) => one.name === name);
+    // Every agent has the others, even if the user has connected nothing.
+    const others = installed_mcp?.mcpServers ?? {};
+    return Object.keys(worker?.mcp_tools?.mcpServers ?? {}).filter((one) => !(one in others));
   }
 
   private idOf(name: string): string {

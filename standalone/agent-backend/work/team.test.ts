@@ -32,10 +32,13 @@ test('coordinator and members learn what the user made of the plan, and answered
     tea,
     { id: 'own', content: 'Wake Ann' },
   ];
+  const plans: unknown[] = [];
+  const step = (name: string, data: { sub_tasks?: Subtask[] }) =>
+    name === 'to_sub_tasks' && plans.push(data.sub_tasks?.map(({ id }) => id));
   const conversation = new Conversation(() => {});
   const told = new Map<string, string>();
   const team = teamWith(
-    { confirmPlan },
+    { confirmPlan, step },
     {
       conversation,
       async carryOut({ id }, known) {
@@ -69,6 +72,8 @@ test('coordinator and members learn what the user made of the plan, and answered
     '4',
     'own',
   ]);
+  // So does whoever looks on from another device.
+  expect(plans).toEqual([['1', '3', '4', 'own']]);
   // If the task is stopped, there is no result.
   expect(JSON.stringify(conversation.entries)).toContain('Removed 2');
 });

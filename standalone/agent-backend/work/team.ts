@@ -188,6 +188,8 @@ export class Team {
     const lines = tasks.map(({ id, content }) => ({ id, content }));
     const agreed = await run.confirmPlan(lines, summary_task);
     const changes = listChanges(lines, agreed);
+    // Other devices and the panel beside the chat know only the first plan.
+    if (changes) run.step('to_sub_tasks', { sub_tasks: agreed, summary_task });
     run.step('project_metadata', { project_name: title, project_summary: question, summary_task });
     const isRemoved = (id: string) => !agreed.some((line) => line.id === id);
     /** What a removed task needed, those after it need now. */

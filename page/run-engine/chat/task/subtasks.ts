@@ -69,11 +69,11 @@ export function changeAt<Item extends object>(
   return isSame ? items : items.with(index, changed);
 }
 
+export function hasEnded({ status = '' }: Subtask): boolean {
+  return ['completed', 'failed', 'skipped'].includes(status);
+}
+
 /** Gives the subtasks that a run left open their final status. */
 export function closeSubtasks(subtasks: Subtask[], status: SubtaskStatus): Subtask[] {
-  return subtasks.map((subtask) =>
-    ['completed', 'failed', 'skipped'].includes(subtask.status ?? '')
-      ? subtask
-      : { ...subtask, status },
-  );
+  return subtasks.map((subtask) => (hasEnded(subtask) ? subtask : { ...subtask, status }));
 }

@@ -115,7 +115,13 @@ test('progress follows plans, and lists that an agent has written itself', () =>
     [
       mirrored('new_task_state', { task_id: 'r1', content: 'Report' }),
       list({ id: '0', content: 'Report', status: 'in_progress' }),
-      mirrored('to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Read' }], summary_task: '' }),
+      mirrored('to_sub_tasks', {
+        sub_tasks: [
+          { id: '1', content: 'Read' },
+          { id: '2', content: 'Removed by the user' },
+        ],
+      }),
+      mirrored('to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Read' }] }),
       mirrored('assign_task', {
         ...{ assignee_id: 'a', task_id: '1', content: 'Read slowly' },
         ...{ state: 'running', failure_count: 0 },

@@ -35,16 +35,18 @@ function progressOfRun(run: SessionRun): SessionProgressItem[] {
       const isTodoList = node.legacyStep === 'todo_state' || node.eventType === 'todo_state';
       // Agents also repeat lists that they haven't changed.
       if (isTodoList && !isListBeingWritten) continue;
-      if (isTodoList) {
-        isListBeingWritten = false;
-        const isLeft = new Set(node.tasks.map(({ id }) => TODO_PREFIX + id));
-        for (const key of items.keys()) {
-          if (key.startsWith(TODO_PREFIX) && !isLeft.has(key)) items.delete(key);
-        }
+      if (isTodoList) isListBeingWritten = false;
+      const prefix = isTodoList ? TODO_PREFIX : '';
+      const isLeft = new Set(node.tasks.map(({ id }) => prefix + id));
+      for (const [key, { task }] of items) {
+        const isOfSameKind = key.startsWith(TODO_PREFIX) === isTodoList;
+        // The user may have removed a subtask before the work began.
+        const mayGo = isTodoList || task.status === 'waiting';
+        if (isOfSameKind && mayGo && !isLeft.has(key)) items.delete(key);
       }
       for (const { id, title, status } of node.tasks) {
         const task = { content: title, status: toSubtaskStatus(status) };
-        put(isTodoList ? TODO_PREFIX + id : id, node, task);
+        put(prefix + id, node, task);
       }
     }
     // The session's next task is announced in the same way as a subtask.

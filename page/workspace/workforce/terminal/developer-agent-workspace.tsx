@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { AGENT_ICONS, findAgentType } from '#page/kit/components/agent-catalogue.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import type { TaskAgent } from '#page/run-engine/chat/index.ts';
+import { hasEnded, type TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { agentName } from '../../run-reader/index.ts';
 import { CardGrid } from '../card-grid.tsx';
@@ -14,7 +14,6 @@ export function DeveloperAgentWorkspace({ task, agent }: { task: ShownTask; agen
   const { t } = useTranslation();
   const { type, tasks } = agent;
   const { textColor, bgColorLight } = findAgentType(type) ?? {};
-  const ended = tasks.filter(({ status }) => status && status !== 'running');
   const terminals = tasks.flatMap(({ id, terminal }) =>
     terminal?.length ? { id, content: <AgentOutputTerminal content={terminal} /> } : [],
   );
@@ -33,7 +32,7 @@ export function DeveloperAgentWorkspace({ task, agent }: { task: ShownTask; agen
           {agentName(agent)}
         </h3>
         <span className="text-ds-ink-muted-default text-ds-text-meta tabular-nums">
-          {ended.length}/{tasks.length}
+          {tasks.filter(hasEnded).length}/{tasks.length}
         </span>
       </WorkspaceHeader>
       {only && terminals.length === 1 ? (
