@@ -15,6 +15,8 @@ const told = new WeakMap<Run, string>();
 const MOST_FAILURES = { inSettings: 2, atFirst: 3, later: 8 };
 /** Before the next attempts, unless the service says how long to wait. */
 const WAITS_MS = [1000, 4000, 15_000];
+/** Overloaded services often ask for a second at most, and then need minutes. */
+const MOST_SHORT_WAITS = 5;
 const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
 /** Whatever passes sooner isn't worth a word, and what doesn't pass is explained when the run fails. */
 const NOTICEABLE_MS = 10_000;
@@ -45,8 +47,8 @@ export function retryingModel(given: Model, run: Run, tell: (notice: string) => 
           : say('{reason} Trying again.', { reason });
         const { shortest, longest } = WAIT_LIMITS_MS;
         const usual = WAITS_MS[attempt] ?? longest;
-        // Overloaded services often ask for a second at most, and then need minutes.
-        const wanted = isLimit ? (error.waitMs ?? usual) : Math.max(error.waitMs ?? 0, usual);
+        const isHeard = isLimit || attempt < MOST_SHORT_WAITS;
+        const wanted = isHeard ? (error.waitMs ?? usual) : Math.max(error.waitMs ?? 0, usual);
         const waitMs = Math.min(Math.max(wanted, shortest), longest);
         if ((isLimit || waitMs >= NOTICEABLE_MS) && notice !== told.get(run)) {
           told.set(run, notice);
