@@ -41,7 +41,7 @@ export function setCustomMcpServerEnabled(
     await send(() => (server ? installMcpServer(name, server) : removeMcpServer(name)));
     await send(async () => giveToWorkers(record, server));
     try {
-      await changeRecord(record.id, { status: enabled ? ENABLED : DISABLED });
+      await send(() => changeRecord(record.id, { status: enabled ? ENABLED : DISABLED }));
       return true;
     } catch (error) {
       if (!isNotFound(error)) return false;

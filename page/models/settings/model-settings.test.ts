@@ -198,14 +198,17 @@ test.each([
   expect(stored).toEqual([]);
 });
 
-test('a key is never stored for a user who has signed in meanwhile', async () => {
-  const answer = heldAnswer<typeof VALID>();
-  services.answer('POST /model/validate', () => answer.promise);
-  const saving = save();
-  authStore.setState(({ sessionNumber }) => ({ sessionNumber: sessionNumber + 1 }));
-  answer.give(VALID);
-  await saving;
-  expect(stored).toEqual([]);
+test.each([
+  ['nothing is stored', 'POST /model/validate', []],
+  ['no default is chosen', 'POST /api/v1/provider', [{ prefer: false }]],
+] as const)('%s for a user who has signed in since %s', async (_, request, expected) => {
+  const reply = services.replyTo(request);
+  services.answer(request, (sent) => {
+    authStore.setState(({ sessionNumber }) => ({ sessionNumber: sessionNumber + 1 }));
+    return reply(sent) as object;
+  });
+  await save();
+  expect(stored).toMatchObject(expected);
 });
 
 test('a trial that takes long goes on while the user is elsewhere, unless they cancel it', async () => {
@@ -235,6 +238,15 @@ test('a trial that takes long goes on while the user is elsewhere, unless they c
   // The next user starts afresh.
   authStore.setState(({ sessionNumber }) => ({ sessionNumber: sessionNumber + 1 }));
   expect(openModelSettings()).not.toBe(settings);
+});
+
+test('whoever cancels just when the model answers has nothing saved', async () => {
+  services.answer('POST /model/validate', () => {
+    settings.getState().cancelSaving('openai');
+    return VALID;
+  });
+  expect(await save()).toBe(false);
+  expect([stored, settings.getState().cardStatus]).toEqual([[], 'idle']);
 });
 
 test('LLaMA.cpp is saved once it has loaded its model', async () => {

@@ -48,6 +48,7 @@ export interface ModelSettingsState {
   /** What the user has changed in each entry since it was last saved. */
   drafts: Record<string, Partial<ProviderForm>>;
   fieldErrors: Record<string, FieldErrors>;
+  /** By entry. */
   saving: Record<string, SavingStep | undefined>;
   /** The path was added to Ollama's address once; a user who removes it does so on purpose. */
   ollamaV1Appended: boolean;
@@ -120,8 +121,12 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
       shown: ProviderForm,
       { read, check, validate, toRecord, errorField }: Saving,
     ): Promise<boolean> {
-      const faults = check(shown);
-      if (Object.keys(faults).length > 0) return refuse(entryId, faults);
+      function findFaults(form: ProviderForm): FieldErrors | null {
+        const faults = check(form);
+        return Object.keys(faults).length > 0 ? faults : null;
+      }
+      const faults = findFaults(shown);
+      if (faults) return refuse(entryId, faults);
       const send = beginSaving();
       const choice = beginChoice();
       const draft = get().drafts[entryId];
@@ -135,14 +140,13 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         // Another tab may have saved what the user hasn't changed here.
         const known = findProvider(await send(reloadModelProviders), entryId);
         const form = withChange(read(known), draft);
-        const errors =
-          Object.keys(check(form)).length > 0 ? check(form) : await validate(form, signal);
+        const errors = findFaults(form) ?? (await validate(form, signal));
         signal.throwIfAborted();
         if (errors) return refuse(entryId, errors);
         setStep(entryId, 'storage');
         const stored = await storeProvider(toRecord(form), send);
         forgetDraft(entryId, draft);
-        const isDone = await makeDefault(stored, choice);
+        const isDone = await send(() => makeDefault(stored, choice));
         setConfigCardStatus(isDone ? 'success' : 'error');
         return true;
       } catch (error) {
