@@ -22,7 +22,6 @@ export class SpaceProfile {
   async chooseApprovalMode(name: string): Promise<void> {
     await this.page.getByRole('combobox', { name: 'Approval mode' }).click();
     await this.page.getByRole('option', { name }).click();
-    await this.expectSaved();
   }
 
   private get nameField() {

@@ -62,6 +62,30 @@ for (const [name, mishap] of process.env.QUELIX_ALL_CHOICES ? ALL : ALWAYS) {
   });
 }
 
+/** What is chosen in one tab, and what in another that was opened before. */
+const PAIRS: [keyof typeof CHOICES, keyof typeof CHOICES][] = [
+  ["a session's model", "a session's effort"],
+  ['Auto Memory', 'the use of memory'],
+  ["a Space's name for its profile", "a Space's approval mode there"],
+];
+
+for (const [one, other] of process.env.QUELIX_ALL_CHOICES ? PAIRS : []) {
+  test(`${one} and ${other} can be chosen in two tabs`, async ({ quelix, addresses }) => {
+    const { page } = quelix;
+    await CHOICES[one].open(page, addresses);
+    const tab = await page.context().newPage();
+    await tab.goto(page.url());
+    await CHOICES[one].choose(page);
+    await CHOICES[other].choose(tab);
+    await sleep(2000);
+    for (const shown of [page, tab]) {
+      await shown.reload();
+      await expect(CHOICES[one].chosen(shown)).toBeVisible();
+      await expect(CHOICES[other].chosen(shown)).toBeVisible();
+    }
+  });
+}
+
 async function suffer(context: BrowserContext, { savedAt }: Choice, mishap: Mishap) {
   const { times = Number.POSITIVE_INFINITY } = mishap;
   let count = 0;
@@ -74,13 +98,9 @@ async function suffer(context: BrowserContext, { savedAt }: Choice, mishap: Mish
   });
 }
 
-/** Whether the page still shows the choice once it has given up or got through. */
-async function seemsToHold(page: Page, choice: Choice, mishap: Mishap): Promise<boolean> {
-  if (mishap.isReloaded) {
-    await expect(choice.chosen(page)).toBeVisible();
-    return true;
-  }
-  await sleep(TRYING_MS);
+/** Whether the page shows the choice: until it is reloaded, or once it has given up or got through. */
+async function seemsToHold(page: Page, choice: Choice, { isReloaded }: Mishap): Promise<boolean> {
+  await sleep(isReloaded ? 1000 : TRYING_MS);
   return choice.chosen(page).isVisible();
 }
 
@@ -100,6 +120,7 @@ test('composers show the approval mode that was chosen in the Space settings or 
   const profile = new SpaceProfile(page);
   await profile.open();
   await profile.chooseApprovalMode('Full access');
+  await profile.expectSaved();
   await page.getByRole('button', { name: 'Open workspace' }).click();
   await expectMode('Full access');
   await other.getByRole('button', { name: 'Approval mode' }).click();

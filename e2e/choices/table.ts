@@ -87,6 +87,7 @@ export const CHOICES = {
       const buffer = Buffer.from('---\nname: Tea\ndescription: Makes tea\n---\nBoil water.');
       const file = { name: 'tea.md', mimeType: 'application/octet-stream', buffer };
       await page.locator('input[type=file]').setInputFiles(file);
+      await page.getByRole('switch', { name: 'Enable Tea' }).waitFor();
     },
     choose: (page) => page.getByRole('switch', { name: 'Enable Tea' }).click(),
     chosen: (page) => page.getByRole('switch', { name: 'Enable Tea', checked: false }),
@@ -101,6 +102,17 @@ export const CHOICES = {
   'Help Improve': {
     ...settingsSwitch('', 'Help Improve Quelix', /\/user\/privacy$/),
     open: (page) => new SettingsScreen(page).open(),
+  },
+  'a sub-agent': {
+    savedAt: /\/remote-sub-agent-providers\/\d+$/,
+    async open(page, { cloud }) {
+      await addSubAgent(page, cloud);
+      const screen = new SettingsScreen(page);
+      await screen.open();
+      await screen.openSection('Sub Agents');
+    },
+    choose: (page) => page.getByRole('switch', { name: 'Gemini Agents API' }).click(),
+    chosen: (page) => page.getByRole('switch', { name: 'Gemini Agents API', checked: false }),
   },
   "a Space's approval mode": {
     savedAt: /\/spaces\/[^/]+\/permission-profile$/,
@@ -117,6 +129,13 @@ export const CHOICES = {
     choose: (page) => new SpaceProfile(page).rename('Kitchen'),
     chosen: (page) => page.locator('input[value=Kitchen]'),
   },
+  "a Space's approval mode there": {
+    savedAt: /\/spaces\/[^/]+\/workspace-configuration$/,
+    open: (page) => new SpaceProfile(page).open(),
+    choose: (page) => new SpaceProfile(page).chooseApprovalMode('Full access'),
+    chosen: (page) =>
+      page.getByRole('combobox', { name: 'Approval mode' }).filter({ hasText: 'Full access' }),
+  },
 } satisfies Record<string, Choice>;
 
 async function addModel(page: Page, cloud: string): Promise<void> {
@@ -129,6 +148,18 @@ async function addModel(page: Page, cloud: string): Promise<void> {
     encrypted_config: { model_platform: 'ollama', model_type: 'qwen3' },
   });
   await page.reload();
+}
+
+async function addSubAgent(page: Page, cloud: string): Promise<void> {
+  await ask(page, `${cloud}/api/v1/remote-sub-agent-providers`, {
+    provider_name: 'gemini_agents',
+    enabled: true,
+    api_key: 'secret',
+    endpoint_url: 'https://agents.test',
+    agent_name: 'scout',
+    model_name: '',
+    config: { max_wall_time_seconds: 600, poll_interval_seconds: 5 },
+  });
 }
 
 async function addAutomation(page: Page, cloud: string): Promise<void> {

@@ -2,6 +2,7 @@ import { canonicalJson } from '#api/canonical-json.ts';
 import { noticeLeaving } from '../account/auth-store.ts';
 import { answerInTime } from './answer-in-time.ts';
 import { openOutbox } from './outbox.ts';
+import { isNotFound } from './service-response.ts';
 
 interface ChoiceKind<Value, Result> {
   /** What the service has now; undefined if it is gone. */
@@ -28,6 +29,7 @@ interface Outcome<Result> {
 }
 
 interface Chooser<Result> {
+  save?: () => Promise<Result>;
   tell(outcome: Outcome<Result>): void;
   fail(error: unknown): void;
 }
@@ -41,7 +43,7 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
   const waiting = new Map<string, Chooser<Result>>();
   const outbox = openOutbox<{ choice: Choice<Value> }>(kind, deliver, {
     isUrgent: true,
-    isRefusal: () => false,
+    isRefusal: of.isKept ? isNotFound : undefined,
   });
   const has = (result: Result, value: Value) => isSame(of.valueOf(result), value);
 
@@ -54,7 +56,7 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
     let isTried = true;
     try {
       if (chooser) {
-        const result = await save(id, choice.value);
+        const result = await save(id, choice.value, chooser.save);
         chooser.tell({ result, isLast: isLast() });
       } else {
         isTried = false;
@@ -72,9 +74,9 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
     }
   }
 
-  async function save(id: string, value: Value): Promise<Result> {
+  async function save(id: string, value: Value, own?: () => Promise<Result>): Promise<Result> {
     try {
-      return await answerInTime(of.save(id, value));
+      return await (own ? own() : answerInTime(of.save(id, value)));
     } catch (error) {
       const { status = 500 } = error as { status?: number };
       if (status < 500) throw error;
@@ -90,12 +92,20 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
   }
 
   return {
-    /** Fails if the user's last choice can't be saved. */
-    choose(id: string, value: Value, before: Value): Promise<Outcome<Result>> {
+    /**
+     * Fails if the user's last choice can't be saved. The first time, it can be saved in a way of its own, which
+     * then has its own time limits.
+     */
+    choose(
+      id: string,
+      value: Value,
+      before: Value,
+      save?: () => Promise<Result>,
+    ): Promise<Outcome<Result>> {
       const expected = outbox.find(id)?.choice.expected ?? [before];
       waiting.get(id)?.tell({ isLast: false });
       return new Promise((tell, fail) => {
-        const chooser = { tell, fail };
+        const chooser = { tell, fail, save };
         waiting.set(id, chooser);
         const end = () => {
           // Another tab has sent it.

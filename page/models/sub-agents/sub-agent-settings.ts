@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { mergeChanges } from '#page/foundation/merge-changes.ts';
+import { openChoices } from '#page/foundation/requests/choices.ts';
 import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -40,9 +41,36 @@ export interface SubAgentSettings {
 /** Kept if the user leaves the page while something is under way. */
 let unfinished: { settings: StoreApi<SubAgentSettings>; hasLeft(): boolean } | null = null;
 
+let shown: StoreApi<SubAgentSettings> | null = null;
+
+const ID = 'remote agent';
+
+const switches = openChoices<boolean, RemoteSubAgentForm>('sub-agent switch', {
+  async read() {
+    const stored = await loadRemoteSubAgent();
+    return stored.provider_id === undefined ? undefined : stored;
+  },
+  valueOf: ({ enabled }) => enabled,
+  async save(_id, enabled) {
+    const form = { ...(await loadRemoteSubAgent()), enabled };
+    if (enabled) await validateRemoteSubAgent(form);
+    return storeRemoteSubAgent(form);
+  },
+  onResumed(_id, failure) {
+    if (failure) {
+      toast.error(reasonOf(failure, translate('setting.failed-to-save-configuration')));
+    }
+    // The user may have typed something since.
+    const show = ({ enabled }: RemoteSubAgentForm) =>
+      shown?.setState(({ form }) => ({ form: { ...form, enabled } }));
+    loadRemoteSubAgent().then(show, () => {});
+  },
+});
+
 /** Shows a user who returns how their save goes, or how it went. */
 export function openSubAgentSettings(): StoreApi<SubAgentSettings> {
-  return unfinished && !unfinished.hasLeft() ? unfinished.settings : createSubAgentSettings();
+  shown = unfinished && !unfinished.hasLeft() ? unfinished.settings : createSubAgentSettings();
+  return shown;
 }
 
 /** The form of the remote agent, and what can be done with it. */
@@ -99,7 +127,8 @@ function createSubAgentSettings(): StoreApi<SubAgentSettings> {
         set({ loading: 'busy' });
         try {
           known = await loadRemoteSubAgent();
-          set({ form: known, loading: 'done' });
+          const enabled = switches.find(ID) ?? known.enabled;
+          set({ form: { ...known, enabled }, loading: 'done' });
         } catch (failure) {
           console.error('Error fetching remote sub agent providers:', failure);
           set({ loading: 'failed' });
@@ -121,8 +150,13 @@ function createSubAgentSettings(): StoreApi<SubAgentSettings> {
         if (fault) return showError(fault);
         set({ form: changed, error: undefined });
         if (!enabled && changed.provider_id === undefined) return;
-        const isSaved = await save(changed, enabled);
-        if (!isSaved) set(({ form }) => ({ form: { ...form, enabled: !enabled } }));
+        const saveForm = async () => {
+          if (await save(changed, enabled)) return changed;
+          throw new Error('The user knows why');
+        };
+        await switches
+          .choose(ID, enabled, !enabled, saveForm)
+          .catch(() => set(({ form }) => ({ form: { ...form, enabled: !enabled } })));
       },
 
       async reset() {
