@@ -101,6 +101,7 @@ async function suffer(context: BrowserContext, { savedAt }: Choice, mishap: Mish
 /** Whether the page shows the choice: until it is reloaded, or once it has given up or got through. */
 async function seemsToHold(page: Page, choice: Choice, { isReloaded }: Mishap): Promise<boolean> {
   await sleep(isReloaded ? 1000 : TRYING_MS);
+  if (await choice.unsaved?.(page).isVisible()) return false;
   return choice.chosen(page).isVisible();
 }
 

@@ -15,6 +15,8 @@ export interface Choice {
   choose(page: Page): Promise<void>;
   /** Is there if it counts. */
   chosen(page: Page): Locator;
+  /** Says that it doesn't count yet, where the page leaves it to the user to save it again. */
+  unsaved?(page: Page): Locator;
 }
 
 const settingsSwitch = (
@@ -38,6 +40,8 @@ async function beginSession(page: Page): Promise<void> {
   await session.begin();
   await session.runCommand('date');
 }
+
+const unsavedProfile = (page: Page) => page.getByText('Needs attention').first();
 
 const openAutomations = (page: Page) => page.getByRole('button', { name: /^Automations/ }).click();
 
@@ -128,6 +132,7 @@ export const CHOICES = {
     open: (page) => new SpaceProfile(page).open(),
     choose: (page) => new SpaceProfile(page).rename('Kitchen'),
     chosen: (page) => page.locator('input[value=Kitchen]'),
+    unsaved: unsavedProfile,
   },
   "a Space's approval mode there": {
     savedAt: /\/spaces\/[^/]+\/workspace-configuration$/,
@@ -135,6 +140,7 @@ export const CHOICES = {
     choose: (page) => new SpaceProfile(page).chooseApprovalMode('Full access'),
     chosen: (page) =>
       page.getByRole('combobox', { name: 'Approval mode' }).filter({ hasText: 'Full access' }),
+    unsaved: unsavedProfile,
   },
 } satisfies Record<string, Choice>;
 
