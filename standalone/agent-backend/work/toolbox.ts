@@ -171,6 +171,7 @@ export class Toolbox {
         fileTools({
           folder,
           readable,
+          results: longTexts.folder,
           madeFiles: this.madeFiles,
           readDocument: place.readDocument,
         }),

@@ -53,9 +53,10 @@ export const TOOLS = {
   },
   read_file: {
     description:
-      'Read a file: text with line numbers, documents (PDF, Word, Excel, PowerPoint) as their text, pictures as pictures. Long files come in pieces: go on with offset, and in a very long line with column.',
+      'Read a file: text with line numbers, documents (PDF, Word, Excel, PowerPoint) as their text, pictures and scanned pages as pictures. Long files come in pieces: go on with offset, and in a very long line with column.',
     input: z.object({
       path: z.string().min(1),
+      page: z.int().positive().optional().describe('Only this page of a PDF, from 1'),
       offset: z.int().positive().optional().describe('The first line, from 1'),
       column: z.int().positive().optional().describe('The first character of that line, from 1'),
       limit: z.int().positive().optional().describe('How many lines'),

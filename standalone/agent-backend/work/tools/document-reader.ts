@@ -1,13 +1,15 @@
 import { extname } from 'node:path';
 import { readInWorker } from '#documents/in-worker.ts';
 import { Turns } from '../../turns.ts';
+import type { DocumentContent } from './documents.ts';
 
-/** Returns the text of an office document or a PDF, or null for any other file. */
+/** See `readDocument`, which does it. */
 export type ReadDocument = (
   path: string,
   content: Buffer,
+  page: number | undefined,
   signal: AbortSignal,
-) => Promise<string | null>;
+) => Promise<DocumentContent | null>;
 
 const DOCUMENTS = ['.pdf', '.docx', '.pptx', '.xlsx'];
 /** Each may take a lot of memory. */
@@ -16,12 +18,12 @@ const MOST_AT_ONCE = 2;
 /** Reads documents in workers that run the bundle of `document-worker.ts`. */
 export function createDocumentReader(script: URL): ReadDocument {
   const turns = new Turns(MOST_AT_ONCE);
-  return async (path, content, signal) => {
+  return async (path, content, page, signal) => {
     if (!DOCUMENTS.includes(extname(path).toLowerCase())) return null;
     return turns.run('document', async () => {
       signal.throwIfAborted();
       try {
-        return await readInWorker<string>(script, { path, content }, signal);
+        return await readInWorker<DocumentContent>(script, { path, content, page }, signal);
       } catch (error) {
         signal.throwIfAborted();
         throw isLimit(error)

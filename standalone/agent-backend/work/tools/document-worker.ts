@@ -6,11 +6,15 @@ const LONGEST_TEXT = 20_000_000;
 
 /** Runs in a worker, because a document may take long or use up the memory. */
 async function main(port: MessagePort): Promise<void> {
-  const { path, content } = workerData as { path: string; content: Uint8Array };
+  const { path, content, page } = workerData as {
+    path: string;
+    content: Uint8Array;
+    page?: number;
+  };
   const { buffer, byteOffset, byteLength } = content;
-  const text = await readDocument(path, Buffer.from(buffer, byteOffset, byteLength));
-  if (text && text.length > LONGEST_TEXT) throw new RangeError('The text is too long');
-  port.postMessage(text);
+  const read = await readDocument(path, Buffer.from(buffer, byteOffset, byteLength), page);
+  if (read && read.text.length > LONGEST_TEXT) throw new RangeError('The text is too long');
+  port.postMessage(read);
 }
 
 if (parentPort) await main(parentPort);

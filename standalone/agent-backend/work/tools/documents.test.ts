@@ -1,4 +1,6 @@
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
+import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { readDocument } from './documents.ts';
 
 const stream = (fields: string, content: string) =>
@@ -25,9 +27,100 @@ function pdf(pages: string[]): Buffer {
   return Buffer.from(`%PDF-1.4\n${numbered.join('\n')}\ntrailer << /Root 1 0 R >>`);
 }
 
-test('scanned pages of a PDF are told from blank ones', async () => {
-  const bytes = pdf(['BT /F 9 Tf (Tea) Tj ET', 'q 99 0 0 99 0 0 cm /P Do Q', '']);
-  expect(await readDocument('letter.pdf', bytes)).toBe(
-    '--- Page 1\nTea\n--- Page 2\n(This page is a picture without text.)\n--- Page 3\n',
+const textOf = async (name: string, bytes: Buffer) => (await readDocument(name, bytes))?.text;
+
+test('scanned pages of a PDF are named, and shown when they are asked for', async () => {
+  const bytes = pdf(['BT /F 9 Tf (Tea) Tj ET', 'q 0 99 -99 0 99 0 cm /P Do Q', '']);
+  expect(await readDocument('letter.pdf', bytes)).toEqual({
+    text: '--- Page 1\nTea\n--- Page 2\n(A picture without text. read_file shows it with page 2.)\n--- Page 3\n',
+  });
+  const scan = await readDocument('letter.pdf', bytes, 2);
+  const { data, info } = await sharp(scan?.picture).raw().toBuffer({ resolveWithObject: true });
+  const at = (x: number, y: number) =>
+    data[(Math.floor(y * info.height) * info.width + Math.floor(x * info.width)) * info.channels];
+  // It stands on its side there.
+  const corners = [at(0.1, 0.1), at(0.9, 0.1), at(0.1, 0.9), at(0.9, 0.9)];
+  expect(corners.map((grey = 0) => String.fromCharCode(grey))).toEqual(['b', 'd', 'a', 'c']);
+  expect((await readDocument('letter.pdf', bytes, 1))?.picture).toBeUndefined();
+  await expect(readDocument('letter.pdf', bytes, 4)).rejects.toThrow('only 3 pages');
+});
+
+/** Draws texts at these places, as the program of a document does. */
+const draw = (...texts: (readonly [x: number, y: number, text: string])[]) =>
+  texts.map(([x, y, text]) => `BT /F 2 Tf ${x} ${y} Td (${text}) Tj ET`).join('\n');
+
+test('the rows of a table in a PDF stay together, and its empty cells stay empty', async () => {
+  const rows = draw(
+    [5, 90, 'Account 123 of Ann, all that came and went'],
+    ...([
+      [5, 80, 'Day'],
+      [15, 80, 'For'],
+      [50, 80, 'Debit'],
+      [70, 80, 'Credit'],
+    ] as const),
+    ...([
+      [5, 76, '1 May'],
+      [15, 76, 'Rent from'],
+      [15, 73, 'Ben'],
+      [71, 76, '800'],
+    ] as const),
+    ...([
+      [5, 70, '2 May'],
+      [15, 70, 'Rent, returned'],
+      [51, 70, '800'],
+    ] as const),
+    [5, 60, 'Please check all of this within six weeks from now.'],
+  );
+  expect(await textOf('account.pdf', pdf([rows]))).toBe(
+    [
+      '--- Page 1',
+      'Account 123 of Ann, all that came and went',
+      'Day\tFor\tDebit\tCredit',
+      '1 May\tRent from\t\t800',
+      '\tBen',
+      '2 May\tRent, returned\t800',
+      'Please check all of this within six weeks from now.\n',
+    ].join('\n'),
+  );
+});
+
+test('a text in two columns is read one column after the other', async () => {
+  const column = (x: number, words: string[]) =>
+    draw(...words.map((word, line): [number, number, string] => [x, 90 - line * 3, word]));
+  const letter = [
+    column(5, ['Dear Ann, I write to', 'you because the tea', 'is gone. Please buy']),
+    column(50, ['some more of it, but', 'not the green one, as', 'nobody here likes it.']),
+  ];
+  expect(await textOf('letter.pdf', pdf([letter.join('\n')]))).toMatch(
+    /to\nyou because the tea\nis gone. Please buy\nsome more of it, but\nnot the green one/,
+  );
+});
+
+test('a Word document says what stands in empty cells, headers and footers', async () => {
+  const p = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const row = (...cells: string[]) =>
+    `<w:tr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`;
+  const wide = '<w:tcPr><w:gridSpan w:val="2"/></w:tcPr>';
+  const document = `<w:document ${RELATIONS}><w:body>
+    ${p('Who has paid?')}
+    <w:tbl>${row(p('Name'), p('May'), p('June'))}${row(p('Ada') + p('Tea'), p('40,00'), p(''))}
+      ${row(p('Ben'), p(''), p('40,00'))}${row(wide + p('Both'), p('80,00'))}</w:tbl>
+    <w:p><w:del><w:r><w:delText>Old</w:delText></w:r></w:del><w:r><w:t>Thanks</w:t><w:tab/><w:t>Ann</w:t></w:r></w:p>
+    <w:sectPr><w:headerReference w:type="default" r:id="h"/><w:headerReference w:type="first" r:id="f"/>
+      <w:footerReference w:type="default" r:id="a"/></w:sectPr></w:body></w:document>`;
+  const bytes = await pack({
+    '_rels/.rels': '<Relationships/>',
+    'word/document.xml': document,
+    'word/_rels/document.xml.rels': relations({ h: 'h.xml', f: 'f.xml', a: 'a.xml' }),
+    'word/h.xml': `<w:hdr>${p('Tea Club')}</w:hdr>`,
+    'word/f.xml': `<w:hdr>${p('No page shows this')}</w:hdr>`,
+    'word/a.xml': `<w:ftr>${p('Account 123')}</w:ftr>`,
+  });
+  expect(await textOf('list.docx', bytes)).toBe(
+    [
+      '--- Header\nTea Club\n--- Text\nWho has paid?\n',
+      'Name\tMay\tJune\nAda Tea\t40,00\t\nBen\t\t40,00\nBoth\t\t80,00\n',
+      'Thanks\tAnn\n--- Footer\nAccount 123',
+    ].join('\n'),
   );
 });

@@ -2,48 +2,66 @@ import { extname } from 'node:path';
 import { openArchive } from '#documents/archive.ts';
 import { readSheets } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
+import { readPdf, readPdfPage } from './pdf-pages.ts';
+import { readWordText } from './word-text.ts';
 
-/** Returns the text of an office document or a PDF, or null for any other file. */
-export async function readDocument(path: string, bytes: Buffer): Promise<string | null> {
+/** What a document says, or one of its pages. */
+export interface DocumentContent {
+  text: string;
+  /** A JPEG of the page, if it is a scan. */
+  picture?: Uint8Array;
+}
+
+/**
+ * Reads an office document or a PDF, of which it can be a single page. Returns null for any other file.
+ */
+export async function readDocument(
+  path: string,
+  bytes: Buffer,
+  page?: number,
+): Promise<DocumentContent | null> {
   switch (extname(path).toLowerCase()) {
     case '.pdf':
-      return (await readPages(bytes))
-        .map((text, index) => `--- Page ${index + 1}\n${text}`)
-        .join('\n');
-    case '.docx': {
-      await (await openArchive(bytes)).verify();
-      const { extractRawText } = await import('mammoth');
-      return (await extractRawText({ buffer: bytes })).value.replace(/\n{3,}/g, '\n\n');
-    }
+      return page === undefined ? readPages(bytes) : readPage(bytes, page);
+    case '.docx':
+      return { text: await readWordText(await openArchive(bytes)) };
     case '.pptx': {
       const slides = await readSlides(await openArchive(bytes));
-      return slides
-        .map((parts, index) => [`--- Slide ${index + 1}`, ...parts.flatMap(linesOf)].join('\n'))
-        .join('\n');
+      return {
+        text: slides
+          .map((parts, index) => [`--- Slide ${index + 1}`, ...parts.flatMap(linesOf)].join('\n'))
+          .join('\n'),
+      };
     }
     case '.xlsx': {
       const sheets = await readSheets(await openArchive(bytes));
-      return sheets
-        .map(({ name, rows }) => [`--- Sheet ${name}`, ...rows.map(withTabs)].join('\n'))
-        .join('\n');
+      return {
+        text: sheets
+          .map(({ name, rows }) => [`--- Sheet ${name}`, ...rows.map(withTabs)].join('\n'))
+          .join('\n'),
+      };
     }
     default:
       return null;
   }
 }
 
-async function readPages(bytes: Buffer): Promise<string[]> {
-  const { extractText, getDocumentProxy } = await import('unpdf');
-  // Without decoding any pictures, which would take minutes for a long scan.
-  const how = { maxImageSize: 1, verbosity: 0 };
-  const document = await getDocumentProxy(new Uint8Array(bytes), how);
-  const { text: pages } = await extractText(document, { mergePages: false });
-  for (const [index, text] of pages.entries()) {
-    if (text.trim()) continue;
-    const { fnArray: drawn } = await (await document.getPage(index + 1)).getOperatorList();
-    if (drawn.length > 0) pages[index] = '(This page is a picture without text.)';
-  }
-  return pages;
+async function readPages(bytes: Buffer): Promise<DocumentContent> {
+  const pages = await readPdf(bytes);
+  // Whoever opens a scanned letter wants to see it.
+  if (pages.length === 1 && pages[0] === null) return readPage(bytes, 1);
+  const texts = pages.map(
+    (text, index) => text ?? `(A picture without text. read_file shows it with page ${index + 1}.)`,
+  );
+  return { text: texts.map((text, index) => `--- Page ${index + 1}\n${text}`).join('\n') };
+}
+
+async function readPage(bytes: Buffer, number: number): Promise<DocumentContent> {
+  const { text, picture } = await readPdfPage(bytes, number);
+  const lines = [`--- Page ${number}`, text.trimEnd()].filter(Boolean);
+  if (picture) return { text: [...lines, '(Its picture follows.)'].join('\n'), picture };
+  if (!text.trim()) lines.push("(Nothing on it can be read. If it isn't blank, use a command.)");
+  return { text: lines.join('\n') };
 }
 
 function linesOf(part: SlidePart): string[] {

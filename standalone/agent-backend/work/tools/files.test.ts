@@ -28,7 +28,10 @@ beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), 'quelix-files-')));
   folder = join(root, 'work');
   await mkdir(folder);
-  tools = fileTools({ folder, readable: [join(root, 'attached.txt')], readDocument });
+  tools = fileTools({
+    ...{ folder, readable: [join(root, 'attached.txt')] },
+    ...{ results: join(root, 'results'), readDocument },
+  });
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -69,7 +72,9 @@ test('a change is shown readably, and is only made to what the agent knows', asy
 });
 
 test('agents that change one file at the same time lose nothing', async () => {
-  const agents = Array.from({ length: 8 }, () => fileTools({ folder, readable: [], readDocument }));
+  const agents = Array.from({ length: 8 }, () =>
+    fileTools({ folder, readable: [], results: root, readDocument }),
+  );
   const names = agents.map((_, index) => `line ${index};`);
   await put('list.txt', names.join('\n'));
   await Promise.all(

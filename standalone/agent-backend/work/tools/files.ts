@@ -1,9 +1,11 @@
+import { createHash } from 'node:crypto';
 import { createReadStream, existsSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
 import { findUtf16, recognizeText } from '#api/decode-text.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
@@ -22,6 +24,8 @@ const CHARACTERS_AT_ONCE = 60_000;
 /** The line that says where to go on. */
 const LONGEST_HINT = 200;
 const LARGEST_TEXT = 20 * 1024 * 1024;
+/** Scans are large, but only the page that is asked for is decoded. */
+const LARGEST_DOCUMENT = 100 * 1024 * 1024;
 /** Whoever reads on until they find it carries all of it through the task. */
 const SEARCH_ADVICE = ', or find what you need with search_files';
 /** No program could open these if they held plain text. */
@@ -34,6 +38,8 @@ interface Places {
   folder: string;
   /** More files and folders that may be read without asking, such as attachments. */
   readable: string[];
+  /** For pictures of pages. */
+  results: string;
   /** Shared by all agents of the run. */
   madeFiles?: MadeFiles;
   readDocument: ReadDocument;
@@ -130,6 +136,14 @@ export function fileTools(places: Places): Record<string, Tool> {
     });
   }
 
+  /** The same picture has the same path, so that repeated results look alike. */
+  async function keepPicture(bytes: Uint8Array): Promise<string> {
+    const hash = createHash('sha256').update(bytes).digest('hex').slice(0, 16);
+    const path = join(places.results, `${hash}.jpg`);
+    await writeWholeFile(path, bytes);
+    return path;
+  }
+
   return {
     list_files: createTool('list_files', {
       label: ({ path }) => label('list files', nameOf(path)),
@@ -151,25 +165,31 @@ export function fileTools(places: Places): Record<string, Tool> {
     read_file: createTool('read_file', {
       label: ({ path }) => label('read file', nameOf(path)),
       approval: ({ path }) => approvalToRead(path),
-      async use({ path: given, ...part }, { longest = Number.POSITIVE_INFINITY, signal }) {
+      async use({ path: given, page, ...part }, { longest = Number.POSITIVE_INFINITY, signal }) {
         const path = find(given);
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
-        const isLarge = stats.size > LARGEST_TEXT;
-        if (isLarge && NO_TEXTS.test(path)) throw new Error('Too large. Use a command.');
+        const isDocument = NO_TEXTS.test(path);
+        if (isDocument && stats.size > LARGEST_DOCUMENT) {
+          throw new Error('Too large. Use a command.');
+        }
+        const isLarge = !isDocument && stats.size > LARGEST_TEXT;
         const { bytes, ...place } = isLarge
           ? await readPart(path, part, signal)
           : { bytes: await readFile(path) };
-        const document = await places.readDocument(path, bytes, signal);
-        const decoded = document === null ? decode(bytes) : { text: document, encoding: 'utf-8' };
+        const document = await places.readDocument(path, bytes, page, signal);
+        const decoded = document ? { text: document.text, encoding: 'utf-8' } : decode(bytes);
         if (!decoded) throw new Error(`${show(path)} is no text. Use a command to look at it.`);
         const { text, encoding } = decoded;
         if (document === null && !isLarge) seen.set(path, text);
         const advice = document === null ? SEARCH_ADVICE : '';
         const most = Math.min(CHARACTERS_AT_ONCE, longest - LONGEST_HINT);
         const lines = numbered(text, part, { advice, most, ...place });
+        if (document?.picture) {
+          return { text: lines, picture: await keepPicture(document.picture) };
+        }
         // Scripts that the agent writes for the file have to know it.
         return encoding === 'utf-8' ? lines : `The file's encoding is ${encoding}.\n${lines}`;
       },

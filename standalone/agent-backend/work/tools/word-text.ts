@@ -1,0 +1,157 @@
+import type { Archive } from '#documents/archive.ts';
+import { childrenOf, findInside, relationOf, type XmlElement } from '#documents/xml.ts';
+
+/** Deleted text, the instructions of fields, looks, and phonetic guides. */
+const NO_TEXT = new Set([
+  'del',
+  'moveFrom',
+  'instrText',
+  'pPr',
+  'rPr',
+  'tblPr',
+  'trPr',
+  'tcPr',
+  'rt',
+]);
+const SIGNS = new Map([
+  ['tab', '\t'],
+  ['ptab', '\t'],
+  ['br', '\n'],
+  ['cr', '\n'],
+  ['noBreakHyphen', '-'],
+]);
+
+/** Returns the text of a Word document, with one line for each row of a table. */
+export async function readWordText(archive: Archive): Promise<string> {
+  const name = await findDocument(archive);
+  const { root } = await archive.readXml(name);
+  const body = textOf(findInside(root, 'body'));
+  const [headers, footers] = await Promise.all(
+    ['header', 'footer'].map((kind) => readEdges(archive, name, root, kind)),
+  );
+  return [
+    ...(headers ?? []).map((text) => `--- Header\n${text}`),
+    headers?.length || footers?.length ? `--- Text\n${body}` : body,
+    ...(footers ?? []).map((text) => `--- Footer\n${text}`),
+  ].join('\n');
+}
+
+async function findDocument(archive: Archive): Promise<string> {
+  const { root } = await archive.readXml('_rels/.rels');
+  const relation = childrenOf(root, 'Relationship').find(({ attributes: { Type = '' } }) =>
+    Type.endsWith('/officeDocument'),
+  );
+  return relation?.attributes.Target?.replace(/^\//, '') ?? 'word/document.xml';
+}
+
+/** Returns the different headers or footers that the pages show. */
+async function readEdges(
+  archive: Archive,
+  name: string,
+  document: XmlElement,
+  kind: string,
+): Promise<string[]> {
+  const relations = await archive.relations(name);
+  const sections = allInside(document, 'sectPr');
+  const settings = archive.has('word/settings.xml')
+    ? (await archive.readXml('word/settings.xml')).root
+    : undefined;
+  const isShown = ({ attributes }: XmlElement) => {
+    const type = Object.entries(attributes).find(([key]) => /(^|:)type$/.test(key))?.[1];
+    if (type === 'first') return sections.some((section) => isOn(findInside(section, 'titlePg')));
+    return type !== 'even' || isOn(findInside(settings, 'evenAndOddHeaders'));
+  };
+  const parts = sections
+    .flatMap((section) => childrenOf(section, `${kind}Reference`))
+    .filter(isShown)
+    .map((reference) => relations.get(relationOf(reference)) ?? '')
+    .filter(archive.has);
+  const texts = await Promise.all(
+    [...new Set(parts)].map(async (part) => textOf((await archive.readXml(part)).root)),
+  );
+  return [...new Set(texts)].filter(Boolean);
+}
+
+function isOn(setting: XmlElement | undefined): boolean {
+  const value = Object.values(setting?.attributes ?? {})[0];
+  return setting !== undefined && !['0', 'false', 'off'].includes(value ?? '');
+}
+
+function allInside(element: XmlElement, name: string): XmlElement[] {
+  return element.children.flatMap((child) =>
+    child.name === name ? child : allInside(child, name),
+  );
+}
+
+function textOf(element: XmlElement | undefined): string {
+  return readBlocks(element)
+    .join('')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}
+
+/** Returns paragraphs and tables, each with the line breaks at its end. */
+function readBlocks(element: XmlElement | undefined): string[] {
+  return visible(element).flatMap((child) => {
+    if (child.name === 'p') return `${readParagraph(child)}\n\n`;
+    if (child.name === 'tbl') return `${readTable(child)}\n\n`;
+    return readBlocks(child);
+  });
+}
+
+/** Text boxes are in a paragraph, and have some of their own. */
+function readParagraph(element: XmlElement): string {
+  return visible(element)
+    .map((child) => {
+      if (child.name === 't') return child.text;
+      if (child.name === 'txbxContent') return `\n${readBlocks(child).join('')}`;
+      return SIGNS.get(child.name) ?? readParagraph(child);
+    })
+    .join('');
+}
+
+/** Newer parts of a document have a second version for older programs. */
+function visible(element: XmlElement | undefined): XmlElement[] {
+  const children = element?.children.filter(({ name }) => !NO_TEXT.has(name)) ?? [];
+  return element?.name === 'AlternateContent' ? children.slice(0, 1) : children;
+}
+
+function readTable(table: XmlElement): string {
+  const rows = rowsOf(table).map(readRow);
+  const [only] = rows;
+  // Whoever sets text side by side, as in a letter's head, has only one row.
+  if (only && rows.length === 1)
+    return only
+      .map((cell) => cell.trim())
+      .filter(Boolean)
+      .join('\n');
+  return rows.map((cells) => cells.map(asOneLine).join('\t')).join('\n');
+}
+
+const asOneLine = (cell: string) => cell.replace(/\s+/g, ' ').trim();
+
+/** Rows and cells may be in elements that only mark them. */
+function rowsOf(element: XmlElement, name = 'tr'): XmlElement[] {
+  return visible(element).flatMap((child) => {
+    if (child.name === name) return findInside(propertiesOf(child), 'del') ? [] : child;
+    return ['tbl', 'p'].includes(child.name) ? [] : rowsOf(child, name);
+  });
+}
+
+const propertiesOf = (element: XmlElement) =>
+  element.children.find(({ name }) => name === 'trPr' || name === 'tcPr');
+
+/** Returns a text for each column, also for those that a wide cell covers. */
+function readRow(row: XmlElement): string[] {
+  const count = (element: XmlElement, name: string) =>
+    Number(Object.values(findInside(propertiesOf(element), name)?.attributes ?? {})[0] ?? 0);
+  const empty = (length: number) =>
+    Array.from({ length: Math.min(Math.max(length, 0), 63) }, () => '');
+  return [
+    ...empty(count(row, 'gridBefore')),
+    ...rowsOf(row, 'tc').flatMap((cell) => [
+      readBlocks(cell).join(''),
+      ...empty(count(cell, 'gridSpan') - 1),
+    ]),
+  ];
+}
