@@ -158,7 +158,7 @@ export class Toolbox {
     const { search_config, remote_sub_agent_config } = run.request;
     const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
-    const readable = [...attached, longTexts.folder, ...skillFolders, ...profile.readable];
+    const readable = [longTexts.folder, ...skillFolders, ...profile.readable];
     return {
       ...(kits.includes('Terminal Toolkit') &&
         commandTools({
@@ -170,6 +170,7 @@ export class Toolbox {
       ...words.to(
         fileTools({
           folder,
+          attached,
           readable,
           results: longTexts.folder,
           madeFiles: this.madeFiles,

@@ -29,7 +29,7 @@ beforeEach(async () => {
   folder = join(root, 'work');
   await mkdir(folder);
   tools = fileTools({
-    ...{ folder, readable: [join(root, 'attached.txt')] },
+    ...{ folder, attached: [join(root, 'attached.txt')], readable: [] },
     ...{ results: join(root, 'results'), readDocument },
   });
 });
@@ -51,6 +51,15 @@ test('the user reads which file is meant, and not where the folder is', () => {
     expect(shown(name, join(root, 'other.txt'))).toBe(join(root, 'other.txt'));
   }
   expect(shown('list_files')).toBe('.');
+});
+
+test('what the user sent can be read by its name, unless the folder has such a file', async () => {
+  await writeFile(join(root, 'attached.txt'), 'green tea');
+  expect(await approval('read_file', { path: 'attached.txt' })).toBeNull();
+  expect(await use('read_file', { path: 'attached.txt' })).toBe('1\tgreen tea');
+  expect(await use('search_files', { pattern: 'tea', path: 'attached.txt' })).toMatch('green tea');
+  await put('attached.txt', 'black tea');
+  expect(await use('read_file', { path: 'attached.txt' })).toBe('1\tblack tea');
 });
 
 test('a change is shown readably, and is only made to what the agent knows', async () => {

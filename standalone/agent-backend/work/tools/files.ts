@@ -36,7 +36,9 @@ const turns = new Turns();
 interface Places {
   /** Where the agent works. Paths are relative to it. */
   folder: string;
-  /** More files and folders that may be read without asking, such as attachments. */
+  /** Files that the user has sent, who knows them by their names. */
+  attached?: string[];
+  /** More files and folders that may be read without asking. */
   readable: string[];
   /** For pictures of pages. */
   results: string;
@@ -47,18 +49,27 @@ interface Places {
 
 export function fileTools(places: Places): Record<string, Tool> {
   const { folder, madeFiles = new MadeFiles() } = places;
+  const attached = [...new Set(places.attached)];
   /** The text of each file when the agent last read or wrote it. */
   const seen = new Map<string, string>();
   const find = (path = '.') =>
     spelledAsThere(resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir())));
+  /** Attached files can also be read by their name, unless the folder has such a file. */
+  function findToRead(given?: string): string {
+    const path = find(given);
+    if (!given || given !== basename(given) || existsSync(path)) return path;
+    const named = attached.filter((file) => basename(file).normalize() === given.normalize());
+    if (named.length < 2) return named[0] ?? path;
+    throw new Error(`Several attached files have this name:\n${named.join('\n')}`);
+  }
   const show = (path: string) =>
     isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') || '.' : path;
   const nameOf = (path: string | undefined) => show(find(path));
   const label = (method: string, input: string): Label => ({ kit: 'File Toolkit', method, input });
 
   async function approvalToRead(given: string | undefined): Promise<Approval | null> {
-    const path = await realPlace(find(given));
-    const roots = await Promise.all([folder, ...places.readable].map(realPlace));
+    const path = await realPlace(findToRead(given));
+    const roots = await Promise.all([folder, ...attached, ...places.readable].map(realPlace));
     if (roots.some((root) => isInside(root, path))) return null;
     const isFolder = (await stat(path).catch(() => null))?.isDirectory();
     return {
@@ -166,7 +177,7 @@ export function fileTools(places: Places): Record<string, Tool> {
       label: ({ path }) => label('read file', nameOf(path)),
       approval: ({ path }) => approvalToRead(path),
       async use({ path: given, page, ...part }, { longest = Number.POSITIVE_INFINITY, signal }) {
-        const path = find(given);
+        const path = findToRead(given);
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
@@ -199,7 +210,7 @@ export function fileTools(places: Places): Record<string, Tool> {
       label: ({ pattern }) => label('search files', pattern),
       approval: ({ path }) => approvalToRead(path),
       async use({ pattern, path: given, glob }, { signal }) {
-        const path = find(given);
+        const path = findToRead(given);
         // A long path would stand before every line.
         const name = (file: string) =>
           file === path && !isInside(folder, file) ? basename(file) : show(file);
