@@ -62,6 +62,19 @@ test('what the user sent can be read by its name, unless the folder has such a f
   expect(await use('read_file', { path: 'attached.txt' })).toBe('1\tblack tea');
 });
 
+test('the agent learns which letters are damaged, and which documents a search leaves out', async () => {
+  const line = (encoding: BufferEncoding) => Buffer.from('München\n', encoding);
+  await put('guests.csv', Buffer.concat([line('utf8'), line('latin1')]));
+  await put('guests.docx', 'no text');
+  expect(await use('read_file', { path: 'guests.csv' })).toMatch(
+    /^Damaged letters are shown as \uFFFD.*line 2\.\n1\tMünchen\n2\tM\uFFFDnchen$/,
+  );
+  expect(await use('search_files', { pattern: 'Ann' })).toMatch(
+    /^Nothing found\.\n.*guests\.docx$/,
+  );
+  expect(await use('search_files', { pattern: 'Ann', glob: '*.csv' })).toBe('Nothing found.');
+});
+
 test('a change is shown readably, and is only made to what the agent knows', async () => {
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
   const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };

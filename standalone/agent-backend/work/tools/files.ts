@@ -28,8 +28,13 @@ const LARGEST_TEXT = 20 * 1024 * 1024;
 const LARGEST_DOCUMENT = 100 * 1024 * 1024;
 /** Whoever reads on until they find it carries all of it through the task. */
 const SEARCH_ADVICE = ', or find what you need with search_files';
+const DOCUMENTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub)$/i;
+const MOST_DOCUMENTS = 10;
 /** No program could open these if they held plain text. */
 const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
+
+/** Stands for bytes that mean nothing in the text's encoding. */
+const DAMAGED = '\uFFFD';
 
 const turns = new Turns();
 
@@ -202,7 +207,9 @@ export function fileTools(places: Places): Record<string, Tool> {
           return { text: lines, picture: await keepPicture(document.picture) };
         }
         // Scripts that the agent writes for the file have to know it.
-        return encoding === 'utf-8' ? lines : `The file's encoding is ${encoding}.\n${lines}`;
+        const about = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;
+        const damage = describeDamage(text, place);
+        return about + damage + lines;
       },
     }),
 
@@ -214,8 +221,14 @@ export function fileTools(places: Places): Record<string, Tool> {
         // A long path would stand before every line.
         const name = (file: string) =>
           file === path && !isInside(folder, file) ? basename(file) : show(file);
-        const found = await findText(pattern, { path, glob, signal }, name);
-        return describeFound(found) || 'Nothing found.';
+        const [found, { lines: files }] = await Promise.all([
+          findText(pattern, { path, glob, signal }, name),
+          findFiles({ path, glob, signal }),
+        ]);
+        const documents = files.filter((file) => DOCUMENTS.test(file)).map(name);
+        return [describeFound(found) || 'Nothing found.', ...describeUnsearched(documents)].join(
+          '\n',
+        );
       },
     }),
 
@@ -338,6 +351,14 @@ function decode(bytes: Buffer): { text: string; encoding: string } | null {
   return found.text.includes('\0') ? null : found;
 }
 
+/** A text may have parts in different encodings. Returns nothing if all of it can be read. */
+function describeDamage(text: string, { before = 0 }: { before?: number }): string {
+  const place = text.indexOf(DAMAGED);
+  if (place < 0) return '';
+  const line = before + text.slice(0, place).split('\n').length;
+  return `Damaged letters are shown as ${DAMAGED}. The first is in line ${line}.\n`;
+}
+
 /** Says how much it leaves out, so that the user knows that there is more to approve. */
 function cutLines(lines: string[]): string {
   const rest = lines.length - MOST_ASKED_LINES;
@@ -422,6 +443,14 @@ function numbered(
 
 function countLines(count: number): string {
   return count === 1 ? '1 line' : `${count} lines`;
+}
+
+function describeUnsearched(documents: string[]): string[] {
+  if (documents.length === 0) return [];
+  const rest = documents.length - MOST_DOCUMENTS;
+  const names = documents.slice(0, MOST_DOCUMENTS).join(', ');
+  const all = rest > 0 ? `${names} and ${rest} more` : names;
+  return [`Documents aren't searched. Read those that matter: ${all}`];
 }
 
 function describeFound({ lines, isCut, problems }: Found): string {
