@@ -4,6 +4,7 @@ import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 /** The part of the project store that the Spaces need. */
 export interface RuntimeProjects {
   listProjects(): { id: string; spaceId?: string }[];
+  shownProjectId(): string | null;
   createProject(project: NewRuntimeProject): void;
   setProjectSpace(projectId: string, spaceId: string): void;
   /** Called after each sync of a Space, with the sessions that aren't archived. */

@@ -61,6 +61,7 @@ export function startProjects(): void {
   registerRuntimeProjects({
     ...getProjectStore(),
     listProjects: () => Object.values(getProjectStore().projects),
+    shownProjectId: () => getProjectStore().activeProjectId,
     showHistoryStatus(history) {
       getProjectStore().setProjectNavLeads(
         Object.fromEntries(

@@ -1,7 +1,7 @@
 import { forgetUnsent } from '#page/foundation/requests/outbox.ts';
 import { changeHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { runProjectionStore } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 
@@ -16,9 +16,12 @@ export function showSessionName(store: ProjectStoreApi, projectId: string, name:
   );
 }
 
+const SESSION_TABS: WorkspaceTab[] = ['project', 'new-project', 'runs', 'files'];
+
 export function forgetSession({ getState: get }: ProjectStoreApi, projectId: string): void {
   // Leave the session before it is removed, or the screen would open another one in its place.
-  if (get().activeProjectId === projectId) getPageTabStore().showWorkspaceStart();
+  const { activeWorkspaceTab: tab, showWorkspaceStart } = getPageTabStore();
+  if (get().activeProjectId === projectId && SESSION_TABS.includes(tab)) showWorkspaceStart();
   if (get().projects[projectId]) get().removeProject(projectId);
   // A session that was never opened here is only in the Space's list.
   getSpaceStore().removeProjectMeta(projectId);

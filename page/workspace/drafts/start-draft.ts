@@ -17,11 +17,13 @@ interface StartDraft {
   mode?: SessionMode;
   /** It is being sent and must not be sent twice. */
   isStarting: boolean;
-  /** The session that is to begin with it. */
+  /** What was typed while it was being sent. */
+  typedMeanwhile: string;
+  /** The session that is to begin with it, as soon as there was a try to send it. */
   projectId?: string;
 }
 
-const EMPTY: StartDraft = { text: '', files: [], isStarting: false };
+const EMPTY: StartDraft = { text: '', files: [], isStarting: false, typedMeanwhile: '' };
 
 /**
  * Keyed by user and Space, so that no task is sent from a Space for which it wasn't written. Kept outside
@@ -69,7 +71,21 @@ export function clearSentStartDraft(sent: StartDraft, place: string): void {
   const [userPlace = place] = place.split(' ');
   changeStartDraft({ mode: undefined }, userPlace);
   const files = getStartDraft(place).files.filter((file) => !sent.files.includes(file));
-  changeStartDraft({ text: '', files, projectId: undefined }, place);
+  changeStartDraft({ text: '', files, typedMeanwhile: '', projectId: undefined }, place);
+}
+
+/** Makes the composer usable again, with what was typed meanwhile behind a message that wasn't sent. */
+export function endStarting(place: string): void {
+  const draft = getStartDraft(place);
+  const written = joinWritten(draft, { text: draft.typedMeanwhile, files: [] });
+  changeStartDraft({ ...written, isStarting: false, typedMeanwhile: '' }, place);
+}
+
+/** A session that was deleted must not be begun again. */
+export function forgetStartedSession(deletedId: string): void {
+  for (const [place, { projectId }] of Object.entries(drafts.getState())) {
+    if (projectId === deletedId) changeStartDraft({ projectId: undefined }, place);
+  }
 }
 
 /** Everything that would be lost with the page. */
@@ -88,9 +104,7 @@ export const onStartDraftsChange = (listener: () => void) => drafts.subscribe(li
 
 // A message that wasn't sent before its user left can be sent when they return.
 registerUserCache((userId) => {
-  for (const [place] of startDraftsOf(userId)) {
-    changeStartDraft({ isStarting: false, projectId: undefined }, place);
-  }
+  for (const [place] of startDraftsOf(userId)) endStarting(place);
 });
 
 /** Who will work on the next task. An empty session that has been opened keeps its own choice. */

@@ -1,3 +1,4 @@
+import { noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
@@ -16,6 +17,7 @@ import { createSession } from '../start/start-session.ts';
  */
 export async function replaySharedTask(link: string): Promise<void> {
   if (!requireModel()) return;
+  const hasMovedOn = noticeMovingOn();
   const [, shareToken = '', recordedId] = /^(.*?)__(.+)$/.exec(link) ?? [];
   try {
     if (!recordedId) throw new Error(translate('chat.replay-data-unavailable'));
@@ -38,6 +40,7 @@ export async function replaySharedTask(link: string): Promise<void> {
     const taskId = chat?.getState().activeTaskId;
     if (!chat || !taskId) return;
     void playSharedTask(chat, { projectId, taskId, question }, { shareToken, recordedId });
+    if (hasMovedOn()) return;
     // Only now, because an empty session is left at once.
     getProjectStore().setActiveProject(projectId);
     getPageTabStore().setActiveWorkspaceTab('project');

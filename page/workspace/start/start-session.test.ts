@@ -4,7 +4,7 @@ import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts'
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { projectStore, startProjects } from '#page/run-engine/projects/index.ts';
+import { getProjectStore, projectStore, startProjects } from '#page/run-engine/projects/index.ts';
 import { heldAnswer, refusal, startServices } from '#page/testing/services.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
@@ -82,22 +82,53 @@ test('a message that was on its way at a log-out is not sent as the next user, a
   expect(getStartDraft()).toMatchObject({ text: "Jo's secret", isStarting: false });
 });
 
-test('a user who has gone to another Space meanwhile stays there', async () => {
+/** A first message whose session the cloud creates, or refuses, when the test says so. */
+async function sendOnSlowCloud() {
+  startProjects();
   const answer = heldAnswer();
-  const { names } = startServices({
+  const services = startServices({
     'POST /workspace/scratch': { workspace_root: '/a' },
     'POST /api/v1/spaces/a/projects': () => answer.promise,
   });
   changeStartDraft({ text: 'Water the plants' });
   const starting = startSession('single-agent');
-  await vi.waitFor(() => expect(names).toContain('POST /api/v1/spaces/a/projects'));
+  await vi.waitFor(() => expect(services.names).toContain('POST /api/v1/spaces/a/projects'));
+  return { ...services, answer, starting };
+}
 
-  getSpaceStore().upsertSpaces([spaceOf('b')], 'b');
-  getPageTabStore().setActiveWorkspaceTab('files');
+test.each([
+  ['another Space', () => getSpaceStore().upsertSpaces([spaceOf('b')], 'b')],
+  ['another screen', () => getPageTabStore().setActiveWorkspaceTab('triggers')],
+  [
+    'another session',
+    () => {
+      getProjectStore().createProject({ id: 'other', spaceId: 'a', name: 'Other' });
+      getPageTabStore().setActiveWorkspaceTab('project');
+    },
+  ],
+])('a user who has gone to %s meanwhile stays there', async (_place, go) => {
+  const { answer, starting } = await sendOnSlowCloud();
+  go();
+  const where = () => [
+    getSpaceStore().activeSpaceId,
+    getPageTabStore().activeWorkspaceTab,
+    getProjectStore().activeProjectId,
+  ];
+  const before = where();
   answer.give({});
   await starting;
-  expect(getSpaceStore().activeSpaceId).toBe('b');
-  expect(getPageTabStore().activeWorkspaceTab).toBe('files');
+  expect(where()).toEqual(before);
+});
+
+test('another try begins the same session, because the first one may have created it', async () => {
+  const { answer, starting, requestsTo } = await sendOnSlowCloud();
+  answer.refuse();
+  await starting;
+  changeStartDraft({ text: 'Water the plants twice' });
+  await startSession('single-agent');
+  const tries = requestsTo('POST /api/v1/spaces/a/projects').map(({ body }) => body?.id);
+  expect(tries.length).toBeGreaterThan(1);
+  expect(new Set(tries).size).toBe(1);
 });
 
 test('a message that the agents refuse waits where it was written, and leaves no session behind', async () => {

@@ -1,5 +1,7 @@
 import type { SessionMode, WorkdirMode } from '#api/backend.ts';
 import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
+import { generateId } from '#page/foundation/ids.ts';
+import { noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { probeLocalHealth } from '#page/foundation/requests/backend-health.ts';
 import { createProjectInSpace, type NewSession } from '#page/foundation/spaces/create-session.ts';
 import { isLegacySpace, isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
@@ -11,22 +13,34 @@ import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { onTaskKept } from '#page/run-engine/chat/index.ts';
-import { deleteSession, mergeAttachments } from '#page/run-engine/control/index.ts';
+import { deleteSession, mergeAttachments, renameSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
-import { isWritten, wordsOf } from '../drafts/session-drafts.ts';
+import {
+  changeDraft,
+  getDraft,
+  isWritten,
+  joinWritten,
+  takeDraft,
+  wordsOf,
+} from '../drafts/session-drafts.ts';
 import {
   changeStartDraft,
   clearSentStartDraft,
+  endStarting,
   getStartDraft,
   startPlace,
 } from '../drafts/start-draft.ts';
 import { showError } from '../show-error.ts';
 
-/** Starts a session in a Space with what the user has written there. By now they may be in another one. */
+/**
+ * Starts a session in a Space with what the user has written there. By now they may be elsewhere, which
+ * `hasMovedOn` tells: they stay there, and find the session in the list.
+ */
 export async function startSession(
   mode: SessionMode,
   spaceId = getSpaceStore().activeSpaceId,
+  hasMovedOn = noticeMovingOn(),
 ): Promise<void> {
   const place = startPlace(spaceId);
   const draft = getStartDraft(place);
@@ -34,12 +48,15 @@ export async function startSession(
   const question = wordsOf(draft).trim();
   // The next user must neither send this message nor hear of it.
   const hasLeft = noticeLeaving();
-  const isStillHere = () => !spaceId || spaceId === getSpaceStore().activeSpaceId;
-  changeStartDraft({ isStarting: true }, place);
+  // The cloud has it already if the page was reloaded, or the answer was lost, during the first try.
+  const { projectId = generateId() } = draft;
+  changeStartDraft({ isStarting: true, projectId }, place);
   try {
     const { composerThinkingEffort: thinkingEffort } = getProjectStore();
-    const projectId = await createSession(spaceId, {
-      name: nameAfter(question),
+    const name = nameAfter(question);
+    const isCreated = await createSession(spaceId, {
+      id: projectId,
+      name,
       mode,
       setActive: false,
       metadata: {
@@ -47,17 +64,15 @@ export async function startSession(
         ...(thinkingEffort && { thinkingEffort }),
       },
     });
-    if (!projectId) return;
-    // This also remembers it as the last visited session.
-    if (isStillHere()) getProjectStore().setActiveProject(projectId);
-    await handOverDraft(projectId, question, mode, place);
+    if (!isCreated) return;
+    // The message may have been changed since the first try.
+    if (draft.projectId) renameSession(projectId, name);
+    await handOverDraft({ projectId, question, mode, place, hasMovedOn });
   } catch (error) {
     console.error('Failed to start task:', error);
-    if (hasLeft()) return;
-    if (isStillHere()) getPageTabStore().setActiveWorkspaceTab('workforce');
-    showError(error, translate('chat.task-admission-failed'));
+    if (!hasLeft()) showError(error, translate('chat.task-admission-failed'));
   } finally {
-    if (!hasLeft()) changeStartDraft({ isStarting: false }, place);
+    if (!hasLeft()) endStarting(place);
   }
 }
 
@@ -67,7 +82,7 @@ export async function startSession(
  */
 export async function createSession(
   spaceId: string | null,
-  session: Omit<NewSession, 'id' | 'spaceId' | 'workdirMode'>,
+  session: Omit<NewSession, 'spaceId' | 'workdirMode'>,
 ): Promise<string | null> {
   const hasLeft = noticeLeaving();
   // On a slow cloud, the Spaces may still be loading.
@@ -95,21 +110,30 @@ async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
   return (await probeLocalHealth()) ? 'artifact-only' : null;
 }
 
+interface Handover {
+  projectId: string;
+  question: string;
+  mode: SessionMode;
+  place: string;
+  hasMovedOn: () => boolean;
+}
+
 /** Starts the session's first task. The draft stays until the session itself keeps the message. */
-async function handOverDraft(
-  projectId: string,
-  question: string,
-  mode: SessionMode,
-  place: string,
-) {
+async function handOverDraft({ projectId, question, mode, place, hasMovedOn }: Handover) {
   const hasLeft = noticeLeaving();
-  changeStartDraft({ projectId }, place);
   const draft = getStartDraft(place);
+  let hasLeftSession: (() => boolean) | undefined;
+  let isKept = false;
   const showSession = () => {
-    if (hasLeft() || !getStartDraft(place).projectId) return;
+    if (hasLeft() || isKept) return;
+    isKept = true;
+    const { typedMeanwhile } = getStartDraft(place);
     clearSentStartDraft(draft, place);
-    if (getProjectStore().activeProjectId !== projectId) return;
+    if (typedMeanwhile) changeDraft(projectId, { text: typedMeanwhile });
+    if (hasMovedOn()) return;
+    getProjectStore().setActiveProject(projectId);
     getPageTabStore().setActiveWorkspaceTab('project');
+    hasLeftSession = noticeMovingOn();
   };
   try {
     const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
@@ -125,9 +149,13 @@ async function handOverDraft(
   } catch (error) {
     if (hasLeft()) return;
     const files = mergeAttachments(draft.files, getStartDraft(place).files);
-    changeStartDraft({ text: draft.text, files, projectId: undefined }, place);
+    // Behind the message comes what the user has written in the session since.
+    const returned = joinWritten({ text: draft.text, files }, getDraft(projectId));
+    takeDraft(projectId);
+    changeStartDraft({ ...returned, projectId: undefined }, place);
+    if (hasLeftSession?.() === false) getPageTabStore().setActiveWorkspaceTab('workforce');
     // Nothing has run in it, and the next try creates another. If it stays, it shows what happened.
-    await deleteSession(projectId).catch(() => {});
+    void deleteSession(projectId).catch(() => {});
     throw error;
   }
   showSession();

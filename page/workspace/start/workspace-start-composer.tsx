@@ -17,6 +17,7 @@ import {
   useStartMode,
 } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
+import { useTypingMeanwhile } from './use-typing-meanwhile.ts';
 import { WorkforceStrip } from './workforce-strip.tsx';
 
 interface Props {
@@ -38,6 +39,7 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
   const isReadOnly = space !== null && isLegacySpace(space);
   useSkillPrompt((prompt) => changeStartDraft({ text: prompt }));
   useFocusRequests(field);
+  useTypingMeanwhile(field, isStarting, place);
 
   return (
     <section
@@ -79,7 +81,7 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
             value: text,
             onChange: (changed) => changeStartDraft({ text: changed }),
             // Its files may arrive after the user has gone to another Space.
-            onSend: () => void startSession(mode, space?.id),
+            onSend: (hasMovedOn) => void startSession(mode, space?.id, hasMovedOn),
             files,
             // An upload may end after the user who began it has left, or has gone to another Space.
             onFilesChange: (change) =>

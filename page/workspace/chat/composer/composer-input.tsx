@@ -1,6 +1,7 @@
 import { Blocks, FileDown, Paperclip, Sparkles } from 'lucide-react';
 import { type MouseEvent, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
+import { noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
@@ -20,7 +21,8 @@ const REPEATED_MS = 500;
 export interface ComposerInputProps {
   value: string;
   onChange(text: string): void;
-  onSend(): void;
+  /** The message may have waited for its files: the user may be elsewhere by now. */
+  onSend(hasMovedOn: () => boolean): void;
   taskControlState?: TaskControlState;
   onPauseTask?(): void;
   onResumeTask?(): void;
@@ -76,8 +78,9 @@ export function ComposerInput({
   function submit() {
     if (hasContent && !disabled) {
       sentAt.current = performance.now();
+      const hasMovedOn = noticeMovingOn();
       // A file that was pasted just before belongs to the message.
-      void onceAttached(onSend);
+      void onceAttached(() => onSend(hasMovedOn));
     } else if (!hasContent && performance.now() - sentAt.current > REPEATED_MS) {
       toast.error(t('chat.message-cannot-be-empty'), { id: 'empty-message' });
     }

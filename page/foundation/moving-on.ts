@@ -1,0 +1,43 @@
+import { noticeLeaving } from './account/auth-store.ts';
+import { runtimeProjects } from './spaces/runtime-projects.ts';
+import { getSpaceStore } from './spaces/space-store.ts';
+import { getPageTabStore } from './tabs/page-tab-store.ts';
+
+/**
+ * For whatever moves the user once an answer has come. Returns a function that tells whether they have gone
+ * elsewhere since, or have opened something over the page: then they stay there.
+ */
+export function noticeMovingOn(): () => boolean {
+  const hasLeft = noticeLeaving();
+  const before = whereUserIs();
+  return () => {
+    const now = whereUserIs();
+    // On a slow cloud, the Spaces may have been loading.
+    const isInSpace = !before.spaceId || now.spaceId === before.spaceId;
+    const isOverPage = now.opened !== null && now.opened !== before.opened;
+    return (
+      hasLeft() ||
+      !isInSpace ||
+      isOverPage ||
+      now.tab !== before.tab ||
+      now.sessionId !== before.sessionId ||
+      now.address !== before.address
+    );
+  };
+}
+
+function whereUserIs() {
+  const { activeWorkspaceTab: tab } = getPageTabStore();
+  return {
+    spaceId: getSpaceStore().activeSpaceId,
+    tab,
+    // The start page belongs to none, although the last one may still be open behind it.
+    sessionId: tab === 'workforce' ? null : runtimeProjects()?.shownProjectId(),
+    address: globalThis.location?.href,
+    opened: globalThis.document?.querySelector(OPENED) ?? null,
+  };
+}
+
+const OPENED = ['dialog', 'alertdialog', 'menu']
+  .map((role) => `[role=${role}][data-state=open]`)
+  .join();
