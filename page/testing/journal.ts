@@ -39,7 +39,7 @@ export function startJournals() {
 
   if (typeof document === 'undefined') {
     vi.stubGlobal('window', globalThis);
-    vi.stubGlobal('document', Object.assign(new EventTarget(), { querySelector: () => null }));
+    vi.stubGlobal('document', new EventTarget());
   }
   const services = startServices({
     'GET /runs': () => ({ runs: [...journals.keys()].map((id) => listed(id)) }),

@@ -37,7 +37,7 @@ export function startRunServices() {
     vi.spyOn(console, method).mockImplementation(() => {});
   }
   vi.stubGlobal('window', globalThis);
-  vi.stubGlobal('document', new EventTarget());
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { querySelector: () => null }));
   vi.stubGlobal('localStorage', memoryStorage());
   const services = startServices({
     'POST /chat': openStream,

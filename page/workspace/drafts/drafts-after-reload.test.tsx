@@ -20,17 +20,27 @@ function Page() {
   return null;
 }
 
-test('a reload empties the composer only of what has been sent', async () => {
+test('after a reload, however slow, a message is back in its composer only if it was not sent', async () => {
   const draft = { text: 'Buy tea', files: [], reviewHandoffIds: [] };
-  const sessions = { sent: draft, refused: draft };
-  sessionStorage.setItem('quelix:unsent-drafts', JSON.stringify({ start: {}, sessions }));
-  const record = { createdAt: Date.now(), question: draft.text, attaches: [], answers: [] };
+  const sentAt = Date.now() - 60_000;
+  const projectIds = ['sent', 'refused', 'sent before'];
+  const outgoing = projectIds.map((projectId) => ({ projectId, draft, sentAt }));
+  const sessions = { sent: { ...draft, text: 'And milk' }, 'sent before': draft };
+  const kept = { start: {}, sessions, outgoing };
+  sessionStorage.setItem('quelix:unsent-drafts', JSON.stringify(kept));
+  const record = { createdAt: sentAt, question: draft.text, attaches: [], answers: [] };
   const notice = { text: 'The backend is away', isFailure: true };
   await saveTaskRecord({ ...record, taskId: 'a', projectId: 'sent' });
   await saveTaskRecord({ ...record, taskId: 'b', projectId: 'refused', notice });
+  const earlier = { createdAt: sentAt - 10_000, taskId: 'c', projectId: 'sent before' };
+  await saveTaskRecord({ ...record, ...earlier });
 
   await showComponents().render(<Page />);
-  expect([getDraft('sent').text, getDraft('refused').text]).toEqual(['', 'Buy tea']);
+  expect(projectIds.map((projectId) => getDraft(projectId).text)).toEqual([
+    'And milk',
+    'Buy tea',
+    'Buy tea\n\nBuy tea',
+  ]);
 });
 
 test('what was pasted goes with its session, also when another tab deletes that', async () => {

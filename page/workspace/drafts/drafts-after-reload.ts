@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
+import { noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { loadTaskRecords } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
@@ -9,10 +10,9 @@ import { openSession, stayAtStart } from '../session/open-session.ts';
 import {
   changeDraft,
   discardDraft,
-  getDraft,
-  isWritten,
+  type OutgoingDraft,
   onDraftsChange,
-  takeDraft,
+  putDraftBack,
   unsentDrafts,
   wordsOf,
 } from './session-drafts.ts';
@@ -20,6 +20,8 @@ import {
   allStartDrafts,
   changeStartDraft,
   clearSentStartDraft,
+  endStarting,
+  forgetStartedSession,
   getStartDraft,
   onStartDraftsChange,
   startDraftsOf,
@@ -30,7 +32,8 @@ const KEY = 'quelix:unsent-drafts';
 const AT_START_KEY = 'quelix:was-at-start';
 /** Saves a pause in typing, not every letter. */
 const KEEP_DELAY_MS = 300;
-const JUST_SENT_MS = 10_000;
+/** The session may have noted a message just before it was noted here as sent. */
+const SAME_MOMENT_MS = 1000;
 
 let isKeeping = false;
 
@@ -49,7 +52,10 @@ export function useDraftsAfterReload(): void {
     onStartDraftsChange(keepSoon);
     restore();
     for (const kind of ['sessionsDeleted', 'sessionsDeletedElsewhere'] as const) {
-      onRunReport(kind, ({ projectIds }) => projectIds.forEach(discardDraft));
+      onRunReport(kind, ({ projectIds }) => {
+        projectIds.forEach(discardDraft);
+        projectIds.forEach(forgetStartedSession);
+      });
     }
   }, []);
 }
@@ -64,8 +70,8 @@ function keepSoon(): void {
 function keep(): void {
   try {
     sessionStorage.setItem(AT_START_KEY, String(isAtStart()));
-    const written = Object.entries(unsentDrafts()).filter(([, draft]) => isWritten(draft));
-    const kept = { start: allStartDrafts(), sessions: Object.fromEntries(written) };
+    const { written: sessions, outgoing } = unsentDrafts();
+    const kept = { start: allStartDrafts(), sessions, outgoing };
     draftStorage().setItem(KEY, JSON.stringify(kept));
   } catch (error) {
     console.warn('Unsent drafts could not be kept:', error);
@@ -89,15 +95,15 @@ function restore(): void {
     const text = draftStorage().getItem(KEY);
     draftStorage().removeItem(KEY);
     if (!text) return;
-    const { start, sessions } = JSON.parse(text);
+    const { start, sessions, outgoing = [] } = JSON.parse(text);
     for (const [place, draft] of Object.entries<object>(start)) {
       changeStartDraft({ ...draft, isStarting: false }, place);
     }
     for (const [place] of startDraftsOf(getAuthStore().user_id)) void openStartedSession(place);
     for (const [projectId, draft] of Object.entries<object>(sessions)) {
       changeDraft(projectId, draft);
-      void clearSentDraft(projectId);
     }
+    for (const message of outgoing) void returnUnsent(message);
   } catch (error) {
     console.warn('Unsent drafts could not be restored:', error);
   }
@@ -105,33 +111,31 @@ function restore(): void {
 
 /** Opens the session that was being started when the page closed, if it already has the message. */
 async function openStartedSession(place: string): Promise<void> {
+  const hasMovedOn = noticeMovingOn();
   const sent = getStartDraft(place);
-  const { projectId } = sent;
-  if (!projectId) return;
-  const records = await loadTaskRecords(projectId);
-  changeStartDraft({ projectId: undefined }, place);
-  if (records.length === 0 || getStartDraft(place).text !== sent.text) return;
+  const { projectId, typedMeanwhile } = sent;
+  const isKept = projectId && (await loadTaskRecords(projectId)).length > 0;
+  if (!isKept || getStartDraft(place).text !== sent.text) {
+    // What the user has begun to write since belongs to another session.
+    if (isKept) changeStartDraft({ projectId: undefined }, place);
+    endStarting(place);
+    return;
+  }
   clearSentStartDraft(sent, place);
-  if (place === startPlace()) await openSession(projectId);
+  if (typedMeanwhile) changeDraft(projectId, { text: typedMeanwhile });
+  if (place === startPlace() && !hasMovedOn()) await openSession(projectId);
 }
 
-/** Empties the composer if its message was sent just before the page closed. */
-async function clearSentDraft(projectId: string): Promise<void> {
-  const draft = getDraft(projectId);
+/** Returns a message to its composer if the page closed before the session had it. */
+async function returnUnsent({ projectId, draft, sentAt }: OutgoingDraft): Promise<void> {
   const words = wordsOf(draft);
   const records = await loadTaskRecords(projectId);
-  const isJustSent = (message: { text: string; at: number }) =>
-    message.text === words && Date.now() - message.at < JUST_SENT_MS;
-  // The user has gone on writing.
-  if (getDraft(projectId) !== draft) return;
-  const isBegun = records.some(
-    // With a notice it never began, and went back to the composer.
-    ({ question, createdAt, notice }) => !notice && isJustSent({ text: question, at: createdAt }),
+  const isIt = (message: { text: string; at: number }) =>
+    message.text === words && message.at > sentAt - SAME_MOMENT_MS;
+  const isSent = records.some(
+    ({ question, createdAt, notice, answers }) =>
+      // With a notice it never began, and has to be sent again.
+      (!notice && isIt({ text: question, at: createdAt })) || answers.some(isIt),
   );
-  if (isBegun) {
-    takeDraft(projectId);
-  } else if (records.some(({ answers }) => answers.some(isJustSent))) {
-    // Files aren't sent with an answer, so they stay in the composer.
-    changeDraft(projectId, { text: '' });
-  }
+  if (!isSent) putDraftBack(projectId, draft);
 }

@@ -45,20 +45,26 @@ export function wordsOf({ text }: Written): string {
   return text.trim() ? text : translate('chat.attachment-only-message');
 }
 
-/** Messages taken from the composer that may not have reached the backend yet. */
-const inTransit = new Set<{ projectId: string; draft: ComposerDraft }>();
+/** A message taken from the composer that may not have reached the backend yet. */
+export interface OutgoingDraft {
+  projectId: string;
+  draft: ComposerDraft;
+  sentAt: number;
+}
+
+const outgoing = new Set<OutgoingDraft>();
 
 export function keepUntilSent<Outcome>(
   projectId: string,
   draft: ComposerDraft,
   sending: Promise<Outcome>,
 ): Promise<Outcome> {
-  const entry = { projectId, draft };
-  inTransit.add(entry);
+  const entry = { projectId, draft, sentAt: Date.now() };
+  outgoing.add(entry);
   const release = () => {
     stop();
     // Notifies listeners, although no composer has changed.
-    if (inTransit.delete(entry)) drafts.setState({});
+    if (outgoing.delete(entry)) drafts.setState({});
   };
   // From then on the session itself keeps the message, and sends it again after a reload.
   const stop = onTaskKept(({ projectId: id, question, answers }) => {
@@ -73,13 +79,9 @@ export function keepUntilSent<Outcome>(
 export const onDraftsChange = (listener: () => void) => drafts.subscribe(listener);
 
 /** Everything that would be lost with the page. */
-export function unsentDrafts(): Record<string, ComposerDraft> {
-  const unsent = { ...drafts.getState() };
-  for (const { projectId, draft } of inTransit) {
-    const since = unsent[projectId] ?? EMPTY;
-    unsent[projectId] = joinDrafts(draft, since);
-  }
-  return unsent;
+export function unsentDrafts() {
+  const written = Object.entries(drafts.getState()).filter(([, draft]) => isWritten(draft));
+  return { written: Object.fromEntries(written), outgoing: [...outgoing] };
 }
 
 /** Empties the composer immediately, so that a second click finds nothing to send. */

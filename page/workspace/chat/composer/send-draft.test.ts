@@ -121,10 +121,14 @@ test("a message that hasn't been accepted yet survives a reload", async () => {
   const sending = send({ status: 'finished', messages: [asked, end] }, { files: [FILE] });
   await settle();
   changeDraft(PROJECT, { text: 'And this' });
-  expect(unsentDrafts()[PROJECT]).toMatchObject({ text: 'Go on\n\nAnd this', files: [FILE] });
+  const since = { [PROJECT]: { text: 'And this', files: [] } };
+  expect(unsentDrafts()).toMatchObject({
+    written: since,
+    outgoing: [{ projectId: PROJECT, draft: { text: 'Go on', files: [FILE] } }],
+  });
   take(Response.json({}));
   await sending;
-  expect(unsentDrafts()[PROJECT]).toMatchObject({ text: 'And this', files: [] });
+  expect(unsentDrafts()).toMatchObject({ written: since, outgoing: [] });
 });
 
 test('a message that was on its way at a log-out waits for its user, and the next one hears nothing of it', async () => {
