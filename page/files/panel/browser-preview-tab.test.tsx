@@ -121,3 +121,23 @@ test('an ordinary browser shows the page in a window of its own', async () => {
   expect(open).toHaveBeenCalledWith('https://a.test/', '_blank', 'noopener,noreferrer');
   expect(tabOf().url).toBe('https://a.test/');
 });
+
+test('only a tab that the user has just opened takes the keyboard', async () => {
+  await show(DESKTOP);
+  expect(document.activeElement).toBe(field());
+
+  // As after a reload, or when another session is opened.
+  await act(async () => root.render(null));
+  getPageTabStore().setSessionPreviewProject(null);
+  getPageTabStore().setSessionPreviewProject('p');
+  await show(DESKTOP);
+  expect(document.activeElement).toBe(document.body);
+
+  // The tab takes a while to be shown, and the user types elsewhere meanwhile.
+  await act(async () => root.render(null));
+  getPageTabStore().addChooserPreviewTab();
+  getPageTabStore().selectSessionPreviewTab(tabOf().id);
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+  await show(DESKTOP);
+  expect(document.activeElement).toBe(document.body);
+});

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DesktopApi } from '#bridge/contract.ts';
+import { awaitTabFocus } from '#page/foundation/tabs/chosen-tab.ts';
 import {
   ensureTerminalCreated,
   getTerminalStatus,
@@ -41,6 +42,7 @@ export function SessionShellTerminal({ desktopApi, shellId, cwd, onOpenLink }: P
       <ShellStatus
         shellId={shellId}
         onRestart={async () => {
+          awaitTabFocus();
           if (await resetTerminal(desktopApi, shellId)) setRestarts((count) => count + 1);
         }}
       />

@@ -7,6 +7,7 @@ import { getHost } from '../host.tsx';
 import { uniqueId } from '../ids.ts';
 import { validFields } from '../valid-fields.ts';
 import { normalizeBrowserUrl } from './browser-address.ts';
+import { awaitTabFocus, stopAwaitingTabFocus } from './chosen-tab.ts';
 import { findLostReport } from './lost-report.ts';
 import {
   createPageTabStorage,
@@ -176,7 +177,11 @@ export const pageTabStore = createStore<PageTabStore>()(
 
       function changePreview(change: Change): void {
         const { sessionPreviewProjectId: projectId } = get();
-        if (projectId) changePreviewOf(projectId, change);
+        if (!projectId) return;
+        const before = selectSessionPreview(get());
+        changePreviewOf(projectId, change);
+        const { open, activeTabId } = selectSessionPreview(get());
+        if (open && !(before.open && activeTabId === before.activeTabId)) awaitTabFocus();
       }
 
       return {
@@ -278,6 +283,7 @@ export const pageTabStore = createStore<PageTabStore>()(
         setPreviewBrowserViewport: (viewport) => set({ previewBrowserViewport: viewport }),
         setSessionPreviewProject(projectId) {
           if (get().sessionPreviewProjectId === projectId) return;
+          stopAwaitingTabFocus();
           set({ sessionPreviewProjectId: projectId });
         },
 
