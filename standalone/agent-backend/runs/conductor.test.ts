@@ -28,8 +28,8 @@ test('the steps of a session that no page has had open for long are removed from
   onTestFinished(() => void vi.useRealTimers());
   const conductor = new Conductor(await openRuns(), async () => {});
   const open = (id: string) => conductor.open(plainRequest({ project_id: id, run_id: id }), null);
-  const leave = open('left').read(() => {});
-  open('read').read(() => {});
+  const leave = open('left').read('left', () => {});
+  open('read').read('read', () => {});
   await vi.waitUntil(() => !conductor.isBusy('left') && !conductor.isBusy('read'));
 
   leave();
@@ -67,6 +67,28 @@ test('a message whose answer was lost is worked on once, however often it is sen
   for (let time = 0; time < 2; time++) conductor.next('p', message, null);
   await vi.waitUntil(() => !conductor.isBusy('p'));
   expect(begun).toEqual(['first', 'second']);
+});
+
+test('a second browser that begins the same task gets its steps only, the first one all', async () => {
+  const conductor = new Conductor(await openRuns(), async (run) => {
+    run.step('end', { message: run.id });
+  });
+  const open = (id: string) =>
+    conductor.open(plainRequest({ project_id: 'p', run_id: id, question: id }), null);
+  const read = (id: string) => {
+    const steps: string[] = [];
+    open(id).read(id, ({ step, data }) => steps.push(`${step} ${Object.values(data)[0]}`));
+    return steps;
+  };
+  const first = read('one');
+  await vi.waitUntil(() => !conductor.isBusy('p'));
+  conductor.next('p', { question: 'two', task_id: 'two' }, null);
+  const second = read('two');
+  await vi.waitUntil(() => !conductor.isBusy('p'));
+  expect(second).toEqual(['new_task_state two', 'end two']);
+  expect(first).toEqual(['end one', ...second]);
+  expect(read('two')).toEqual(second);
+  expect(read('one')).toEqual(first);
 });
 
 test('a run that was killed during a long command has worked until then', async () => {

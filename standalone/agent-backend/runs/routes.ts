@@ -65,7 +65,9 @@ export function runRoutes(
       );
       followUps.admitted(body.run_id);
       return eventStream(request, (send, { signal }) =>
-        untilAborted([signal, session.ended], () => session.read((step) => send({ data: step }))),
+        untilAborted([signal, session.ended], () =>
+          session.read(body.run_id, (step) => send({ data: step })),
+        ),
       );
     },
     'POST /chat/{projectId}': ({ parameters, body, request }) => {

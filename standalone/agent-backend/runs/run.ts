@@ -100,7 +100,7 @@ export class Run {
       this.runs.keepManifest(this.id, whole as ArtifactManifest);
       if (data !== whole) (data as ArtifactManifest).truncated = true;
     }
-    this.session.send({ step, data } as ChatStep);
+    this.session.send(this.id, { step, data } as ChatStep);
     if (step === 'error') this.hasFailed = true;
     // Drafts of the plan aren't needed later.
     if (step === 'decompose_text') return;
@@ -213,7 +213,7 @@ export class Run {
     const answered = new Promise<Answer>((resolve) => {
       this.asks.set(ask.interaction_id, { ask, answer: resolve });
     });
-    this.session.send({ step: 'ask', data: ask });
+    this.session.send(this.id, { step: 'ask', data: ask });
     const isApproval = ask.interaction_type === 'approval';
     this.record({
       event_type: isApproval ? 'approval.requested' : 'interaction.requested',

@@ -1,29 +1,40 @@
 import type { ChatStep } from '#api/run-stream.ts';
 
-/**
- * The stream of one session's steps, across all its tasks. A page that reconnects gets them from
- * the beginning.
- */
+interface SentStep {
+  runId: string;
+  step: ChatStep;
+}
+
+/** The stream of one session's steps, across all its tasks. */
 export class Session {
-  private readonly steps: ChatStep[] = [];
-  private readonly readers = new Set<(step: ChatStep) => void>();
+  private readonly sent: SentStep[] = [];
+  private readonly readers = new Set<(sent: SentStep) => void>();
   private readonly ending = new AbortController();
   private lastReadAt = Date.now();
 
   /** Aborts when there won't be any more steps. */
   readonly ended = this.ending.signal;
 
-  send(step: ChatStep): void {
-    this.steps.push(step);
-    for (const read of this.readers) read(step);
+  send(runId: string, step: ChatStep): void {
+    const sent = { runId, step };
+    this.sent.push(sent);
+    for (const read of this.readers) read(sent);
   }
 
-  /** Passes on all steps, past and future. Returns a function that stops this. */
-  read(reader: (step: ChatStep) => void): () => void {
-    for (const step of this.steps) reader(step);
-    this.readers.add(reader);
+  /**
+   * Passes on all steps, past and future, from the beginning of the run that the page has asked for: it would
+   * take those of earlier ones for steps of this run. Returns a function that stops this.
+   */
+  read(firstRunId: string, take: (step: ChatStep) => void): () => void {
+    let hasBegun = false;
+    const read = ({ runId, step }: SentStep) => {
+      hasBegun ||= runId === firstRunId;
+      if (hasBegun) take(step);
+    };
+    for (const sent of this.sent) read(sent);
+    this.readers.add(read);
     return () => {
-      this.readers.delete(reader);
+      this.readers.delete(read);
       this.lastReadAt = Date.now();
     };
   }
