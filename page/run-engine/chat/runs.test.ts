@@ -733,6 +733,19 @@ test('an automation is told once that its run has begun, and once that it has en
   expect(told).toEqual(['running', 'completed']);
 });
 
+test('an automation is told when the user has stopped its run', async () => {
+  const told: string[] = [];
+  const stopHearing = onRunReport(
+    'executionChanged',
+    ({ change }) => void told.push(change.status),
+  );
+  const stream = await start({ executionId: 'exec-2' });
+  await stream.send('end', { message: '<summary>Task stopped</summary>The task was stopped.' });
+  await settle();
+  expect(told.at(-1)).toBe('cancelled');
+  stopHearing();
+});
+
 function taskWith(id: string) {
   const task = findRecorded(id);
   if (!task) throw new Error(`No task ${id}`);

@@ -5,6 +5,7 @@ import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.
 import { refusal, settle } from '#page/testing/services.ts';
 import { findRecorded } from '../chat/task/recorded-tasks.ts';
 import { runProjectionStore } from '../events/index.ts';
+import { onRunReport } from '../reports.ts';
 import { deleteTask } from './delete-task.ts';
 import { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';
 import { isTaskBusy } from './task-state.ts';
@@ -117,14 +118,20 @@ test('a resumed run whose stream was lost at the start is requested again', asyn
   await expect(resumeRun(PROJECT, run)).rejects.toThrow('Asked again');
 });
 
-test('a repeated cancel is the same request, and ends the task', async () => {
+test('a repeated cancel is the same request, ends the task and tells its automation', async () => {
   runs = [interrupted('r2', { updated_at: 5000 })];
-  const start = { projectId: PROJECT, question: 'Go', preserveTaskId: true };
+  const told: string[] = [];
+  const stopHearing = onRunReport(
+    'executionChanged',
+    ({ change }) => void told.push(change.status),
+  );
+  const start = { projectId: PROJECT, question: 'Go', preserveTaskId: true, executionId: 'e' };
   await services.chat.getState().startTask('r2', start);
   const wish = 'POST /runs/r2/cancel';
   services.answer(wish, () => refusal('No', 500));
   await expect(cancelRun(PROJECT, await offered())).rejects.toThrow('No');
   expect(services.task('r2').isPending).toBe(true);
+  expect(told).toEqual([]);
 
   services.answer(wish, () => ({}));
   await cancelRun(PROJECT, await offered());
@@ -133,4 +140,6 @@ test('a repeated cancel is the same request, and ends the task', async () => {
   expect(second).toBe(first);
   expect(services.task('r2')).toMatchObject({ isPending: false, status: 'finished' });
   expect(findInterruptedRun(PROJECT)?.runId).not.toBe('r2');
+  expect(told).toEqual(['cancelled']);
+  stopHearing();
 });

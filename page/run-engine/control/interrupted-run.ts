@@ -2,9 +2,10 @@ import { generateId } from '#page/foundation/ids.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { changeTaskRecord, isTaskDeleted } from '../chat/transcript/task-records.ts';
+import { changeTaskRecord, getTaskRecord, isTaskDeleted } from '../chat/transcript/task-records.ts';
 import { type RunSummary, runEventIngressRegistry, runProjectionStore } from '../events/index.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import { reportRun } from '../reports.ts';
 import { Refusal } from './refusal.ts';
 import { findSessionMode } from './session-mode.ts';
 
@@ -66,6 +67,10 @@ export async function cancelRun(projectId: string, { runId }: RunSummary): Promi
   runProjectionStore.expectStatus(projectId, runId, 'cancelled');
   void runEventIngressRegistry.replayRun(projectId, runId);
   void changeTaskRecord(runId, { stoppedAt: Date.now() });
+  const { executionId } = getTaskRecord(runId) ?? {};
+  if (!executionId) return;
+  const change = { status: 'cancelled', completed_at: new Date().toISOString() } as const;
+  void reportRun('executionChanged', { executionId, projectId, taskId: runId, change });
 }
 
 type RunAction = 'resume' | 'cancel';

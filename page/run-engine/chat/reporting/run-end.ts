@@ -37,9 +37,10 @@ export async function afterEnd(task: RecordedTask, data: unknown): Promise<void>
   const ended = task.transcript.task;
   const files = findOutputFiles(task);
   if (!(await claimForTask(taskId, 'end'))) return;
-  recordEnd(task, ended, endStepText(data));
+  const text = endStepText(data);
+  recordEnd(task, ended, text);
   await files;
-  await reportExecutionStatus(task, 'completed');
+  await reportExecutionStatus(task, isStoppedSummary(text) ? 'cancelled' : 'completed');
   await uploadFilesOfTask(taskId, projectId, ended);
   await uploadTaskLog(taskId);
 }
