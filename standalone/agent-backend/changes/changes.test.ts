@@ -96,6 +96,23 @@ test("only what the run's own calls change is reviewed", async () => {
   });
 });
 
+test('what Git ignores is reviewed unless only commands have made it', async () => {
+  execFileSync('git', ['init', '--quiet', folder]);
+  await write({ '.gitignore': 'reports\n*.log\n', 'old.log': 'old\n' });
+  const run = begin();
+  const command = (act: () => Promise<void>) => run.during(act, undefined, { isCommand: true });
+  const files = { 'reports/1.txt': '1\n', 'own.log': '1\n', 'old.log': '1\n', 'tea.txt': '1\n' };
+  await command(() => write(files));
+  await command(() => write({ 'reports/1.txt': '2\n' }));
+  await run.during(() => write({ 'own.log': '2\n' }), at('own.log'));
+  await command(() => write({ 'own.log': '3\n' }));
+  expect((await review(run)).summary).toEqual([
+    'old.log modified +1 -1',
+    'own.log added +1 -0',
+    'tea.txt added +1 -0',
+  ]);
+});
+
 test('a file that another session writes during a command is only in its own review', async () => {
   const [run, other] = [begin(), begin('r2')];
   await run.during(async () => {

@@ -20,6 +20,8 @@ export interface KeptChange {
   path: string;
   before: KeptFile | null;
   after: KeptFile | null;
+  /** Whether Git ignores the file, and only commands have made it. Users don't review those. */
+  isByproduct?: boolean;
 }
 
 /** Since when calls have been changing files. What a call does is only known once it has ended. */

@@ -30,7 +30,7 @@ export class Review {
     const known = kept.read();
     if (!known) return null;
     const changes = [...known.changes.values()].filter(
-      ({ before, after }) => !isSame(before, after),
+      ({ before, after, isByproduct }) => !isByproduct && !isSame(before, after),
     );
     return new Review(
       kept,

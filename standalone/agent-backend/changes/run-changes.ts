@@ -6,6 +6,7 @@ import { isReviewImagePath } from '#api/reviewed-files.ts';
 import type { ArtifactManifest } from '#api/run-stream.ts';
 import { isInside } from '#disk/inside.ts';
 import { statsOf } from '../list-files.ts';
+import { findIgnored } from '../versions/ignored-files.ts';
 import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
 import {
   isSame,
@@ -43,6 +44,7 @@ interface Call {
   began: number;
   /** The only file that it can have changed. */
   only: string | undefined;
+  isCommand: boolean;
 }
 
 /**
@@ -81,13 +83,17 @@ export class RunChanges {
   }
 
   /** Carries out a call. `target` is the only file that it changes, if that is known. */
-  async during<Result>(act: () => Promise<Result>, target?: string): Promise<Result> {
+  async during<Result>(
+    act: () => Promise<Result>,
+    target?: string,
+    { isCommand = false } = {},
+  ): Promise<Result> {
     const { runId, folder, copies, kept } = this.place;
     if (target !== undefined && !isInside(folder, target)) return act();
     const only = target && relative(folder, target).replaceAll(sep, '/');
     const before = await attempt(() => this.lookBefore(only));
     if (!before) return act();
-    const call = { before, only, began: Date.now() };
+    const call = { before, only, isCommand, began: Date.now() };
     // Not awaited: the end of an earlier call would be noted over it.
     if (this.calls.size === 0) void attempt(() => this.noteBegin(call));
     const work = act();
@@ -121,8 +127,8 @@ export class RunChanges {
     await this.keeping;
     const { folder } = this.place;
     const changes = [...this.changes.values()];
-    const artifacts = changes.flatMap(({ path, before, after }) => {
-      if (!after || isSame(before, after)) return [];
+    const artifacts = changes.flatMap(({ path, before, after, isByproduct }) => {
+      if (!after || isByproduct || isSame(before, after)) return [];
       return {
         artifact_id: `art-${randomUUID()}`,
         path: join(folder, path),
@@ -188,7 +194,8 @@ export class RunChanges {
       this.changedAt.set(path, ended);
     });
     // The disk names them in any order, but users read the list.
-    this.put(found.sort((one, other) => compare(one.path, other.path)));
+    found.sort((one, other) => compare(one.path, other.path));
+    this.put(call.isCommand ? await this.markByproducts(found) : found);
     if (this.calls.size === 0) this.noteEnd();
   }
 
@@ -203,6 +210,17 @@ export class RunChanges {
       ? known.before
       : await this.withoutOthers(known, await this.keepFile(path, old));
     return { path, before, after: await this.keepFile(path, now) };
+  }
+
+  private async markByproducts(changes: KeptChange[]): Promise<KeptChange[]> {
+    const isNew = ({ path, before }: KeptChange) => !before && !this.changes.has(path);
+    const made = changes.filter(isNew).map(({ path }) => path);
+    const ignored = await findIgnored(this.place.folder, made);
+    return changes.map((change) => {
+      const known = this.changes.get(change.path);
+      const isByproduct = known ? known.isByproduct : ignored.has(change.path);
+      return isByproduct ? { ...change, isByproduct } : change;
+    });
   }
 
   private put(changes: KeptChange[]): void {
@@ -275,7 +293,7 @@ export class RunChanges {
       if (await statsOf(join(this.place.folder, path))) continue;
       found.push({ path, before: originalOf(path, true), after: null });
     }
-    this.put(found);
+    this.put(await this.markByproducts(found));
   }
 }
 

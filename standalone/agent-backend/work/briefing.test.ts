@@ -1,7 +1,8 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { describeTask } from './briefing.ts';
 
 const cameIn = new Date();
@@ -22,6 +23,16 @@ test('an agent knows which files are too long to be read whole', async () => {
   } finally {
     await rm(folder, { recursive: true });
   }
+});
+
+test('what Git ignores comes last in the list of files', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-briefing-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  execFileSync('git', ['init', '--quiet', folder]);
+  for (const name of ['.gitignore', 'built.txt', 'notes.txt'])
+    await writeFile(join(folder, name), 'built.txt');
+  const place = { folder, attaches: [], mostTokens: 100, cameIn };
+  expect((await describeTask('Sum up', place)).told).toContain('\nnotes.txt\nbuilt.txt\n');
 });
 
 test("a folder that can't be listed doesn't count as empty", async () => {

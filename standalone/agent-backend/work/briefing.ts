@@ -3,6 +3,7 @@ import type { SkillSummary } from '#api/skills.ts';
 import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { listUsersFiles } from '../list-files.ts';
 import { countTokens } from '../memory/notes.ts';
+import { findIgnored } from '../versions/ignored-files.ts';
 import { isPicture } from './pictures.ts';
 
 const MOST_FILES = 100;
@@ -105,7 +106,9 @@ export async function describeTask(
   { folder, attaches, mostTokens, cameIn, connectors = [], trigger }: Situation,
 ): Promise<{ told: string; pictures: string[] }> {
   const listing = await listUsersFiles(folder);
-  const files = [...listing.files.keys()].sort();
+  const all = [...listing.files.keys()].sort();
+  const ignored = await findIgnored(folder, all);
+  const files = [...all.filter((path) => !ignored.has(path)), ...ignored];
   const shown = files.slice(0, MOST_FILES).map((path) => {
     const size = listing.files.get(path)?.size ?? 0;
     return size < LARGE || isPicture(path) ? path : `${path} (${size} bytes)`;

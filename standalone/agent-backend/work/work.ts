@@ -233,7 +233,9 @@ async function carryOut(
     const target = approval.writesFile ? approval.target : undefined;
     const what = `${call.name}: ${label?.input ?? ''}`;
     const change = () => noting(run.signal, agent, what, use);
-    return await run.unlessStopped(changes.during(change, target));
+    return await run.unlessStopped(
+      changes.during(change, target, { isCommand: approval.command !== undefined }),
+    );
   } catch (error) {
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;

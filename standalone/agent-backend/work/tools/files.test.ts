@@ -253,6 +253,18 @@ test('files and lines are found', async () => {
   expect(await use('search_files', { pattern: 'tea', path: attached })).toBe('attached.txt:1:tea');
 });
 
+test('what Git ignores is found last, and never instead of the rest', async () => {
+  await mkdir(join(folder, '.git'));
+  await mkdir(join(folder, 'coverage'));
+  await put('.gitignore', 'coverage/');
+  await put('coverage/report.html', 'tea\n'.repeat(300));
+  await put('tea.md', 'tea');
+  expect(await use('list_files', {})).toBe('tea.md  3\ncoverage/report.html  1200');
+  expect(await use('search_files', { pattern: 'tea' })).toMatch(
+    /^tea\.md:1:tea\ncoverage\/report\.html:1:tea\n/,
+  );
+});
+
 test('names and texts with accents are found however programs wrote them', async () => {
   await put('Küche.md'.normalize('NFD'), 'Tür'.normalize('NFD'));
   await put('Küche.txt', 'Tür'.normalize('NFC'));

@@ -44,15 +44,15 @@ export function spelledAsThere(path: string): string {
   }, root);
 }
 
-/** Lists the paths of the user's own files. */
+/** Lists the paths of the user's own files. Those that Git ignores come last. */
 export async function findFiles(place: Place): Promise<Found> {
-  const { folder, lines, ...found } = await search(place, ['--files'], LARGEST_LIST);
+  const { folder, lines, ...found } = await searchAll(place, ['--files'], LARGEST_LIST);
   return { ...found, lines: lines.map((line) => resolve(folder, line.toString())) };
 }
 
 /**
- * Lists the lines that match an expression, each after its path as `show` writes it. An expression
- * that isn't valid is taken as it stands.
+ * Lists the lines that match an expression, each after its path as `show` writes it. Those in files that
+ * Git ignores come last. An expression that isn't valid is taken as it stands.
  */
 export async function findText(
   expression: string,
@@ -78,7 +78,7 @@ export async function findText(
   ];
   for (const [pattern, ...engine] of ways) {
     const more = [...options, ...engine, `--regexp=${pattern}`];
-    const { folder, lines, isCut, problems } = await search(place, more, LARGEST_MATCHES);
+    const { folder, lines, isCut, problems } = await searchAll(place, more, LARGEST_MATCHES);
     if (problems.some((one) => /regex parse error|error compiling/.test(one))) continue;
     return {
       lines: lines.slice(0, MOST_MATCHES).map((line) => {
@@ -122,12 +122,35 @@ function inOldTextsToo(expression: string): string {
   });
 }
 
-/** Asks ripgrep. The paths in its lines are relative to `folder`. */
+interface Lines {
+  /** The paths in the lines are relative to it. */
+  folder: string;
+  lines: Buffer[];
+  isCut: boolean;
+  problems: string[];
+}
+
+/** What programs make, such as reports of tests, would otherwise fill the list before the user's work. */
+async function searchAll(place: Place, options: string[], maxBuffer: number): Promise<Lines> {
+  const [first, all] = await Promise.all([
+    search(place, ['--no-ignore-dot', ...options], maxBuffer),
+    search(place, ['--no-ignore', ...options], maxBuffer),
+  ]);
+  const fileOf = (line: Buffer) => {
+    const end = line.indexOf(0);
+    return line.toString('latin1', 0, end < 0 ? line.length : end);
+  };
+  const known = new Set(first.lines.map(fileOf));
+  const ignored = all.lines.filter((line) => !known.has(fileOf(line)));
+  return { ...all, lines: [...first.lines, ...ignored], isCut: first.isCut || all.isCut };
+}
+
+/** Asks ripgrep. */
 async function search(
   { path, glob, signal }: Place,
   options: string[],
   maxBuffer: number,
-): Promise<{ folder: string; lines: Buffer[]; isCut: boolean; problems: string[] }> {
+): Promise<Lines> {
   const { rgPath } = await import('@vscode/ripgrep');
   const stats = await stat(path).catch(() => null);
   if (!stats) throw new Error(`There is no ${path}.`);
@@ -139,7 +162,7 @@ async function search(
     ...['.*', ...NOT_THE_USERS].map((name) => `!${name}`),
   ];
   const parameters = [
-    ...['--no-config', '--no-ignore', '--sort=path', '--glob-case-insensitive'],
+    ...['--no-config', '--sort=path', '--glob-case-insensitive'],
     ...globs.map((one) => `--glob=${one}`),
     ...options,
     `./${isFile ? basename(path) : ''}`,
