@@ -32,6 +32,8 @@ export interface Knowledge {
   notes: string;
   /** The instructions in the Space's profile. May be empty. */
   profile: string;
+  /** Which programs there are. Empty for agents without commands. */
+  programs: string;
 }
 
 export function instructionsForOne(known: Knowledge): string {
@@ -50,7 +52,7 @@ export interface Member {
 
 export function instructionsForCoordinator(
   members: Member[],
-  known: Omit<Knowledge, 'skills'>,
+  known: Omit<Knowledge, 'skills' | 'programs'>,
 ): string {
   return `You lead a small team of agents that work on the user's computer. You can't work on it yourself: your tools only serve to plan, to ask and, where the user allows it, to keep and find notes.
 Answer at once, without a plan, what needs no work: a greeting, a question that you can answer from what you know or from the conversation, a wish that you only have to note.
@@ -62,7 +64,7 @@ ${members.map(({ name, description }) => `- ${name}: ${description}`).join('\n')
 
 ${RULES}
 
-${surroundings({ ...known, skills: [] })}`;
+${surroundings({ ...known, skills: [], programs: '' })}`;
 }
 
 export function instructionsForMember({ name, description }: Member, known: Knowledge): string {
@@ -74,8 +76,9 @@ ${RULES_AT_WORK}
 ${surroundings(known)}`;
 }
 
-function surroundings({ folder, skills, notes, profile }: Knowledge): string {
+function surroundings({ folder, skills, notes, profile, programs }: Knowledge): string {
   const parts = [`${SURROUNDINGS} Today is ${new Date().toDateString()}. You work in ${folder}`];
+  if (programs) parts.push(programs);
   if (skills.length > 0) {
     const list = skills.map((one) => `- ${one.name} (#${one.skillDirName}): ${one.description}`);
     parts.push(`Skills that use_skill reads; the user may name one as #name:\n${list.join('\n')}`);

@@ -156,7 +156,7 @@ class RunAgents {
     todos.begin();
     const asker = { agent: name };
     const contextWindow = await this.findContextWindow();
-    const { skills, tools, connectors } = await this.toolbox.equip(asker, {
+    const { skills, tools, connectors, programs } = await this.toolbox.equip(asker, {
       ...{ kits: ALL_KITS, assignee: everybody, contextWindow },
     });
     const todoTools = {
@@ -176,6 +176,7 @@ class RunAgents {
       instructions: instructionsForOne({
         folder,
         skills,
+        programs,
         notes: this.notes,
         profile: await this.profile.instructionsOf(everybody),
       }),
@@ -262,7 +263,7 @@ class RunAgents {
     const ownModel = worker?.custom_model_config;
     const model = (ownModel && (await connectModel(ownModel))) || this.model;
     const contextWindow = await this.findContextWindow(model);
-    const { skills, tools, connectors } = await this.toolbox.equip(asker, {
+    const { skills, tools, connectors, programs } = await this.toolbox.equip(asker, {
       ...{ kits, assignee: name, worker, contextWindow },
     });
     const conversation = this.log.of(`task ${id}${failures ? `, failures: ${failures}` : ''}`);
@@ -279,6 +280,7 @@ class RunAgents {
         {
           folder,
           skills,
+          programs,
           notes: this.notes,
           profile: await this.profile.instructionsOf(name),
         },

@@ -19,6 +19,7 @@ import { LongTexts } from './tools/long-text.ts';
 import { MadeFiles } from './tools/made-files.ts';
 import { keyOfServer } from './tools/mcp-tools.ts';
 import { memoryTools } from './tools/memory.ts';
+import { describePrograms } from './tools/office-programs.ts';
 import { OutsideWords } from './tools/outside-words.ts';
 import { approvalToOpen } from './tools/page-approvals.ts';
 import { Browsers, pageTools } from './tools/pages.ts';
@@ -101,6 +102,7 @@ export class Toolbox {
       skills: fitSkills(skills, contextWindow),
       tools: fitResults(safe, contextWindow, this.longTexts),
       connectors: connectors.about,
+      programs: kits.includes('Terminal Toolkit') ? await describePrograms() : '',
     };
   }
 

@@ -1,0 +1,21 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { lookForPrograms } from './office-programs.ts';
+
+test.skipIf(process.platform === 'win32')(
+  'agents learn which programs for documents there are, without starting a placeholder',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    const put = (name: string, script: string) =>
+      writeFile(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+    await put('python3', 'echo docx pypdf');
+    await put('soffice', 'exit');
+    expect(await lookForPrograms({ PATH: folder })).toBe(
+      'Programs for documents: python3 (has docx, pypdf; lacks openpyxl, pptx, reportlab, pandas, matplotlib, PIL), no node, LibreOffice (soffice).',
+    );
+    expect(await lookForPrograms({ PATH: '/usr/bin' }, 'darwin')).toMatch('no python3, ');
+  },
+);

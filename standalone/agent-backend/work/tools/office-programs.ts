@@ -1,0 +1,70 @@
+import { execFile } from 'node:child_process';
+import { existsSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { userVariables } from './user-shell.ts';
+
+const PATIENCE_MS = 5000;
+/** By the names with which scripts import them. */
+const PACKAGES = ['openpyxl', 'docx', 'pptx', 'pypdf', 'reportlab', 'pandas', 'matplotlib', 'PIL'];
+const FIND_PACKAGES = `from importlib.util import find_spec
+print(*(name for name in ${JSON.stringify(PACKAGES)} if find_spec(name)))`;
+/** Installers of LibreOffice leave the search path as it is. */
+const OFFICE_PLACES = [
+  '/Applications/LibreOffice.app/Contents/MacOS/soffice',
+  'C:\\Program Files\\LibreOffice\\program\\soffice.exe',
+];
+/** One of them has the programs for which macOS otherwise has only placeholders. */
+const APPLE_TOOLS = ['/Library/Developer/CommandLineTools', '/Applications/Xcode.app'];
+
+let line: Promise<string> | undefined;
+
+/** Tells agents in a line which programs for documents there are, so that they needn't look. */
+export function describePrograms(): Promise<string> {
+  line ??= userVariables().then((variables) => lookForPrograms(variables));
+  return line;
+}
+
+export async function lookForPrograms(
+  variables: NodeJS.ProcessEnv,
+  platform = process.platform,
+): Promise<string> {
+  const folders = (variables.PATH ?? variables.Path ?? '').split(delimiter);
+  const find = (name: string) =>
+    folders
+      .map((folder) => join(folder, platform === 'win32' ? `${name}.exe` : name))
+      .find((path) => isProgram(path, platform));
+  const name = platform === 'win32' ? 'python' : 'python3';
+  const python = find(name);
+  const packages = python ? await findPackages(python, variables) : [];
+  const missing = PACKAGES.filter((one) => !packages.includes(one));
+  const office = find('soffice') ? 'soffice' : OFFICE_PLACES.find((path) => existsSync(path));
+  const all = [
+    python ? `${name} (has ${list(packages)}; lacks ${list(missing)})` : `no ${name}`,
+    find('node') ? 'node' : 'no node',
+    office ? `LibreOffice (${office})` : 'no LibreOffice',
+  ];
+  return `Programs for documents: ${all.join(', ')}.`;
+}
+
+const list = (names: string[]) => names.join(', ') || 'nothing';
+
+/** Placeholders open a window that offers an installation. */
+function isProgram(path: string, platform: NodeJS.Platform): boolean {
+  if (platform === 'darwin' && path === '/usr/bin/python3') return APPLE_TOOLS.some(existsSync);
+  try {
+    // Those of Windows are empty.
+    return statSync(path).size > 0;
+  } catch {
+    return false;
+  }
+}
+
+function findPackages(python: string, env: NodeJS.ProcessEnv): Promise<string[]> {
+  return new Promise((resolve) => {
+    const options = { cwd: homedir(), env, timeout: PATIENCE_MS, windowsHide: true };
+    execFile(python, ['-c', FIND_PACKAGES], options, (_, output) =>
+      resolve(output.split(/\s+/).filter(Boolean)),
+    );
+  });
+}
