@@ -146,6 +146,8 @@ interface GitChangeSide {
   content?: string | null;
   too_large: boolean;
   binary: boolean;
+  /** There was a copy, but it is no longer kept. */
+  copy_gone?: boolean;
 }
 
 export interface GitChangeContent {

@@ -16,6 +16,7 @@ import { cookieRoutes, poolRoutes } from './browsers/routes.ts';
 import { installRoutes } from './bundles/install-routes.ts';
 import { Proposals } from './bundles/proposals.ts';
 import { publishRoutes } from './bundles/publish-routes.ts';
+import { CopyLimit } from './changes/copy-limit.ts';
 import { changeRoutes } from './changes/routes.ts';
 import { WatchedFolders } from './changes/watched-folders.ts';
 import { checkRoutes } from './check-settings.ts';
@@ -89,6 +90,7 @@ export function createBackend(
   for (const { run_id } of runs.list({ status: ['interrupted'] }).runs) {
     watchedFolders.recover(run_id, runs.changesOf(run_id));
   }
+  const copyLimit = new CopyLimit(() => runs.allChanges());
   const journalFeed = new JournalFeed(runs, environment.serverUrl, forgetSession);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs: BrowserPrograms = {
@@ -155,6 +157,7 @@ export function createBackend(
       // Those of a finished task continue, such as a server for the user to look at.
       run.signal.removeEventListener('abort', endPrograms);
       await versions.afterRun(run.request);
+      void copyLimit.runEnded(runs.changesOf(run.id));
     }
   });
 

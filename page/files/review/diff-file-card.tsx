@@ -146,6 +146,7 @@ const PROBLEM_TEXTS = {
   too_large: 'layout.review-file-too-large',
   preview_too_large: 'folder.preview-too-large',
   no_before_content: 'layout.review-no-before-content',
+  copy_gone: 'layout.review-copy-gone',
 } as const;
 
 function Problem({ file, problem, error }: LoadedSides & { file: ReviewFile }) {

@@ -4,7 +4,7 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { getReviewFileSides, type ReviewFile, type ReviewSides } from './review-file.ts';
 
 /** Why a file's texts can't be compared. */
-export type SidesProblem = 'binary' | 'too_large' | 'no_before_content';
+export type SidesProblem = 'binary' | 'too_large' | 'no_before_content' | 'copy_gone';
 
 export class SidesError extends Error {
   constructor(readonly problem: SidesProblem) {

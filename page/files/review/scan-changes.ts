@@ -11,6 +11,7 @@ import {
 } from '#page/foundation/spaces/space-git.ts';
 import { isLocalLegacySpaceId } from '#page/foundation/spaces/space-state.ts';
 import type { ReviewIdentity } from '#page/foundation/tabs/preview-tabs.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
 import { findBackupChanges, findOverlayChanges } from './local-changes.ts';
 import { SidesError } from './read-sides.ts';
 import { type ReviewFile, sameReviewIdentity, sizeFlags } from './review-file.ts';
@@ -110,12 +111,17 @@ async function scanGit(
         },
         ...(file.binary && {
           loadPreview: (side: 'before' | 'after') =>
-            load(fetchRunChangeBlob(runId, spaceId, user, { ...versions, side })),
+            load(fetchRunChangeBlob(runId, spaceId, user, { ...versions, side })).catch(sayIfGone),
         }),
       }),
     };
   });
   return { ...result, files };
+}
+
+function sayIfGone(error: unknown): never {
+  const isGone = error instanceof RequestError && error.status === 404;
+  throw isGone ? new Error(translate('layout.review-copy-gone')) : error;
 }
 
 function noVersions(error: unknown): null {
@@ -145,6 +151,7 @@ function gitFile(runId: string, file: GitFile): ReviewFile {
 function textsOf({ before, after }: Awaited<ReturnType<typeof fetchRunChangeContent>>) {
   if (before.too_large || after.too_large) throw new SidesError('too_large');
   if (before.binary || after.binary) throw new SidesError('binary');
+  if (before.copy_gone || after.copy_gone) throw new SidesError('copy_gone');
   return { original: before.content ?? '', modified: after.content ?? '' };
 }
 

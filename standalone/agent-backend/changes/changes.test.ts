@@ -1,11 +1,15 @@
 import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { mkdir, mkdtemp, readdir, rename, rm, truncate, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GitChangedFile } from '#api/git.ts';
+import { CopyLimit } from './copy-limit.ts';
+import { KeptChanges } from './kept-changes.ts';
 import { Review } from './review.ts';
 import type { RunChanges } from './run-changes.ts';
+import { digestOf } from './run-copies.ts';
 import { WatchedFolders } from './watched-folders.ts';
 
 let place: string;
@@ -224,6 +228,60 @@ test('more than 500 changed files are listed only in part, but all are counted',
   const list = await Review.open(join(place, 'r1'))?.list();
   expect(list).toMatchObject({ truncated: true, totals: { added: 501, removed: 0 } });
   expect(list).toHaveProperty('files.length', 500);
+});
+
+/** Each run finds what the one before has left. */
+async function changeOften(content: (run: number) => string, runs: number): Promise<string[]> {
+  const ids = Array.from({ length: runs }, (_, index) => `r${index + 1}`);
+  for (const [index, id] of ids.entries()) {
+    const run = begin(id);
+    await run.during(() => write({ 'a.txt': content(index + 1) }));
+    await review(run, id);
+  }
+  return ids.map((id) => join(place, id));
+}
+
+test('what several runs have in common is on the disk once, and goes with the last of them', async () => {
+  const long = (run: number) => `${run}\n${'the same line again\n'.repeat(50_000)}`;
+  await write({ 'a.txt': long(0) });
+  const folders = await changeOften(long, 3);
+  const usage = execFileSync('du', ['-sk', ...folders, join(place, 'shared-copies')], {
+    encoding: 'utf8',
+  });
+  const kilobytes = usage
+    .split('\n')
+    .reduce((sum, line) => sum + Number.parseInt(line || '0', 10), 0);
+  expect(kilobytes).toBeLessThan(200);
+
+  new KeptChanges(join(place, 'r2')).remove();
+  const contents = async (id: string) => Review.open(join(place, id))?.contents('a.txt');
+  expect(await contents('r1')).toMatchObject({ after: { content: long(1) } });
+  expect(await contents('r3')).toMatchObject({ before: { content: long(2) } });
+  for (const folder of folders) new KeptChanges(folder).remove();
+  expect(await readdir(join(place, 'shared-copies'))).toEqual([]);
+});
+
+test('beyond the limit only the oldest copies go, and their reviews still list everything', async () => {
+  await write({ 'a.txt': 'old\n' });
+  const folders = await changeOften(() => `${randomBytes(20_000).toString('hex')}\n`, 6);
+  // Earlier versions kept them like this.
+  const [first = ''] = folders;
+  const old = Buffer.from('old\n');
+  await writeFile(join(first, digestOf(old)), old);
+  await rm(join(first, `${digestOf(old)}.gz`));
+  expect(await Review.open(first)?.contents('a.txt')).toMatchObject({
+    before: { content: 'old\n' },
+  });
+
+  const lists = () => Promise.all(folders.map((folder) => Review.open(folder)?.list()));
+  const before = await lists();
+  await new CopyLimit(() => folders.toReversed(), 110_000).runEnded(first);
+  expect(await lists()).toEqual(before);
+  const areGone = folders.map(async (folder) => {
+    const found = await Review.open(folder)?.contents('a.txt');
+    return found?.after.copy_gone ?? false;
+  });
+  expect(await Promise.all(areGone)).toEqual([true, true, true, false, false, false]);
 });
 
 test.each(['was killed', 'ended'])(

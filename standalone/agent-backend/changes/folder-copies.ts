@@ -24,7 +24,7 @@ import {
 import { createTurns } from '#api/turns.ts';
 import { isInside } from '#disk/inside.ts';
 import { listFiles, NOT_THE_USERS, statsOf } from '../list-files.ts';
-import { digestOf } from './kept-changes.ts';
+import { digestOf } from './run-copies.ts';
 
 /** Beyond this, each look would take noticeable time. */
 const MOST_FILES = 50_000;

@@ -1,8 +1,9 @@
-import { createHash } from 'node:crypto';
 import { closeSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { LineCounts } from '#api/line-counts.ts';
 import { appendLine, openLines, readWholeLines } from '#disk/append-line.ts';
+import { writeWholeFile } from '#disk/whole-file.ts';
+import { digestOf, RunCopies } from './run-copies.ts';
 
 /** A file before or after a run's work. */
 export interface KeptFile {
@@ -35,18 +36,36 @@ export interface OpenCalls {
 
 type Line = KeptChange | OpenCalls;
 
+/** By path. Null where they can't be counted. */
+export type CountedLines = Record<string, LineCounts | null>;
+
+interface KeptCounts {
+  /** Identifies the changes whose lines were counted. */
+  of: string;
+  lines: CountedLines;
+}
+
 /** For the copies of one run. */
 const MOST_BYTES = 500_000_000;
 
 /** What a run has changed, with copies of what the review shows, in a folder of its own. */
 export class KeptChanges {
   private size = 0;
+  private readonly copies;
 
-  constructor(private readonly folder: string) {}
+  constructor(private readonly folder: string) {
+    this.copies = new RunCopies(folder);
+  }
 
   /** Call this before anything is added. */
   create(): void {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    this.copies.create();
+  }
+
+  remove(): void {
+    this.copies.remove();
+    rmSync(this.folder, { recursive: true, force: true });
   }
 
   /** False if the session was deleted. */
@@ -105,7 +124,7 @@ export class KeptChanges {
     if (!bytes || this.size + bytes.length > MOST_BYTES) return { ...file, hasCopy: false };
     const digest = digestOf(bytes);
     this.size += bytes.length;
-    const hasCopy = await writeFile(join(this.folder, digest), bytes, { mode: 0o600 }).then(
+    const hasCopy = await this.copies.add(digest, bytes).then(
       () => true,
       // For example because the disk is full.
       () => false,
@@ -113,11 +132,27 @@ export class KeptChanges {
     return { ...file, digest, hasCopy };
   }
 
-  /** Returns null without a copy, or if a power cut has damaged it. */
+  /** Returns null without a copy, or if it is no longer kept. */
   async readCopy(file: KeptFile | null): Promise<Buffer | null> {
-    if (!file?.hasCopy || !file.digest) return null;
-    const bytes = await readFile(join(this.folder, file.digest));
-    return digestOf(bytes) === file.digest ? bytes : null;
+    return file?.hasCopy && file.digest ? this.copies.read(file.digest) : null;
+  }
+
+  /** The copies may go before the list does. Never rejects, because lines can be counted again. */
+  async keepCounts(of: string, lines: CountedLines): Promise<void> {
+    if (!this.isWanted) return;
+    await writeWholeFile(this.counts, JSON.stringify({ of, lines })).catch((error) =>
+      console.warn(`The counted lines of a review could not be kept: ${error.message}`),
+    );
+  }
+
+  /** Returns null if these changes weren't counted yet. */
+  readCounts(of: string): CountedLines | null {
+    try {
+      const counts: KeptCounts = JSON.parse(readFileSync(this.counts, 'utf8'));
+      return counts.of === of ? counts.lines : null;
+    } catch {
+      return null;
+    }
   }
 
   private get list(): string {
@@ -126,6 +161,10 @@ export class KeptChanges {
 
   private get names(): string {
     return join(this.folder, 'names.json');
+  }
+
+  private get counts(): string {
+    return join(this.folder, 'counts.json');
   }
 }
 
@@ -136,10 +175,6 @@ function readLine(json: string): Line | null {
   } catch {
     return null;
   }
-}
-
-export function digestOf(bytes: Buffer): string {
-  return createHash('sha256').update(bytes).digest('hex');
 }
 
 /** Whether nothing has changed between the two. */

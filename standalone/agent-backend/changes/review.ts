@@ -3,7 +3,14 @@ import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
 import { inParallel } from '#api/in-parallel.ts';
 import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import { isReviewImagePath, REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
-import { digestOf, isSame, type KeptChange, KeptChanges, type KeptFile } from './kept-changes.ts';
+import {
+  type CountedLines,
+  isSame,
+  type KeptChange,
+  KeptChanges,
+  type KeptFile,
+} from './kept-changes.ts';
+import { digestOf } from './run-copies.ts';
 
 const MOST_FILES = 500;
 const FILES_AT_ONCE = 16;
@@ -41,12 +48,9 @@ export class Review {
   async list(): Promise<GitChanges> {
     const files: GitChangedFile[] = [];
     const totals = { added: 0, removed: 0 };
-    const counts = new Map<KeptChange, LineCounts | null>();
-    await inParallel(this.changes, FILES_AT_ONCE, async (change) => {
-      counts.set(change, await this.countLines(change));
-    });
+    const counted = await this.countAll();
     for (const change of this.changes) {
-      const lines = counts.get(change) ?? null;
+      const lines = counted[change.path] ?? null;
       totals.added += lines?.added ?? 0;
       totals.removed += lines?.removed ?? 0;
       if (files.length < MOST_FILES) files.push(describe(change, lines));
@@ -60,15 +64,42 @@ export class Review {
     };
   }
 
+  /** Returns whether the list will stay complete without the copies. */
+  async keepCounts(): Promise<boolean> {
+    await this.countAll();
+    return this.kept.readCounts(this.identity) !== null;
+  }
+
+  /** Counts the changed lines, but only once. */
+  private async countAll(): Promise<CountedLines> {
+    const known = this.kept.readCounts(this.identity);
+    if (known) return known;
+    const counts = new Map<string, LineCounts | null>();
+    await inParallel(this.changes, FILES_AT_ONCE, async (change) => {
+      counts.set(change.path, await this.countLines(change));
+    });
+    const lines = Object.fromEntries(counts);
+    await this.kept.keepCounts(this.identity, lines);
+    return lines;
+  }
+
+  private get identity(): string {
+    return `${this.base} ${this.target}`;
+  }
+
   /** Returns null if the file hasn't changed. */
   async contents(path: string): Promise<GitChangeContent | null> {
     const change = this.find(path);
     if (!change) return null;
-    const show = async (file: KeptFile | null) => ({
-      content: await this.readText(file),
-      too_large: (file?.size ?? 0) > REVIEW_TEXT_LIMIT_BYTES,
-      binary: file !== null && isBinary(path, file),
-    });
+    const show = async (file: KeptFile | null) => {
+      const content = await this.readText(file);
+      return {
+        content,
+        too_large: (file?.size ?? 0) > REVIEW_TEXT_LIMIT_BYTES,
+        binary: file !== null && isBinary(path, file),
+        ...(file?.hasCopy && file.isText && content === null && { copy_gone: true }),
+      };
+    };
     const [before, after] = await Promise.all([show(change.before), show(change.after)]);
     return { before, after };
   }

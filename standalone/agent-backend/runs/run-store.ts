@@ -7,6 +7,7 @@ import { removeWithDamagedCopies } from '#disk/damaged-copy.ts';
 import { accountFolderName, safeId } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
 import { accountOf } from '../account.ts';
+import { KeptChanges } from '../changes/kept-changes.ts';
 import { type Follower, Journal } from './journal.ts';
 
 const UNFINISHED = new Set<RunStatus>(['pending', 'running', 'waiting_for_user']);
@@ -183,6 +184,12 @@ export class RunStore {
     return join(this.folder, `${runId}.changes`);
   }
 
+  /** Those folders of all runs, newest first. */
+  allChanges(): string[] {
+    const newestFirst = this.table.all().sort((a, b) => b.updated_at - a.updated_at);
+    return newestFirst.map(({ run_id }) => this.changesOf(run_id));
+  }
+
   /** The pictures and long texts that tools have returned to a session's agents. */
   resultsOf(projectId: string, account: AccountId): string {
     return join(this.folder, 'pictures', accountFolderName(account), safeId(projectId));
@@ -218,7 +225,7 @@ export class RunStore {
       this.journals.delete(run_id);
       removeWithDamagedCopies(this.journalOf(run_id));
       removeWithDamagedCopies(this.workLogOf(run_id));
-      rmSync(this.changesOf(run_id), { recursive: true, force: true });
+      new KeptChanges(this.changesOf(run_id)).remove();
       this.manifests.remove(run_id);
       this.table.remove(run_id);
     }
