@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { CloudTrigger } from '#api/automations.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
-import { startServices } from '#page/testing/services.ts';
+import { refusal, startServices } from '#page/testing/services.ts';
 import { saveTrigger } from './save-trigger.ts';
 import { toTriggerFormData } from './trigger-form.ts';
 
@@ -48,4 +48,18 @@ test('changing an automation keeps what another tab has changed', async () => {
       },
     },
   ]);
+});
+
+test('a new automation that the cloud leaves off says why', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const failed = vi.spyOn(toast, 'error').mockReturnValue('');
+  getProjectStore().createProject({ id: 'p', name: 'Tea', spaceId: 's' });
+  const detail = 'This cloud service is not connected to Slack.';
+  startServices({
+    'POST /api/v1/trigger/': { id: 8, name: 'Chat', status: 'inactive' },
+    'POST /api/v1/trigger/8/activate': () => refusal(detail, 400),
+  });
+  const form = { ...toTriggerFormData(), name: 'Chat', prompt: 'Answer' };
+  expect(await saveTrigger(form, undefined)).toMatchObject({ id: 8 });
+  expect(failed.mock.lastCall?.[1]).toEqual({ description: detail });
 });

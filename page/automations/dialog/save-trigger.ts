@@ -9,7 +9,14 @@ import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { showTrigger, triggerKeys } from '../trigger-queries.ts';
-import { createTrigger, fetchTrigger, fetchTriggers, updateTrigger } from '../triggers-api.ts';
+import { tellSwitchFailure } from '../trigger-switch.ts';
+import {
+  activateTrigger,
+  createTrigger,
+  fetchTrigger,
+  fetchTriggers,
+  updateTrigger,
+} from '../triggers-api.ts';
 import {
   buildTriggerCreateRequest,
   buildTriggerUpdateRequest,
@@ -37,16 +44,25 @@ export async function saveTrigger(
       : await createOnce(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
     showTrigger(saved);
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
-    // The user has as many active ones as are allowed.
-    const isOff = !trigger && saved.status === 'inactive';
-    if (isOff) toast.error(translate('triggers.activation-limit-reached'));
-    return saved;
+    return !trigger && saved.status === 'inactive' ? await switchOn(saved) : saved;
   } catch (error) {
     console.error('Failed to save trigger:', error);
     toast.error(translate(`triggers.failed-to-${trigger ? 'update' : 'create'}`), {
       description: reasonOf(error, ''),
     });
     return null;
+  }
+}
+
+/** The cloud leaves a new one off for a reason that it only gives when asked to switch it on. */
+async function switchOn(created: CloudTrigger): Promise<CloudTrigger> {
+  try {
+    const active = await activateTrigger(created.id);
+    showTrigger(active);
+    return active;
+  } catch (error) {
+    tellSwitchFailure(error);
+    return created;
   }
 }
 
