@@ -138,6 +138,32 @@ test('a message behind a run that was cut off waits for what the user does with 
   expect(questions()).toEqual([`${NEXT} One`]);
 });
 
+test('a later message from a phone lets its earlier ones go first after an interruption', async () => {
+  const run = { run_id: 'r3', project_id: PROJECT, status: 'interrupted', updated_at: 2000 };
+  const latest_attempt = { attempt_number: 1, status: 'interrupted' };
+  services.answer('GET /runs', () => ({ runs: [{ ...run, version: 1, latest_attempt }] }));
+  const items: object[] = [];
+  services.answer(`GET /projects/${PROJECT}/follow-ups`, () => ({ items }));
+  const say = (content: string, created_at: number) => {
+    const source = 'remote_control';
+    items.push({ request_id: `queued-${nextId}`, content, created_at, source });
+    forgetFollowUps();
+    queue(content, { source, timestamp: created_at * 1000 });
+  };
+  changeShown({ status: 'running' });
+  say('Before', 1000);
+  changeShown(FINISHED);
+  await settle();
+  expect(questions()).toEqual([]);
+  say('After', 3000);
+  await settle();
+  expect(questions()).toEqual([`${NEXT} Before`]);
+  changeShown(FINISHED);
+  await settle();
+  expect(questions()).toEqual([`${NEXT} Before`, `${NEXT} After`]);
+  runProjectionStore.expectStatus(PROJECT, 'r3', 'cancelled');
+});
+
 test('a message waits while the request before it is written anew, unless it is sent now', async () => {
   const stream = await services.begin();
   await stream.send('to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Read' }] });

@@ -225,11 +225,11 @@ function isFree(projectId: string): boolean {
 
 /**
  * Whether the message waits until the user has decided how the session continues. A message sent
- * from another device after the interruption is such a decision. Automations don't wait for the user, who may
- * be away.
+ * from another device after the interruption is such a decision, also for those that came from there before.
+ * Automations don't wait for the user, who may be away.
  */
 function isHeldBack(projectId: string, queued: QueuedMessage): boolean {
-  const { source, timestamp, sendNow, executionId } = queued;
+  const { source, sendNow, executionId } = queued;
   if (executionId) return false;
   if (isSessionEnded(projectId)) return true;
   const isOwn = source !== 'remote_control';
@@ -237,5 +237,10 @@ function isHeldBack(projectId: string, queued: QueuedMessage): boolean {
   if (isOwn && !sendNow && isRequestWithdrawn(projectId)) return true;
   const interrupted = findInterruptedRun(projectId);
   if (!interrupted) return false;
-  return isOwn || timestamp < Date.parse(interrupted.updatedAt);
+  return isOwn || !hasDeviceSpokenSince(projectId, Date.parse(interrupted.updatedAt));
+}
+
+function hasDeviceSpokenSince(projectId: string, time: number): boolean {
+  const queue = getProjectStore().projects[projectId]?.queuedMessages ?? [];
+  return queue.some(({ source, timestamp }) => source === 'remote_control' && timestamp >= time);
 }
