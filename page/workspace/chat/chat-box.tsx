@@ -76,6 +76,7 @@ function SessionChat({ projectId }: { projectId: string }) {
       <SpokenMessages />
       <div
         ref={scrollArea}
+        data-chat-scroll-area
         onScroll={markScrolling}
         className={joinClassNames(
           QUIET_SCROLLBAR_CLASS,

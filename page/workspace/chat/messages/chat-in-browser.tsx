@@ -58,6 +58,22 @@ const chat = {
       .updateTask(id, ({ messages }) => ({
         messages: [...messages, { id: `${id}-${content.length}`, role: 'agent', content }],
       })),
+  /** The agent says this much before it asks. */
+  inquire: (id: string, lines: number) =>
+    getProjectStore()
+      .getActiveChatStore()
+      ?.getState()
+      .updateTask(id, () => {
+        const agent = { agent_id: 'a', type: 'single_agent', name: 'Agent' };
+        const notices = Array.from({ length: lines }, (_, index) => ({
+          step: 'notice' as const,
+          data: { notice: `Tea ${index}` },
+          key: `notice#${index}`,
+        }));
+        const call = { toolkit_name: 'Human Toolkit', method_name: 'ask human via gui' };
+        const asking = { step: 'activate_toolkit' as const, data: call, key: 'call' };
+        return { taskAssigning: [{ ...agent, tasks: [], log: [...notices, asking] }] };
+      }),
   showTask: (projectId: string, taskId: string) =>
     getPageTabStore().setScrollToTurnRequest({ projectId, taskId }),
   isTurnRequested: () => getPageTabStore().scrollToTurnRequest !== null,
@@ -73,7 +89,12 @@ function Screen() {
 function Session() {
   const scrollArea = useRef<HTMLDivElement>(null);
   return (
-    <div ref={scrollArea} id="scroll-area" style={{ height: '100vh', overflowY: 'auto' }}>
+    <div
+      ref={scrollArea}
+      id="scroll-area"
+      data-chat-scroll-area
+      style={{ height: '100vh', overflowY: 'auto' }}
+    >
       <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={128} />
     </div>
   );

@@ -124,3 +124,30 @@ test('a task requested by another screen is shown once its session is open', asy
   await eventually(async () => expect(await placeOf('first-4')).toBeCloseTo(12, -1));
   expect(await page.evaluate(() => chat.isTurnRequested())).toBe(false);
 });
+
+test('what an agent said before a question comes into view, unless the user has selected something', async () => {
+  const isShown = () =>
+    page.evaluate(() => {
+      const last = [...document.querySelectorAll('p')].find((one) => one.textContent === 'Tea 39');
+      return last && last.getBoundingClientRect().bottom < innerHeight;
+    });
+  await page.evaluate(() => {
+    chat.openSession('shop', 0);
+    chat.ask('first');
+    chat.inquire('first', 40);
+  });
+  await eventually(async () => expect(await isShown()).toBe(true));
+
+  await page.evaluate(() => {
+    chat.openSession('cellar', 0);
+    chat.ask('second');
+  });
+  await eventually(async () => expect(await placeOf('second')).toBeDefined());
+  await page.evaluate(() => {
+    getSelection()?.selectAllChildren(document.querySelector('[data-user-query-anchor]') as Node);
+    chat.inquire('second', 40);
+  });
+  await eventually(async () => expect(await isShown()).toBe(false));
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await isShown()).toBe(false);
+});

@@ -2,6 +2,9 @@ import { type RefObject, useLayoutEffect } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 
+/** Longer than the chat takes to scroll to a new card. */
+const ARRIVING_MS = 400;
+
 /** The ids of the requests whose cards the user sees. */
 const cardsInView = createStore<readonly string[]>(() => []);
 
@@ -17,11 +20,16 @@ export function useReportedView(card: RefObject<HTMLElement | null>, interaction
   useLayoutEffect(() => {
     // A new card comes into view, so the composer doesn't show its question for a moment.
     setInView(interactionId, true);
-    const observer = new IntersectionObserver((changes) =>
-      setInView(interactionId, changes.at(-1)?.isIntersecting === true),
+    const root = card.current?.closest('[data-chat-scroll-area]');
+    const covered = root ? getComputedStyle(root).scrollPaddingBottom : '0px';
+    const observer = new IntersectionObserver(
+      (changes) => setInView(interactionId, changes.at(-1)?.isIntersecting === true),
+      // What lies behind the composer isn't seen.
+      { root, rootMargin: `0px 0px -${covered}` },
     );
-    if (card.current) observer.observe(card.current);
+    const timer = setTimeout(() => card.current && observer.observe(card.current), ARRIVING_MS);
     return () => {
+      clearTimeout(timer);
       observer.disconnect();
       setInView(interactionId, false);
     };

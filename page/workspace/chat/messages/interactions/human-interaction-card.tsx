@@ -1,5 +1,5 @@
 import { CircleHelp } from 'lucide-react';
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
@@ -22,6 +22,7 @@ import {
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { useReportedView } from './cards-in-view.ts';
 import { formatDecisionReceipt, isSecretType } from './decision-receipt.ts';
+import { useComingIntoView } from './use-coming-into-view.ts';
 
 interface Props {
   interaction: InteractionRequest;
@@ -88,22 +89,6 @@ function Card({ interaction, readOnly, onResolved }: Props) {
       </div>
     </section>
   );
-}
-
-/** Longer than the fold takes to open in which the card may be. */
-const OPENED_MS = 300;
-
-/** The composer shows at most the question, so the card has to be in view, unless the user reads elsewhere. */
-function useComingIntoView(card: RefObject<HTMLElement | null>, isOpen: boolean): void {
-  useEffect(() => {
-    if (!isOpen) return;
-    const timer = setTimeout(() => {
-      const turn = card.current?.closest('article')?.getBoundingClientRect();
-      const isWatched = turn && turn.top < window.innerHeight && turn.bottom > 0;
-      if (isWatched) card.current?.scrollIntoView({ block: 'nearest' });
-    }, OPENED_MS);
-    return () => clearTimeout(timer);
-  }, [card, isOpen]);
 }
 
 function useDecision(interaction: InteractionRequest, onResolved: Props['onResolved']) {

@@ -7,6 +7,19 @@ interface Target {
   duration: number;
 }
 
+/** Where the page itself has last scrolled to. */
+const ownPlaces = new WeakMap<HTMLElement, number>();
+
+/** Call this after scrolling without the user. */
+export function noteOwnScrolling(container: HTMLElement): void {
+  ownPlaces.set(container, container.scrollTop);
+}
+
+/** Whether the user has moved the chat since the page last did. */
+export function hasUserScrolled(container: HTMLElement): boolean {
+  return Math.abs(container.scrollTop - (ownPlaces.get(container) ?? 0)) > 1;
+}
+
 /**
  * Scrolls an element to the top. Its position is measured again in every frame, because turns on
  * the way only get their real height when they become visible. Scrolling by the user cancels it.
@@ -32,6 +45,7 @@ export function animateScrollTo(
       if (listening.signal.aborted) return;
       const target = offsetOf(container, element) - offset;
       container.scrollTop = duration ? start + (target - start) * progress : target;
+      noteOwnScrolling(container);
     },
     onComplete: () => listening.abort(),
   });

@@ -1,3 +1,5 @@
+import { noteOwnScrolling } from './animate-scroll.ts';
+
 /** How long a chat must keep its height before its history counts as complete. */
 const SETTLED_MS = 300;
 /** An answer that is still being written isn't followed for longer. */
@@ -19,6 +21,7 @@ export function stayAtEnd(
   const stop = () => opening.abort();
   const jump = () => {
     container.scrollTop = container.scrollHeight;
+    noteOwnScrolling(container);
   };
   let shownFor = 0;
   let sameFor = 0;

@@ -1,5 +1,5 @@
 import { AnimatePresence, motion } from 'motion/react';
-import { memo, useMemo } from 'react';
+import { memo, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallow } from 'zustand/shallow';
 import { AGENT_ICONS, type AgentType } from '#page/kit/components/agent-catalogue.tsx';
@@ -16,6 +16,7 @@ import {
   type WorkLogItem,
 } from '../../../run-reader/index.ts';
 import { ShinyText } from '../cards/shiny-text.tsx';
+import { useComingIntoView } from '../interactions/use-coming-into-view.ts';
 import { FoldRow } from './fold-row.tsx';
 import { HumanInputReceiptRow, InlineMessageRow } from './message-rows.tsx';
 import { RepeatedToolDetailRow, ToolRow } from './tool-rows.tsx';
@@ -186,6 +187,14 @@ const ItemRows = memo(
     items.every((item, index) => isSameItem(item, next[index])),
 );
 
+/** The composer shows the question, and the chat what the agent said before it. */
+function AskingPlace() {
+  const place = useRef<HTMLDivElement>(null);
+  useComingIntoView(place, true);
+  // Leaves room for the button that stops the task.
+  return <div ref={place} className="scroll-mb-14" />;
+}
+
 /** Merged calls are new objects each time, so compare what they consist of. */
 function isSameItem(item: ShownItem, next: ShownItem | undefined): boolean {
   if (item.kind !== 'repeated-tool' || next?.kind !== 'repeated-tool') return item === next;
@@ -208,11 +217,14 @@ const ItemRow = memo(function ItemRow(props: ItemProps & { item: ShownItem }) {
       return <RepeatedToolDetailRow item={item} active={isLive} />;
     case 'tool':
       return (
-        <ToolRow
-          item={item}
-          isLive={isLive}
-          humanInputReceipt={item.humanInput && receipt(item.humanInput)}
-        />
+        <>
+          <ToolRow
+            item={item}
+            isLive={isLive}
+            humanInputReceipt={item.humanInput && receipt(item.humanInput)}
+          />
+          {isLive && item.isQuestion && item.status === 'running' && <AskingPlace />}
+        </>
       );
   }
 });

@@ -1,0 +1,30 @@
+import { type RefObject, useEffect } from 'react';
+import { hasUserScrolled, noteOwnScrolling } from '../list/animate-scroll.ts';
+
+/** Longer than the fold takes to open in which the question may be. */
+const OPENED_MS = 300;
+
+/** Scrolls the chat just far enough to show what an agent asks, unless the user reads elsewhere. */
+export function useComingIntoView(question: RefObject<HTMLElement | null>, isOpen: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return;
+    const timer = setTimeout(() => {
+      const area = question.current?.closest<HTMLElement>('[data-chat-scroll-area]');
+      if (!question.current || !area || isReadingElsewhere(area, question.current)) return;
+      question.current.scrollIntoView({ block: 'nearest' });
+      noteOwnScrolling(area);
+    }, OPENED_MS);
+    return () => clearTimeout(timer);
+  }, [question, isOpen]);
+}
+
+function isReadingElsewhere(area: HTMLElement, question: HTMLElement): boolean {
+  const selection = getSelection();
+  const isSelecting = selection?.isCollapsed === false && area.contains(selection.anchorNode);
+  if (isSelecting) return true;
+  if (!hasUserScrolled(area)) return false;
+  // Whoever follows the work by scrolling is near its end.
+  const { top, bottom, height } = area.getBoundingClientRect();
+  const place = question.getBoundingClientRect();
+  return place.bottom < top || place.top > bottom + height / 2;
+}
