@@ -69,6 +69,21 @@ test('a message that waits is sent once, wherever the user is and however many t
   }
 });
 
+test('on a slow cloud, what is typed while a session begins or loads stands in its composer', async ({
+  quelix,
+}) => {
+  const session = new Session(quelix.page);
+  await session.begin();
+  await quelix.cloudIs('slow');
+  await session.say('Water the plants');
+  await quelix.page.keyboard.type('Feed the cat');
+  await session.expectDraft('Feed the cat');
+
+  await quelix.page.reload();
+  await quelix.page.keyboard.type(', twice');
+  await session.expectDraft('Feed the cat, twice');
+});
+
 test('a paused task is paused after a reload, and can go on or be stopped', async ({
   quelix,
   addresses,

@@ -44,15 +44,20 @@ export function ChatBox() {
   const { t } = useTranslation();
   const projectId = useProjectStore((state) => state.activeProjectId);
   const hasChat = useActiveChat((chat) => chat !== null);
-  // Finds out whether there is a model for the next message.
-  useModelReadiness();
+  const { isConfigLoaded } = useModelReadiness();
   if (!projectId || !hasChat) {
     return <p className="p-4 text-ds-ink-muted-default">{t('setting.loading')}</p>;
   }
-  return <SessionChat key={projectId} projectId={projectId} />;
+  return <SessionChat key={projectId} projectId={projectId} isModelKnown={isConfigLoaded} />;
 }
 
-function SessionChat({ projectId }: { projectId: string }) {
+interface SessionChatProps {
+  projectId: string;
+  /** Whether it is known if there is a model for the next message. */
+  isModelKnown: boolean;
+}
+
+function SessionChat({ projectId, isModelKnown }: SessionChatProps) {
   const { t } = useTranslation();
   const area = useRef<HTMLDivElement>(null);
   const scrollArea = useRef<HTMLDivElement>(null);
@@ -68,7 +73,7 @@ function SessionChat({ projectId }: { projectId: string }) {
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);
 
-  useWritingRequests(projectId, field, hasTask);
+  useWritingRequests(projectId, field);
   useSkillPrompt((text) => changeDraft(projectId, { text }));
 
   return (
@@ -135,14 +140,13 @@ function SessionChat({ projectId }: { projectId: string }) {
             />
           )}
           <FullContextNotice />
-          {hasTask && (
-            <SessionComposer
-              projectId={projectId}
-              hasMessages={hasMessages}
-              isInterrupted={run !== null}
-              fieldRef={field}
-            />
-          )}
+          <SessionComposer
+            projectId={projectId}
+            hasMessages={hasMessages}
+            isInterrupted={run !== null}
+            isModelKnown={isModelKnown}
+            fieldRef={field}
+          />
         </div>
       </div>
     </div>

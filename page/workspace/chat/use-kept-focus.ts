@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 
-export const WRITABLE = 'input:read-write, textarea:read-write';
+const WRITABLE = 'input:read-write, textarea:read-write';
 
 /**
  * Buttons disappear as soon as they have been pressed, and an approval takes the composer's place.

@@ -1,18 +1,13 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { focusIfFree, MENU_CLOSED_MS } from '#page/kit/focus-at-end.ts';
 import { addToDraft } from '../drafts/session-drafts.ts';
-import { WRITABLE } from './use-kept-focus.ts';
 
 /** Module state, because the request may be what opened this chat, and it counts only once. */
 let handledFocusRequestId = 0;
 
 /** Handles requests from other screens to insert text or focus the composer. */
-export function useWritingRequests(
-  projectId: string,
-  field: RefObject<HTMLElement | null>,
-  hasComposer: boolean,
-): void {
+export function useWritingRequests(projectId: string, field: RefObject<HTMLElement | null>): void {
   const draft = usePageTabStore((state) => state.workspaceChatDraftRequest);
   useEffect(() => {
     const { workspaceChatDraftRequest: open, consumeWorkspaceChatDraft } = getPageTabStore();
@@ -22,18 +17,13 @@ export function useWritingRequests(
   }, [draft, projectId]);
 
   const focusRequestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
-  const wasLoading = useRef(false);
   useEffect(() => {
     if (focusRequestId === handledFocusRequestId) return;
-    // While a session is loading, the user may begin to write elsewhere.
-    const isWriting = wasLoading.current && document.activeElement?.matches(WRITABLE);
-    wasLoading.current = !hasComposer;
-    if (!hasComposer || isWriting) return;
     focusIfFree(field.current);
     const timer = setTimeout(() => {
       handledFocusRequestId = focusRequestId;
       focusIfFree(field.current);
     }, MENU_CLOSED_MS);
     return () => clearTimeout(timer);
-  }, [focusRequestId, field, hasComposer]);
+  }, [focusRequestId, field]);
 }

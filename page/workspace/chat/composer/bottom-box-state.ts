@@ -27,8 +27,8 @@ export function canStopTask(task: ChatTask | undefined): boolean {
 
 /** Answering a question needs neither a model nor room left in the context. */
 export function isComposerDisabled(task: ChatTask | undefined, hasModel: boolean): boolean {
-  if (!task) return true;
-  return !findOpenAsk(task) && (!hasModel || task.isContextExceeded === true);
+  if (task && findOpenAsk(task)) return false;
+  return !hasModel || task?.isContextExceeded === true;
 }
 
 /** The question shown above the composer. Playbacks and ended tasks have none. */

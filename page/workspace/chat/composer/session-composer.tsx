@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
@@ -36,18 +36,23 @@ interface Props {
   hasMessages: boolean;
   /** A run was cut off and the user has to decide what happens to it. */
   isInterrupted: boolean;
+  /** Until then, the user can write but not send. */
+  isModelKnown: boolean;
   fieldRef: RefObject<HTMLDivElement | null>;
 }
 
 /** Where the user writes in a session, controls its task and answers its agents. */
 export function SessionComposer(props: Props) {
-  const { projectId, hasMessages, isInterrupted, fieldRef } = props;
+  const { projectId, hasMessages, isInterrupted, isModelKnown, fieldRef } = props;
   const { t } = useTranslation();
   const taskAction = useTaskAction();
   const hasModel = useHasModel(projectId);
   const { text, files } = useDraft(projectId);
-  const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel));
+  const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel || !isModelKnown));
   const askId = useActiveTask((task) => task && findOpenAsk(task)?.id);
+  const hasTask = useActiveTask((task) => task !== undefined);
+  const canSend = hasTask && (hasModel || isModelKnown);
+  const early = useEarlySending(projectId, canSend);
   const taskControlState = useActiveTask(resolveTaskControlState);
   const sessionMode = useSessionMode(projectId);
   const queuedMessages = useQueuedItems(projectId, isInterrupted);
@@ -70,6 +75,7 @@ export function SessionComposer(props: Props) {
         value: text,
         onChange: (changed) => changeDraft(projectId, { text: changed }),
         onSend() {
+          if (!canSend) return early.sendSoon();
           if (askId && isOvertaken()) return;
           sentAt.current = performance.now();
           void sendDraft(projectId, askId);
@@ -77,17 +83,32 @@ export function SessionComposer(props: Props) {
         taskControlState,
         onPauseTask: () => control('pause'),
         onResumeTask: () => control('resume'),
-        taskControlLoading: taskAction.isRunning,
+        taskControlLoading: taskAction.isRunning || early.isWaiting,
         files,
         onFilesChange: (change) =>
           changeDraft(projectId, { files: change(getDraft(projectId).files) }),
         draftId: projectId,
         disabled: isDisabled,
         textareaRef: fieldRef,
-        placeholder: hasMessages ? t('chat.follow-up-placeholder') : undefined,
+        // While it is loading, the session looks empty.
+        placeholder: hasMessages || !hasTask ? t('chat.follow-up-placeholder') : undefined,
       }}
     />
   );
+}
+
+/** Lets a message wait while the session is loading. Whoever goes on writing sends it again themselves. */
+function useEarlySending(projectId: string, canSend: boolean) {
+  const draft = useDraft(projectId);
+  const [finished, setFinished] = useState<typeof draft>();
+  const isWaiting = finished === draft;
+  useEffect(() => {
+    if (!canSend || !isWaiting) return;
+    setFinished(undefined);
+    // It answers no question that the user hasn't seen.
+    void sendDraft(projectId);
+  }, [canSend, isWaiting, projectId]);
+  return { isWaiting, sendSoon: () => setFinished(draft) };
 }
 
 /** Returns whether a question has only just appeared while the user was writing something else. */
