@@ -92,7 +92,7 @@ export class Session {
         step,
       );
     }
-    await expect(this.page.getByText(/Auto-start in \d+s/)).toBeVisible();
+    await expect(this.page.getByText(/^Auto-start in \d+s/)).toBeVisible();
   }
 
   async changeStep(number: number, text: string): Promise<void> {
