@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { appendFile, lstat, mkdir, stat } from 'node:fs/promises';
+import { appendFile, lstat, mkdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { say } from '../../texts/index.ts';
 import { GitMissing, git, parts, runGit } from './git.ts';
@@ -50,6 +50,7 @@ const FAR_REACHING =
   /^(core\.(sshcommand|gitproxy|askpass|alternaterefscommand)|credential\.(.*\.)?helper|diff\.external|diff\..*\.(command|textconv)|merge\..*\.driver|branch\..*\.mergeoptions|gpg\.(.*\.)?program|remote\..*\.(push|mirror|vcs|receivepack|uploadpack))$/;
 /** Large files that a command can recreate. */
 const NEVER_VERSIONED = ['node_modules/', '__pycache__/', 'venv/', '.DS_Store', 'Thumbs.db'];
+const EXCLUDED = `${NEVER_VERSIONED.join('\n')}\n`;
 
 /** Returns null if the folder isn't in a repository. */
 export async function findRepository(folder: string): Promise<Repository | null> {
@@ -93,7 +94,13 @@ export async function createRepository(folder: string): Promise<void> {
   // This leaves the user's .gitignore as it is.
   const info = join(folder, '.git', 'info');
   await mkdir(info, { recursive: true });
-  await appendFile(join(info, 'exclude'), `${NEVER_VERSIONED.join('\n')}\n`);
+  await appendFile(join(info, 'exclude'), EXCLUDED);
+}
+
+/** How a repository is kept is the user's own business if it wasn't created for them. */
+export async function isCreatedHere({ gitFolder }: Repository): Promise<boolean> {
+  const excluded = await readFile(join(gitFolder, 'info', 'exclude'), 'utf8').catch(() => '');
+  return excluded.includes(EXCLUDED);
 }
 
 /** The last value counts, as in Git. */

@@ -1,6 +1,8 @@
 import { readFile, rm, truncate, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { Packing } from './packing.ts';
+import { findRepository } from './repository.ts';
 import {
   aRun,
   folder,
@@ -120,4 +122,27 @@ test('a run that changes nothing, or works without versions, leaves no checkpoin
   await versions.beforeRun(aRun('r2'), place);
   await versions.afterRun({ run_id: 'r2' });
   expect(references()).toBe('');
+});
+
+test.each([
+  { isUsers: false, packed: 'are packed once there are many' },
+  { isUsers: true, packed: "stay as they are in the user's own repository" },
+])('versions $packed', async ({ isUsers }) => {
+  if (isUsers) git('init');
+  await turnOn();
+  await write({ 'a.txt': 'first' });
+  await save();
+  const names = Array.from({ length: 500 }, (_, index) => `many/${index}.txt`);
+  await write(Object.fromEntries(names.map((name) => [name, name])));
+  await run('r1', () => rm(join(folder, 'many'), { recursive: true }));
+  const countLoose = () => Number.parseInt(git('count-objects'), 10);
+  if (isUsers) {
+    const repository = await findRepository(folder);
+    if (repository) await new Packing().added(repository);
+    expect(countLoose()).toBeGreaterThan(500);
+  } else {
+    await expect.poll(countLoose, { timeout: 10_000 }).toBe(0);
+  }
+  expect(git('show', 'HEAD:a.txt')).toBe('first');
+  expect(git('show', 'refs/quelix/archive/runs/r1/base:many/7.txt')).toBe('many/7.txt');
 });

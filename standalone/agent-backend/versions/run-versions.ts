@@ -5,6 +5,7 @@ import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { ChangeQueue } from './change-queue.ts';
 import { git } from './git.ts';
+import { Packing } from './packing.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
 import type { SpaceVersions } from './space-versions.ts';
 import { commitSnapshot, storeFiles } from './write-commits.ts';
@@ -36,6 +37,7 @@ const RUNS = 'refs/quelix/archive/runs/';
 export class RunVersions {
   private readonly runs;
   private readonly atWork = new Set<string>();
+  private readonly packing = new Packing();
 
   constructor(
     records: Records,
@@ -77,11 +79,12 @@ export class RunVersions {
     if (!this.atWork.has(run_id)) return;
     await this.attempt(run_id, async () => {
       try {
-        const run = await this.keepFiles(run_id);
+        const { run, repository } = await this.keepFiles(run_id);
         if (run.base === run.target) {
           // The run changed nothing, so it doesn't need a place in the history.
           await git(run.folder, ['update-ref', '-d', baseReference(run_id)]);
         }
+        void this.packing.added(repository);
       } finally {
         this.atWork.delete(run_id);
       }
@@ -104,14 +107,14 @@ export class RunVersions {
   };
 
   /** Stores the current state of the files. Reuses the last commit if nothing has changed. */
-  private async keepFiles(runId: string): Promise<KeptRun> {
+  private async keepFiles(runId: string): Promise<{ run: KeptRun; repository: Repository }> {
     const run = this.runs.get(runId);
     if (!run) throw new Refused(404, say('No versions were kept of this task'));
     const { folder, base, target } = run;
     const repository = await openRepository(folder);
     const tree = await storeFiles(repository);
     if (tree === (await treeOf(folder, target ?? base))) {
-      return target ? run : this.runs.put(runId, { ...run, target: base });
+      return { repository, run: target ? run : this.runs.put(runId, { ...run, target: base }) };
     }
     const [subject = ''] = run.question.trim().split('\n');
     const commit = await snapshot(repository, tree, `Checkpoint ${subject.slice(0, 72)}`);
@@ -121,7 +124,7 @@ export class RunVersions {
     if ((await currentBranch(repository)) !== branch) {
       await git(folder, ['update-ref', branch, commit]);
     }
-    return this.runs.put(runId, { ...run, target: commit });
+    return { repository, run: this.runs.put(runId, { ...run, target: commit }) };
   }
 
   private async attempt(runId: string, work: () => Promise<void>): Promise<void> {

@@ -1,0 +1,61 @@
+import { runGit } from './git.ts';
+import { isCreatedHere, type Repository } from './repository.ts';
+
+/** Git stores each version of a file whole at first. Either of these is worth the work. */
+const MANY = { objects: 500, kilobytes: 100_000 };
+/** Leaves the computer to whoever works on it. */
+const GENTLY = ['-c', 'pack.threads=1', '-c', 'pack.windowMemory=200m'];
+const PATIENCE = 60 * 60_000;
+/** Git's exit code for options that it doesn't know. */
+const UNKNOWN_OPTION = 129;
+
+type Loose = typeof MANY;
+
+/**
+ * Packs the versions of files, which then need a small part of the room. Nothing is ever removed, not
+ * even what no branch leads to.
+ */
+export class Packing {
+  private readonly atWork = new Set<string>();
+  /** What was left when a repository was last packed. */
+  private readonly left = new Map<string, Loose>();
+
+  /** Call this when versions were added. Runs can go on meanwhile. Never rejects. */
+  async added(repository: Repository): Promise<void> {
+    const { folder, gitFolder } = repository;
+    if (this.atWork.has(gitFolder)) return;
+    this.atWork.add(gitFolder);
+    try {
+      if (!(await isCreatedHere(repository))) return;
+      const { objects, kilobytes } = await countLoose(folder);
+      const left = this.left.get(gitFolder) ?? { objects: 0, kilobytes: 0 };
+      const isWorthIt =
+        objects - left.objects >= MANY.objects || kilobytes - left.kilobytes >= MANY.kilobytes;
+      if (!isWorthIt) return;
+      await pack(folder);
+      this.left.set(gitFolder, await countLoose(folder));
+    } catch (error) {
+      console.error(`The versions in ${folder} could not be packed:`, error);
+    } finally {
+      this.atWork.delete(gitFolder);
+    }
+  }
+}
+
+async function pack(folder: string): Promise<void> {
+  const repack = (...options: string[]) => {
+    const argv = [...GENTLY, 'repack', '-d', '-l', '--quiet', ...options];
+    return runGit(folder, argv, { mustFinish: true, patience: PATIENCE });
+  };
+  // Also joins small packs, since Git gets slow with hundreds of them. Older ones of it can't.
+  const found = await repack('--geometric=2');
+  const { exitCode, stderr } = found.exitCode === UNKNOWN_OPTION ? await repack() : found;
+  // What couldn't be packed stays as it was.
+  if (exitCode !== 0) console.error(`Git could not pack the versions in ${folder}: ${stderr}`);
+}
+
+async function countLoose(folder: string): Promise<Loose> {
+  const counts = (await runGit(folder, ['count-objects', '-v'])).stdout.toString();
+  const read = (name: string) => Number(new RegExp(`^${name}: (\\d+)$`, 'm').exec(counts)?.[1]);
+  return { objects: read('count') || 0, kilobytes: read('size') || 0 };
+}
