@@ -30,9 +30,11 @@ import { skipTask } from './stop-task.ts';
 import { canContinue, isSessionBusy } from './task-state.ts';
 
 /** Makes the message the session's next task, or queues it while another one is at work. */
-export async function sendMessage(message: OutgoingMessage): Promise<'queued' | 'sent'> {
+export async function sendMessage(
+  message: OutgoingMessage,
+  taskId = generateId(),
+): Promise<'queued' | 'sent'> {
   const { projectId } = message;
-  const taskId = generateId();
   const kept = keepWaiting(message, taskId);
   if (!isSessionBusy(projectId) && (await beginInTurn(message, taskId))) return 'sent';
   // Whoever has written it sees it at once, however long the backend takes.

@@ -47,7 +47,8 @@ export default function ChatTimeline(props: Props) {
   const lastQueryId = queries.at(-1)?.runId;
   const onScroll = useStickToEnd({ container, column, inset });
   const queryCount = queries.length;
-  useListScrolling({ container, column, projectId, queryCount, lastQueryId, onScroll });
+  const query = { queryCount, lastQueryId, lastTaskId: lastQueryId };
+  useListScrolling({ container, column, projectId, inset, onScroll, ...query });
   const history = useArrivingHistory(runs.map(({ runId }) => runId));
 
   return (

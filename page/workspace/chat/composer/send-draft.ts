@@ -1,4 +1,5 @@
 import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
+import { generateId } from '#page/foundation/ids.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { isPlaceholderProjectName, nameAfter } from '#page/foundation/spaces/space-names.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -27,6 +28,7 @@ import {
   wordsOf,
 } from '../../drafts/session-drafts.ts';
 import { showError } from '../../show-error.ts';
+import { noteSentTask } from '../sent-task.ts';
 
 /**
  * Sends the text in the session's composer: as the answer to the given question if it is still open, into
@@ -78,8 +80,12 @@ async function send(message: OutgoingMessage, draft: ComposerDraft): Promise<voi
   const { projectId, reviewHandoffIds } = message;
   const hasLeft = noticeLeaving();
   const putBack = () => putDraftBack(projectId, { ...draft, reviewHandoffIds });
+  const taskId = generateId();
+  noteSentTask(taskId);
   try {
-    const outcome = await keepUntilSent(projectId, draft, sendMessage(message));
+    const outcome = await keepUntilSent(projectId, draft, sendMessage(message, taskId));
+    // It begins by itself later, when the user may be reading elsewhere.
+    if (outcome === 'queued') noteSentTask(undefined);
     if (hasLeft()) {
       // The backend keeps what is queued. Anything else waits here until its user returns.
       if (outcome === 'sent') putBack();

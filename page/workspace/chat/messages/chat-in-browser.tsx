@@ -6,6 +6,7 @@ import '#page/styles.css';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
+import { noteSentTask } from '../sent-task.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
 
 // The page under test in chat.browser.test.ts.
@@ -45,7 +46,12 @@ const chat = {
     getProjectStore().setActiveProject(id);
   },
   recall: (id: string) => addAnswered(null, id, `Asked ${id}`),
-  ask: (id: string) =>
+  ask(id: string) {
+    noteSentTask(id);
+    chat.beginByItself(id);
+  },
+  /** As a queued message or an automation does. */
+  beginByItself: (id: string) =>
     addTask(null, {
       id,
       messages: [userMessage(`Ask ${id}`, { id: `${id}-query` })],

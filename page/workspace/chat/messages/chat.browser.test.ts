@@ -37,6 +37,12 @@ const historyHasCome = () =>
     }
   });
 const scrollTop = () => page.$eval('#scroll-area', (area) => Math.round(area.scrollTop));
+const scrollingHasEnded = () =>
+  eventually(async () => {
+    const before = await scrollTop();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(await scrollTop()).toBe(before);
+  });
 const distanceToEnd = () =>
   page.$eval('#scroll-area', (area) => area.scrollHeight - area.clientHeight - area.scrollTop);
 
@@ -48,11 +54,7 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
 
   await page.evaluate(() => chat.ask('new'));
   await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
-  await eventually(async () => {
-    const before = await scrollTop();
-    await new Promise((resolve) => setTimeout(resolve, 100));
-    expect(await scrollTop()).toBe(before);
-  });
+  await scrollingHasEnded();
 
   const before = await scrollTop();
   await page.evaluate(() => chat.answer('new', 'A long answer. '.repeat(400)));
@@ -62,6 +64,35 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
   await page.evaluate(() => chat.openSession('second', 30));
   await eventually(async () => expect(await placeOf('second-29')).toBeDefined());
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
+});
+
+test('a task that begins by itself scrolls only for those who are at the end and select nothing', async () => {
+  await page.evaluate(() => chat.openSession('first', 30));
+  await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
+  await historyHasCome();
+  await page.evaluate(() => chat.beginByItself('followed'));
+  await eventually(async () => expect(await placeOf('followed')).toBeCloseTo(44, -1));
+  await scrollingHasEnded();
+
+  const staysFor = async (id: string) => {
+    const before = await scrollTop();
+    await page.evaluate((task) => chat.beginByItself(task), id);
+    await eventually(async () => expect(await placeOf(id)).toBeDefined());
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(await scrollTop()).toBe(before);
+  };
+  await page.evaluate(() => {
+    const query = document.querySelector('[data-query-id="followed-query"]');
+    if (query) getSelection()?.selectAllChildren(query);
+  });
+  await staysFor('selected');
+  await page.evaluate(() => getSelection()?.empty());
+  await page.$eval('#scroll-area', (area) => area.scrollBy(0, -2000));
+  await historyHasCome();
+  await staysFor('elsewhere');
+
+  await page.evaluate(() => chat.ask('own'));
+  await eventually(async () => expect(await placeOf('own')).toBeCloseTo(44, -1));
 });
 
 test('the first answer of a session is read from its start, however fast it comes', async () => {

@@ -27,6 +27,8 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
     projectId,
     queryCount: queries.length,
     lastQueryId: queries.at(-1)?.queryId,
+    lastTaskId: sections.at(-1)?.taskId,
+    inset: scrollBottomInsetPx,
     lastAskedAt: sections.at(-1)?.task.createdAt ?? 0,
   });
 

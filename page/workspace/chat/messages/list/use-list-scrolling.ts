@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 're
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
+import { isSentTask } from '../../sent-task.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
 import { animateScrollTo, offsetOf } from './animate-scroll.ts';
 import { stayAtEnd } from './stay-at-end.ts';
@@ -17,6 +18,10 @@ interface Scrolled {
   projectId: string | null;
   queryCount: number;
   lastQueryId: string | undefined;
+  /** The task of the last query. */
+  lastTaskId: string | undefined;
+  /** The height that the composer covers. */
+  inset: number;
   /** Epoch milliseconds. */
   lastAskedAt?: number;
   /** Called before it scrolls to some part of the chat. */
@@ -25,10 +30,12 @@ interface Scrolled {
 
 /**
  * Scrolls the chat automatically: to the end when a session opens, to each new query, and to a task
- * requested by another screen. It never follows an answer that is still being written.
+ * requested by another screen. It never follows an answer that is still being written, nor a task that begins by
+ * itself while the user reads elsewhere.
  */
 export function useListScrolling(list: Scrolled): void {
-  const { container, column, projectId, queryCount, lastQueryId, lastAskedAt = 0, onScroll } = list;
+  const { container, column, projectId, queryCount, lastQueryId, onScroll } = list;
+  const { lastTaskId, inset, lastAskedAt = 0 } = list;
   const isJustAsked = () => Date.now() - lastAskedAt < JUST_ASKED_MS;
   const isMotionReduced = useReducedMotionPreference();
   const stopScrolling = useRef<() => void>(undefined);
@@ -65,7 +72,7 @@ export function useListScrolling(list: Scrolled): void {
     return () => current.abort();
   }, [projectId, container, column, isRendered]);
 
-  // A new query was sent.
+  // There is a new query.
   const seen = useRef({ projectId, queryCount, lastQueryId });
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a query is a reason to scroll.
   useEffect(() => {
@@ -79,6 +86,7 @@ export function useListScrolling(list: Scrolled): void {
       const turn = find(column.current, 'data-query-id', lastQueryId);
       const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
       if (!target || !container.current || !column.current) return;
+      if (!isSentTask(lastTaskId) && isReading(container.current, target, inset)) return;
       // Make room below for the answer.
       const top = Math.max(0, offsetOf(container.current, target) - TURN_OFFSET);
       column.current.style.minHeight = `${Math.ceil(top + container.current.clientHeight)}px`;
@@ -112,6 +120,14 @@ export function useListScrolling(list: Scrolled): void {
     const card = cardTaskId ? cards[0] : cards.at(-1);
     if (card) scrollTo(card, 0.5);
   }, [cardRequestId, cardProjectId, cardTaskId, projectId]);
+}
+
+/** Whether the user has selected something, or has scrolled away from the end, which is where the new turn begins. */
+function isReading(container: HTMLElement, newTurn: Element, inset: number): boolean {
+  const selection = getSelection();
+  if (selection && !selection.isCollapsed && container.contains(selection.anchorNode)) return true;
+  const visibleEnd = container.getBoundingClientRect().bottom - inset;
+  return newTurn.getBoundingClientRect().top > visibleEnd + TURN_OFFSET;
 }
 
 function find(root: HTMLElement | null, mark: string, id: string | undefined): Element | null {
