@@ -32,11 +32,15 @@ test('a full disk loses only the change that could not be written', () => {
   expect(() => notes.put('b', 'lost')).toThrow('No space left');
   disk.isFull = false;
   expect(notes.get('b')).toBeUndefined();
+  disk.isFull = true;
+  notes.note('n', 'noted');
+  expect(notes.get('n')).toBe('noted');
+  disk.isFull = false;
   notes.put('c', 'after');
   records.close();
 
   const reopened = new Records(file);
-  expect(reopened.table('notes').all()).toEqual(['before', 'after']);
+  expect(reopened.table('notes').all()).toEqual(['before', 'noted', 'after']);
   reopened.close();
 });
 

@@ -7,8 +7,10 @@ import { keepDamagedCopy } from './damaged-copy.ts';
 export interface Table<Item> {
   get(id: string | number): Item | undefined;
   all(): Item[];
-  /** The record is on disk when this returns. */
+  /** The record is on disk when this returns. If the disk refuses it, this throws and nothing has changed. */
   put(id: string | number, item: Item): Item;
+  /** The same for what has happened in any case: a full disk gets it with the next record that fits. */
+  note(id: string | number, item: Item): Item;
   remove(id: string | number): void;
   removeWhere(matches: (item: Item) => boolean): void;
 }
@@ -28,6 +30,8 @@ export class Records {
   private readonly tables = new Map<string, Map<string, unknown>>();
   private descriptor: number | null = null;
   private outdated = 0;
+  /** Lines for which the disk had no room. */
+  private unwritten: string[] = [];
 
   constructor(private readonly file: string) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
@@ -50,6 +54,16 @@ export class Records {
       all: () => [...items.values()],
       put: (id, item) => {
         this.store([name, String(id), item]);
+        return item;
+      },
+      note: (id, item) => {
+        const change: Change = [name, String(id), item];
+        try {
+          this.store(change);
+        } catch {
+          this.unwritten.push(JSON.stringify(change));
+          this.change(...change);
+        }
         return item;
       },
       remove: (id) => {
@@ -108,7 +122,8 @@ export class Records {
 
   private store(change: Change): void {
     if (this.descriptor === null) throw new Error('The records are closed');
-    appendLine(this.descriptor, JSON.stringify(change));
+    appendLine(this.descriptor, [...this.unwritten, JSON.stringify(change)].join('\n'));
+    this.unwritten = [];
     this.change(...change);
     this.outdated += 1;
     if (this.outdated >= MAXIMUM_OUTDATED + this.size()) this.tryToCompact();
@@ -138,6 +153,7 @@ export class Records {
       for (const [id, item] of items) lines.push(JSON.stringify([name, id, item]));
     }
     this.descriptor = replaceLines(this.file, lines, this.descriptor);
+    this.unwritten = [];
     this.outdated = 0;
   }
 }

@@ -375,6 +375,10 @@ export const texts: Translation = {
     'هذا الاسم أطول مما يسمح به هذا الكمبيوتر: {name}',
   'The disk is full. Free some space and try again.':
     'القرص ممتلئ. أفرغ بعض المساحة ثم حاول مرة أخرى.',
+  'The disk is read-only. Allow writing to it, and try again.':
+    'القرص للقراءة فقط. اسمح بالكتابة عليه ثم حاول مرة أخرى.',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'لا يملك Quelix إذن الوصول إلى {name}. تحقق من الأذونات ثم حاول مرة أخرى.',
   '{name} is open in another program. Close it there, and try again.':
     '{name} مفتوح في برنامج آخر. أغلقه هناك ثم حاول مرة أخرى.',
   'Not found': 'غير موجود',

@@ -405,6 +405,10 @@ export const texts = {
     'Dieser Name ist für diesen Computer zu lang: {name}',
   'The disk is full. Free some space and try again.':
     'Die Festplatte ist voll. Schaffen Sie Platz, und versuchen Sie es noch einmal.',
+  'The disk is read-only. Allow writing to it, and try again.':
+    'Die Festplatte ist schreibgeschützt. Heben Sie den Schreibschutz auf, und versuchen Sie es noch einmal.',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix hat keinen Zugriff auf {name}. Prüfen Sie die Zugriffsrechte, und versuchen Sie es noch einmal.',
   '{name} is open in another program. Close it there, and try again.':
     '{name} ist in einem anderen Programm geöffnet. Schließen Sie die Datei dort, und versuchen Sie es noch einmal.',
   'Not found': 'Nicht gefunden',

@@ -10,7 +10,15 @@ export function sayDiskFailure(error: unknown): string | null {
   } = Object(error) as NodeJS.ErrnoException & {
     dest?: string;
   };
-  if (code === 'ENOSPC') return say('The disk is full. Free some space and try again.');
+  if (code === 'ENOSPC' || code === 'EDQUOT') {
+    return say('The disk is full. Free some space and try again.');
+  }
+  if (code === 'EROFS') return say('The disk is read-only. Allow writing to it, and try again.');
+  if (code === 'EACCES' || code === 'EPERM') {
+    return say('Quelix has no access to {name}. Check its permissions, and try again.', {
+      name: basename(path),
+    });
+  }
   if (code === 'ENAMETOOLONG') {
     return say('This name is too long for this computer: {name}', {
       name: basename(dest),

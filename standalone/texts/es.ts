@@ -394,6 +394,10 @@ export const texts: Translation = {
     'Este nombre es demasiado largo para este equipo: {name}',
   'The disk is full. Free some space and try again.':
     'El disco está lleno. Libera espacio e inténtalo de nuevo.',
+  'The disk is read-only. Allow writing to it, and try again.':
+    'El disco es de solo lectura. Permite la escritura e inténtalo de nuevo.',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix no tiene acceso a {name}. Comprueba los permisos e inténtalo de nuevo.',
   '{name} is open in another program. Close it there, and try again.':
     '{name} está abierto en otro programa. Ciérralo allí e inténtalo de nuevo.',
   'Not found': 'No encontrado',

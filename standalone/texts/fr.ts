@@ -402,6 +402,10 @@ export const texts: Translation = {
     'Ce nom est trop long pour cet ordinateur : {name}',
   'The disk is full. Free some space and try again.':
     'Le disque est plein. Libérez de l’espace, puis réessayez.',
+  'The disk is read-only. Allow writing to it, and try again.':
+    'Le disque est en lecture seule. Autorisez l’écriture, puis réessayez.',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix n’a pas accès à {name}. Vérifiez les autorisations, puis réessayez.',
   '{name} is open in another program. Close it there, and try again.':
     '{name} est ouvert dans un autre programme. Fermez-le, puis réessayez.',
   'Not found': 'Introuvable',

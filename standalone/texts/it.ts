@@ -402,6 +402,10 @@ export const texts: Translation = {
   'This name is too long for this computer: {name}':
     'Questo nome è troppo lungo per questo computer: {name}',
   'The disk is full. Free some space and try again.': 'Il disco è pieno. Libera spazio e riprova.',
+  'The disk is read-only. Allow writing to it, and try again.':
+    'Il disco è di sola lettura. Consenti la scrittura e riprova.',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix non ha accesso a {name}. Controlla i permessi e riprova.',
   '{name} is open in another program. Close it there, and try again.':
     '{name} è aperto in un altro programma. Chiudilo lì e riprova.',
   'Not found': 'Non trovato',

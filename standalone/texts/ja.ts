@@ -397,6 +397,10 @@ export const texts: Translation = {
     'この名前は長すぎて、このコンピューターでは使えません：{name}',
   'The disk is full. Free some space and try again.':
     'ディスクの空き容量がありません。空き容量を増やしてから、もう一度お試しください。',
+  'The disk is read-only. Allow writing to it, and try again.':
+    'ディスクは読み取り専用です。書き込みを許可してから、もう一度お試しください。',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix には {name} へのアクセス権がありません。アクセス権を確認してから、もう一度お試しください。',
   '{name} is open in another program. Close it there, and try again.':
     '{name} は別のプログラムで開かれています。そちらで閉じてから、もう一度お試しください。',
   'Not found': '見つかりません',

@@ -382,6 +382,10 @@ export const texts: Translation = {
     '이 이름은 너무 길어서 이 컴퓨터에서 사용할 수 없습니다: {name}',
   'The disk is full. Free some space and try again.':
     '디스크가 가득 찼습니다. 공간을 확보한 후 다시 시도하세요.',
+  'The disk is read-only. Allow writing to it, and try again.':
+    '디스크가 읽기 전용입니다. 쓰기를 허용한 후 다시 시도하세요.',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix에 {name}에 대한 접근 권한이 없습니다. 권한을 확인한 후 다시 시도하세요.',
   '{name} is open in another program. Close it there, and try again.':
     '{name} 파일이 다른 프로그램에서 열려 있습니다. 그 프로그램에서 닫은 후 다시 시도하세요.',
   'Not found': '찾을 수 없습니다',

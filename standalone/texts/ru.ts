@@ -391,6 +391,10 @@ export const texts: Translation = {
     'Это имя слишком длинное для этого компьютера: {name}',
   'The disk is full. Free some space and try again.':
     'Диск заполнен. Освободите место и попробуйте ещё раз.',
+  'The disk is read-only. Allow writing to it, and try again.':
+    'Диск доступен только для чтения. Разрешите запись и попробуйте ещё раз.',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'У Quelix нет доступа к {name}. Проверьте права доступа и попробуйте ещё раз.',
   '{name} is open in another program. Close it there, and try again.':
     'Файл {name} открыт в другой программе. Закройте его там и попробуйте ещё раз.',
   'Not found': 'Не найдено',

@@ -351,6 +351,10 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': '它需要任务 {id} 的结果，但该任务失败了。',
   'This name is too long for this computer: {name}': '此名称过长，这台电脑无法使用：{name}',
   'The disk is full. Free some space and try again.': '磁盘已满。请腾出一些空间，然后重试。',
+  'The disk is read-only. Allow writing to it, and try again.':
+    '磁盘是只读的。请允许写入，然后重试。',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix 无权访问 {name}。请检查权限，然后重试。',
   '{name} is open in another program. Close it there, and try again.':
     '{name} 已在其他程序中打开。请在那里将其关闭，然后重试。',
   'Not found': '未找到',

@@ -354,6 +354,10 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': '它需要任務 {id} 的結果，但該任務失敗了。',
   'This name is too long for this computer: {name}': '此名稱過長，這台電腦無法使用：{name}',
   'The disk is full. Free some space and try again.': '磁碟已滿。請騰出一些空間，然後再試一次。',
+  'The disk is read-only. Allow writing to it, and try again.':
+    '磁碟是唯讀的。請允許寫入，然後再試一次。',
+  'Quelix has no access to {name}. Check its permissions, and try again.':
+    'Quelix 無權存取 {name}。請檢查權限，然後再試一次。',
   '{name} is open in another program. Close it there, and try again.':
     '{name} 已在其他程式中開啟。請在該程式中關閉，然後再試一次。',
   'Not found': '找不到',

@@ -8,6 +8,17 @@ import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { Conductor } from './conductor.ts';
 import { RunStore } from './run-store.ts';
 
+const disk = vi.hoisted(() => ({ isFull: false }));
+
+vi.mock(import('#disk/append-line.ts'), async (importOriginal) => {
+  const real = await importOriginal();
+  const appendLine: typeof real.appendLine = (descriptor, line) => {
+    if (disk.isFull) throw Object.assign(new Error('ENOSPC: r.jsonl'), { code: 'ENOSPC' });
+    real.appendLine(descriptor, line);
+  };
+  return { ...real, appendLine };
+});
+
 async function openFolder(): Promise<{ folder: string; records: Records }> {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-conductor-'));
   const records = new Records(join(folder, 'records'));
@@ -148,6 +159,38 @@ test('a journal that the system refuses to read does not keep the others from op
   await mkdir(join(folder, 'r.jsonl'), { recursive: true });
   expect(new RunStore(records, folder).get('r')?.status).toBe('interrupted');
 });
+
+test.each(['at its beginning', 'while it works'])(
+  'a task that meets a full disk %s ends with the reason, and its journal is complete later',
+  async (moment) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    vi.spyOn(console, 'error').mockReturnValue();
+    const { records, folder } = await openFolder();
+    const runs = new RunStore(records, folder);
+    const conductor = new Conductor(runs, async (run) => {
+      disk.isFull = true;
+      run.step('notice', { process_task_id: '', notice: 'One more step' });
+    });
+    const request = plainRequest({ project_id: 'p', run_id: 'r' });
+    const told: object[] = [];
+    conductor.open(request, null).read('r', (step) => told.push(step));
+    disk.isFull = moment === 'at its beginning';
+    await vi.waitUntil(() => !conductor.isBusy('p'));
+    expect(told.at(-1)).toMatchObject({ data: { message: expect.stringMatching(/disk is full/) } });
+    expect(runs.list({}).runs).toMatchObject([{ status: 'failed' }]);
+    const events = runs.journal(request).linesAfter(0);
+    expect(JSON.parse(events.at(-1) ?? '')).toMatchObject({
+      event_type: 'run.failed',
+      sequence: events.length,
+    });
+
+    disk.isFull = false;
+    vi.advanceTimersByTime(5000);
+    expect(await readFile(join(folder, 'r.jsonl'), 'utf8')).toBe(`${events.join('\n')}\n`);
+    expect(runs.journal(request).linesAfter(0)).toEqual(events);
+  },
+);
 
 test('what fails only after its run was stopped does not end the backend', async () => {
   const unheeded = vi.fn();

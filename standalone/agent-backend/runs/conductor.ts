@@ -166,6 +166,7 @@ export class Conductor {
     } catch (error) {
       // A test has reset the backend in the meantime.
       if (!this.runs.get(run.id)) return;
+      run.isEnding = true;
       if (run.isInterrupted) return run.finish('interrupted');
       if (!(error instanceof Stopped)) {
         console.error(`Run ${run.id} failed:`, error);

@@ -49,8 +49,11 @@ export class FollowUps {
 
   /** A task has the id of the message that it came from. */
   admitted(taskId: string): void {
-    if (!this.table.get(taskId)) return;
-    this.change(taskId, { status: 'admitted', admitted_run_id: taskId });
+    const found = this.table.get(taskId);
+    if (found?.status !== 'pending') return;
+    // Its text is in its run, and can be very long.
+    const admitted = { status: 'admitted', admitted_run_id: taskId, content: '' } as const;
+    this.table.note(taskId, { ...found, ...admitted });
   }
 
   /**
@@ -74,7 +77,6 @@ export class FollowUps {
     if (!found) throw new Refused(404, 'This message is not waiting');
     if (found.status !== 'pending') return found;
     const changed = { ...found, ...change };
-    // A message that was sent has its text in its run, and can be very long.
     return this.table.put(id, changed.status === 'pending' ? changed : { ...changed, content: '' });
   }
 

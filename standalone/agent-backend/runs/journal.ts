@@ -15,6 +15,9 @@ import { type EventNumbers, repairJournal } from './repair-journal.ts';
 export type NewEvent = Pick<RunEvent, 'event_type' | 'payload'> &
   Partial<Pick<RunEvent, 'legacy_step'>>;
 
+/** How soon a disk is tried again that had no room for the end of a run. */
+const TRY_AGAIN_MS = 5000;
+
 export type Follower = (event: RunEvent, line: string) => void;
 
 /**
@@ -24,6 +27,9 @@ export class Journal {
   /** Where each line begins, in bytes, and where the next one will. */
   private readonly starts = [0];
   private descriptor: number | null = null;
+  /** The lines that the disk has refused so far. */
+  private unwritten: string[] = [];
+  private nextTry: NodeJS.Timeout | undefined;
   private readonly followers = new Set<Follower>();
 
   constructor(
@@ -44,11 +50,30 @@ export class Journal {
 
   /** The sequence number of the last event. */
   get lastSequence(): number {
+    return this.lastWritten + this.unwritten.length;
+  }
+
+  private get lastWritten(): number {
     return this.starts.length - 1;
   }
 
-  /** The event is on disk when this returns. */
-  append({ event_type, payload, legacy_step = null }: NewEvent): RunEvent {
+  /** The event is on disk when this returns. If the disk refuses it, this throws and nothing has happened. */
+  append(event: NewEvent): RunEvent {
+    return this.add(event, (line) => this.write([...this.unwritten, line]));
+  }
+
+  /** The same for what has happened in any case, such as the end of a run: a full disk gets it later. */
+  note(event: NewEvent): RunEvent {
+    return this.add(event, (line) => {
+      this.unwritten.push(line);
+      this.writeRest();
+    });
+  }
+
+  private add(
+    { event_type, payload, legacy_step = null }: NewEvent,
+    write: (line: string) => void,
+  ) {
     const sequence = this.lastSequence + 1;
     const event: RunEvent = {
       ...this.numbersOf(sequence),
@@ -59,18 +84,39 @@ export class Journal {
       origin: 'local',
     };
     const line = JSON.stringify(event);
-    this.descriptor ??= this.openFile();
-    appendLine(this.descriptor, line);
-    this.starts.push(this.startOf(sequence - 1) + Buffer.byteLength(line) + 1);
+    write(line);
     for (const follow of this.followers) follow(event, line);
     return event;
+  }
+
+  private write(lines: string[]): void {
+    this.descriptor ??= this.openFile();
+    appendLine(this.descriptor, lines.join('\n'));
+    for (const line of lines) {
+      this.starts.push(this.startOf(this.lastWritten) + Buffer.byteLength(line) + 1);
+    }
+    this.unwritten = [];
+  }
+
+  private writeRest(): void {
+    clearTimeout(this.nextTry);
+    const wasOpen = this.descriptor !== null;
+    try {
+      if (this.unwritten.length > 0) this.write(this.unwritten);
+    } catch {
+      this.nextTry = setTimeout(() => this.writeRest(), TRY_AGAIN_MS).unref();
+    }
+    if (!wasOpen) this.close();
   }
 
   /** Returns the events after this sequence number as JSON, ready to be sent. */
   linesAfter(sequence: number, limit = Number.POSITIVE_INFINITY): string[] {
     // There are no gaps, so an event's sequence number is its line number.
     const last = Math.min(sequence + limit, this.lastSequence);
-    return sequence < last ? this.readLines(sequence, last) : [];
+    const lastWritten = Math.min(last, this.lastWritten);
+    const written = sequence < lastWritten ? this.readLines(sequence, lastWritten) : [];
+    const positionOf = (at: number) => Math.max(0, at - this.lastWritten);
+    return [...written, ...this.unwritten.slice(positionOf(sequence), positionOf(last))];
   }
 
   follow(follower: Follower): () => void {
@@ -88,6 +134,13 @@ export class Journal {
   close(): void {
     if (this.descriptor !== null) closeSync(this.descriptor);
     this.descriptor = null;
+  }
+
+  /** For a journal that is being deleted. */
+  discard(): void {
+    clearTimeout(this.nextTry);
+    this.unwritten = [];
+    this.close();
   }
 
   private readonly numbersOf = (sequence: number): EventNumbers => ({

@@ -60,9 +60,9 @@ export class RunStore {
     const { status, workedMs, endedAt } = lastAttempt(journal, (lastSign ?? 0) / 1000);
     if (status === 'interrupted') {
       const payload = { reason: 'The application was closed', interrupted_at: endedAt };
-      journal.append({ event_type: 'run.interrupted', payload });
+      journal.note({ event_type: 'run.interrupted', payload });
     } else {
-      if (status === 'completed') journal.append({ event_type: 'run.completed', payload: {} });
+      if (status === 'completed') journal.note({ event_type: 'run.completed', payload: {} });
       rmSync(this.workLogOf(run.run_id), { force: true });
     }
     journal.close();
@@ -101,6 +101,7 @@ export class RunStore {
     });
   }
 
+  /** Nothing is lost if a full disk gets this later: the journal tells how the run stands. */
   update(runId: string, change: Partial<StoredRun>): StoredRun {
     const run = this.table.get(runId);
     if (!run) throw new Error(`There is no run ${runId}`);
@@ -109,7 +110,7 @@ export class RunStore {
     if (change.status && updated.latest_attempt) {
       updated.latest_attempt = { ...updated.latest_attempt, status: change.status };
     }
-    return this.table.put(runId, updated);
+    return this.table.note(runId, updated);
   }
 
   /** The files that the run created or changed. */
@@ -136,7 +137,7 @@ export class RunStore {
   /** Ends an interrupted run that won't be resumed. */
   cancel(run: StoredRun): void {
     const journal = this.journal(run);
-    journal.append({ event_type: 'run.cancelled', payload: {} });
+    journal.note({ event_type: 'run.cancelled', payload: {} });
     journal.close();
     rmSync(this.workLogOf(run.run_id), { force: true });
     this.update(run.run_id, { status: 'cancelled' });
@@ -221,7 +222,7 @@ export class RunStore {
       if (project_id !== projectId) continue;
       rmSync(this.resultsOf(project_id, account), { recursive: true, force: true });
       removeWithDamagedCopies(this.sessionLogOf(project_id, account));
-      this.journals.get(run_id)?.close();
+      this.journals.get(run_id)?.discard();
       this.journals.delete(run_id);
       removeWithDamagedCopies(this.journalOf(run_id));
       removeWithDamagedCopies(this.workLogOf(run_id));
@@ -233,7 +234,7 @@ export class RunStore {
 
   /** Deletes the journals. The records are deleted elsewhere. */
   forget(): void {
-    for (const journal of this.journals.values()) journal.close();
+    for (const journal of this.journals.values()) journal.discard();
     this.journals.clear();
     rmSync(this.folder, { recursive: true, force: true });
   }

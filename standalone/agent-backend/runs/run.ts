@@ -59,6 +59,9 @@ export class Run {
   private signsOfLife: NodeJS.Timeout | undefined;
   private hasFailed = false;
 
+  /** From now on, a full disk keeps nothing from being told: otherwise nobody would learn of the end. */
+  isEnding = false;
+
   /** How often the user has made the agents wait. They may have used the agents' browser meanwhile. */
   pauses = 0;
 
@@ -117,7 +120,9 @@ export class Run {
   /** Adds an event to the journal that the page's stream doesn't contain. */
   record(event: NewEvent): void {
     if (this.isDeleted) return;
-    this.journal.append({ ...event, payload: fitEvent(event.payload) });
+    const fitting = { ...event, payload: fitEvent(event.payload) };
+    if (this.isEnding) this.journal.note(fitting);
+    else this.journal.append(fitting);
   }
 
   /** Commands that were stopped may still print something after the run was deleted. */
@@ -165,6 +170,7 @@ export class Run {
 
   /** Ends the journal, except for files that are still being uploaded. */
   finish(how: 'completed' | 'cancelled' | 'interrupted'): void {
+    this.isEnding = true;
     const status = this.hasFailed ? 'failed' : how;
     this.draft.end();
     clearInterval(this.signsOfLife);
