@@ -266,7 +266,7 @@ test("a run whose result the user has seen isn't repeated after a crash", async 
   expect(events.at(-1)).toMatchObject({ event_type: 'run.completed' });
 });
 
-test("a run's recording tells the user's answers", async () => {
+test("a question takes one answer, which the run's recording tells", async () => {
   const ask = { agent: 'a', run_id: 't1', interaction_id: 'i', question: 'Which tea?', version: 1 };
   await send('POST', '/__control/run', {
     steps: [{ step: 'ask', data: ask }, { waitFor: 'human-reply' }, { step: 'end', data: 'done' }],
@@ -281,7 +281,20 @@ test("a run's recording tells the user's answers", async () => {
   const server_url = `http://127.0.0.1:${await listenOnLoopback(cloud)}`;
   const chat = await open('/chat', request({ server_url }), { Authorization: 'Bearer ann' });
   await chat.until('ask');
-  await send('POST', '/chat/p1/human-reply', { agent: 'a', reply: 'Green', interaction_id: 'i' });
+  const answer = (reply: string) =>
+    send('POST', '/chat/p1/human-reply', {
+      agent: 'a',
+      reply,
+      interaction_id: 'i',
+      decision_request_id: 'desktop-reply:i',
+    });
+  expect((await answer('Green')).body).toEqual({ code: 0 });
+  // The same request, repeated by the browser, and another tab's.
+  expect((await answer('Green')).body).toEqual({ code: 0 });
+  expect((await answer('Black')).body).toMatchObject({
+    code: 1,
+    text: 'This question was answered elsewhere.',
+  });
   await chat.until('end');
   chat.close();
   await expect

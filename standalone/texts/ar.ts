@@ -95,6 +95,7 @@ export const texts: Translation = {
     'ذُكر {name} بالاسم فقط. لا يوجد سجل عام متصل يوفره.',
   'This task was interrupted. Resume it to go on.': 'انقطعت هذه المهمة. استأنفها للمتابعة.',
   'This session has no open task': 'لا توجد مهمة مفتوحة في هذه الجلسة',
+  'This question was answered elsewhere.': 'تمت الإجابة عن هذا السؤال في مكان آخر.',
   'The task no longer waits for this answer.': 'لم تعد المهمة تنتظر هذه الإجابة.',
   'This task was not interrupted': 'لم تنقطع هذه المهمة',
   'Another task is at work in this session': 'تُنفَّذ مهمة أخرى في هذه الجلسة',

@@ -100,6 +100,7 @@ export const texts = {
   'This task was interrupted. Resume it to go on.':
     'Diese Aufgabe wurde unterbrochen. Setzen Sie sie fort, damit es weitergeht.',
   'This session has no open task': 'In dieser Sitzung läuft keine Aufgabe',
+  'This question was answered elsewhere.': 'Diese Frage wurde an anderer Stelle beantwortet.',
   'The task no longer waits for this answer.': 'Die Aufgabe wartet nicht mehr auf diese Antwort.',
   'This task was not interrupted': 'Diese Aufgabe wurde nicht unterbrochen',
   'Another task is at work in this session':

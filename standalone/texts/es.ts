@@ -100,6 +100,7 @@ export const texts: Translation = {
   'This task was interrupted. Resume it to go on.':
     'Esta tarea se interrumpió. Reanúdala para continuar.',
   'This session has no open task': 'Esta sesión no tiene ninguna tarea abierta',
+  'This question was answered elsewhere.': 'Esta pregunta se respondió en otro lugar.',
   'The task no longer waits for this answer.': 'La tarea ya no espera esta respuesta.',
   'This task was not interrupted': 'Esta tarea no se interrumpió',
   'Another task is at work in this session': 'Ya hay otra tarea en curso en esta sesión',

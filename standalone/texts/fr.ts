@@ -101,6 +101,7 @@ export const texts: Translation = {
   'This task was interrupted. Resume it to go on.':
     'Cette tâche a été interrompue. Reprenez-la pour continuer.',
   'This session has no open task': 'Cette session n’a aucune tâche en cours',
+  'This question was answered elsewhere.': 'Cette question a reçu une réponse ailleurs.',
   'The task no longer waits for this answer.': 'La tâche n’attend plus cette réponse.',
   'This task was not interrupted': 'Cette tâche n’a pas été interrompue',
   'Another task is at work in this session': 'Une autre tâche est déjà en cours dans cette session',

@@ -102,6 +102,7 @@ export const texts: Translation = {
   'This task was interrupted. Resume it to go on.':
     'Questa attività è stata interrotta. Riprendila per continuare.',
   'This session has no open task': 'Questa sessione non ha attività aperte',
+  'This question was answered elsewhere.': 'A questa domanda è stato risposto altrove.',
   'The task no longer waits for this answer.': 'L’attività non attende più questa risposta.',
   'This task was not interrupted': 'Questa attività non è stata interrotta',
   'Another task is at work in this session': 'In questa sessione è già in corso un’altra attività',

@@ -99,6 +99,7 @@ export const texts: Translation = {
   'This task was interrupted. Resume it to go on.':
     'このタスクは中断されています。続けるには再開してください。',
   'This session has no open task': 'このセッションに進行中のタスクはありません',
+  'This question was answered elsewhere.': 'この質問には別の場所で回答済みです。',
   'The task no longer waits for this answer.': 'タスクはもうこの回答を待っていません。',
   'This task was not interrupted': 'このタスクは中断されていません',
   'Another task is at work in this session': 'このセッションでは別のタスクが実行中です',

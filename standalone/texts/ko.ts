@@ -96,6 +96,7 @@ export const texts: Translation = {
   'This task was interrupted. Resume it to go on.':
     '이 작업은 중단되었습니다. 계속하려면 재개하세요.',
   'This session has no open task': '이 세션에 진행 중인 작업이 없습니다',
+  'This question was answered elsewhere.': '이 질문은 다른 곳에서 이미 답변되었습니다.',
   'The task no longer waits for this answer.': '작업이 더 이상 이 답변을 기다리지 않습니다.',
   'This task was not interrupted': '이 작업은 중단되지 않았습니다',
   'Another task is at work in this session': '이 세션에서 다른 작업이 진행 중입니다',

@@ -100,6 +100,7 @@ export const texts: Translation = {
   'This task was interrupted. Resume it to go on.':
     'Эта задача была прервана. Возобновите её, чтобы продолжить.',
   'This session has no open task': 'В этой сессии нет открытой задачи',
+  'This question was answered elsewhere.': 'На этот вопрос уже ответили в другом месте.',
   'The task no longer waits for this answer.': 'Задача больше не ждёт этого ответа.',
   'This task was not interrupted': 'Эта задача не прерывалась',
   'Another task is at work in this session': 'В этой сессии уже выполняется другая задача',

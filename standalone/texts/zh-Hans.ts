@@ -91,6 +91,7 @@ export const texts: Translation = {
     '{name} 只是被引用，没有连接可提供它的注册表。',
   'This task was interrupted. Resume it to go on.': '此任务已中断。请先继续该任务。',
   'This session has no open task': '此会话没有进行中的任务',
+  'This question was answered elsewhere.': '这个问题已在别处得到回答。',
   'The task no longer waits for this answer.': '任务已不再等待这个回答。',
   'This task was not interrupted': '此任务没有中断',
   'Another task is at work in this session': '此会话中已有另一个任务正在进行',

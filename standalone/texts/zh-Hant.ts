@@ -91,6 +91,7 @@ export const texts: Translation = {
     '{name} 只是被參照，沒有連接可提供它的登錄庫。',
   'This task was interrupted. Resume it to go on.': '此任務已中斷。請先還原該任務。',
   'This session has no open task': '此工作階段沒有進行中的任務',
+  'This question was answered elsewhere.': '這個問題已在別處得到回答。',
   'The task no longer waits for this answer.': '任務已不再等待這個回答。',
   'This task was not interrupted': '此任務沒有中斷',
   'Another task is at work in this session': '此工作階段中已有另一個任務正在進行',

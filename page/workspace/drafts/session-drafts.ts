@@ -15,6 +15,8 @@ export interface ComposerDraft {
   files: ChatAttachment[];
   /** The review comments quoted in the text. */
   reviewHandoffIds: string[];
+  /** Why the text is here again although it was sent. */
+  refusal?: string;
 }
 
 const EMPTY: ComposerDraft = { text: '', files: [], reviewHandoffIds: [] };
@@ -31,7 +33,9 @@ export function useDraft(projectId: string): ComposerDraft {
 }
 
 export function changeDraft(projectId: string, change: Partial<ComposerDraft>): void {
-  drafts.setState({ [projectId]: { ...getDraft(projectId), ...change } });
+  const { refusal, ...draft } = { ...getDraft(projectId), ...change };
+  // What is written next has nothing to do with it.
+  drafts.setState({ [projectId]: refusal && draft.text ? { ...draft, refusal } : draft });
 }
 
 type Written = Pick<ComposerDraft, 'text' | 'files'>;
@@ -103,7 +107,7 @@ export function putDraftBack(projectId: string, draft: ComposerDraft): void {
 
 function joinDrafts(draft: ComposerDraft, since: ComposerDraft): ComposerDraft {
   const reviewHandoffIds = distinctIds([...draft.reviewHandoffIds, ...since.reviewHandoffIds]);
-  return { ...joinWritten(draft, since), reviewHandoffIds };
+  return { ...joinWritten(draft, since), reviewHandoffIds, refusal: draft.refusal };
 }
 
 export function joinWritten({ text, files }: Written, since: Written): Written {

@@ -91,9 +91,12 @@ export function runRoutes(
     },
     'POST /chat/{projectId}/human-reply': ({ parameters, body }) => {
       const run = conductor.runOf(parameters.projectId);
-      return run?.answer(body.interaction_id, { reply: body.reply }, body.decision_request_id)
-        ? { code: 0 }
-        : { code: 1, text: say('The task no longer waits for this answer.') };
+      const { interaction_id: id, reply, decision_request_id } = body;
+      if (run?.answer(id, { reply }, decision_request_id)) return { code: 0 };
+      const text = run?.isAnswered(id)
+        ? say('This question was answered elsewhere.')
+        : say('The task no longer waits for this answer.');
+      return { code: 1, text };
     },
     'POST /chat/{projectId}/skip-task': ({ parameters }) => {
       openRun(parameters.projectId).stop('skipped');

@@ -48,7 +48,9 @@ export class Stopped extends Error {
 export class Run {
   private readonly stopping = new AbortController();
   private readonly asks = new Map<string, OpenAsk>();
-  private readonly takenRequests = new Set<string>();
+  private readonly answeredAsks = new Set<string>();
+  /** What each request has answered, as JSON. */
+  private readonly takenRequests = new Map<string, string>();
   private readonly journal: Journal;
   private plan: Subtask[] = [];
   private beginWork: ((plan: Subtask[]) => void) | null = null;
@@ -260,16 +262,24 @@ export class Run {
    * answered.
    */
   answer(id: string | undefined, answer: Answer, requestId?: string): boolean {
-    // Browsers repeat requests by themselves when the connection breaks.
-    if (requestId && this.takenRequests.has(requestId)) return true;
+    const given = JSON.stringify(answer);
+    const taken = requestId && this.takenRequests.get(requestId);
+    // Browsers repeat requests by themselves when the connection breaks. Another tab has other words.
+    if (taken) return taken === given;
     const [oldest] = this.asks.keys();
     const key = id ?? oldest ?? '';
     const open = this.asks.get(key);
     this.asks.delete(key);
     if (!open) return false;
-    if (requestId) this.takenRequests.add(requestId);
+    this.answeredAsks.add(key);
+    if (requestId) this.takenRequests.set(requestId, given);
     open.answer(answer);
     return true;
+  }
+
+  /** Whether somebody has answered this question. */
+  isAnswered(id: string | undefined): boolean {
+    return id !== undefined && this.answeredAsks.has(id);
   }
 
   get isPaused(): boolean {

@@ -289,9 +289,11 @@ test.each([
   services.answer(`POST ${REPLY}`, reply);
   await send({});
   expect(services.errors).toEqual([reason]);
-  expect(getDraft(PROJECT).text).toBe('Go on');
+  expect(getDraft(PROJECT)).toMatchObject({ text: 'Go on', refusal: reason });
   expect(services.task()).toMatchObject({ activeAsk });
   expect(services.task().messages).toHaveLength(2);
+  changeDraft(PROJECT, { text: '' });
+  expect(getDraft(PROJECT).refusal).toBeUndefined();
 });
 
 test('an answer whose receipt got lost is sent again, and counts', async () => {

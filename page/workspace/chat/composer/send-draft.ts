@@ -71,7 +71,7 @@ async function answer(projectId: string, taskId: string, ask: ChatMessage, writt
   try {
     await keepUntilSent(projectId, draft, answerQuestion(projectId, taskId, ask, draft.text));
   } catch (error) {
-    putDraftBack(projectId, draft);
+    putDraftBack(projectId, { ...draft, refusal: (error as Error).message });
     showError(error, translate('chat.reply-failed'));
   }
 }

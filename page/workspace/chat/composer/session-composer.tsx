@@ -47,7 +47,7 @@ export function SessionComposer(props: Props) {
   const { t } = useTranslation();
   const taskAction = useTaskAction();
   const hasModel = useHasModel(projectId);
-  const { text, files } = useDraft(projectId);
+  const { text, files, refusal } = useDraft(projectId);
   const isDisabled = useActiveTask((task) => isComposerDisabled(task, hasModel || !isModelKnown));
   const askId = useActiveTask((task) => task && findOpenAsk(task)?.id);
   const hasTask = useActiveTask((task) => task !== undefined);
@@ -63,7 +63,7 @@ export function SessionComposer(props: Props) {
     if (performance.now() - sentAt.current < DOUBLE_CLICK_MS) return;
     taskAction.run((task) => pauseOrResume(task, action));
   };
-  const requests = useTaskRequests(fieldRef);
+  const requests = useTaskRequests(fieldRef, refusal);
   return (
     <BottomBox
       {...(hasMessages && requests)}
@@ -147,8 +147,8 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
     });
 }
 
-/** The task's plan, question or approval request. */
-function useTaskRequests(field: Props['fieldRef']) {
+/** The task's plan, question or approval request, or else why the user's answer was refused. */
+function useTaskRequests(field: Props['fieldRef'], refusal: string | undefined) {
   const { t } = useTranslation();
   const planState = useActiveTask(getPlanState);
   const autoStartDeadline = useActiveTask((active) => active?.autoConfirmDeadline);
@@ -179,11 +179,12 @@ function useTaskRequests(field: Props['fieldRef']) {
     });
   const eyebrow = t('chat.control-input-required');
   const unseenAsk = isAskedInCard ? undefined : ask;
-  const header = unseenAsk && {
+  const request = unseenAsk && {
     eyebrow: agentName ? t('common.label-value', { label: agentName, value: eyebrow }) : eyebrow,
     title: unseenAsk.interaction?.question || question,
     isTitleMarkdown: true,
   };
+  const header = request ?? (refusal ? { eyebrow: refusal } : undefined);
   const variant: ControlVariant = approval || { kind: 'input', header };
   const plan = planState && {
     state: planState,
