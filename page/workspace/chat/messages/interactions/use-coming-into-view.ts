@@ -23,8 +23,8 @@ function isReadingElsewhere(area: HTMLElement, question: HTMLElement): boolean {
   const isSelecting = selection?.isCollapsed === false && area.contains(selection.anchorNode);
   if (isSelecting) return true;
   if (!hasUserScrolled(area)) return false;
-  // Whoever follows the work by scrolling is near its end.
-  const { top, bottom, height } = area.getBoundingClientRect();
+  // Whoever follows the work by scrolling misses at most what the composer covers.
+  const { top, bottom } = area.getBoundingClientRect();
   const place = question.getBoundingClientRect();
-  return place.bottom < top || place.top > bottom + height / 2;
+  return place.bottom < top || place.top > bottom;
 }
