@@ -237,11 +237,22 @@ test('the user is also asked for a file in a frame of another site', async () =>
   await page.reload();
 });
 
-test("a new window's address opens in the view instead, and is requested once", async () => {
+test('a new window covers the page that opened it, until it closes or an agent goes back', async () => {
+  await page.evaluate('document.body.style.background = "rgb(0,0,128)"');
+  await seen(300, 250, BLUE);
   await window.mouse.click(130, 160);
-  await page.waitForFunction('location.pathname === "/opened"');
+  await seen(300, 250, GREEN);
   expect(asked.filter((path) => path === '/opened')).toHaveLength(1);
-  expect(await agents.pages()).toHaveLength(1);
+  await vi.waitFor(() => expect(view.address()).toContain('/opened'));
+  const opened = (await agents.pages()).find((one) => one.url().endsWith('/opened'));
+  await page.bringToFront();
+  await seen(300, 250, BLUE);
+  await opened?.bringToFront();
+  await seen(300, 250, GREEN);
+  await opened?.close();
+  await seen(300, 250, BLUE);
+  expect(view.address()).toBe(siteAddress);
+  await page.reload();
 });
 
 test('a hidden view leaves the window at once, and can still be captured and shown again', async () => {

@@ -3,11 +3,12 @@ import type { CDPSession } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
 import { openAgentsPort } from './agents-port/agents-port.ts';
 import { SharedPipe } from './agents-port/shared-pipe.ts';
+import { AutomationPages } from './automation-pages.ts';
 import type { StartedBrowser } from './browser-process.ts';
 import { signInToProxy } from './browser-proxy.ts';
+import { ignoreGone } from './ignore-gone.ts';
 import { dropDeletedCookies, putInCookies, readSessionCookies } from './put-in-cookies.ts';
-import { PaintedView, type ViewWindow } from './views/painted-view.ts';
-import { closePopups } from './views/popups.ts';
+import type { ViewWindow } from './views/painted-view.ts';
 import { Screens } from './views/screens.ts';
 import type {
   AutomationBrowser,
@@ -15,7 +16,12 @@ import type {
   AutomationViewEvents,
   BrowserCookie,
 } from './views.ts';
-import { openPage, startWhenNeeded, startWindowless } from './windowless-browser.ts';
+import {
+  catchOpenedPages,
+  openPage,
+  startWhenNeeded,
+  startWindowless,
+} from './windowless-browser.ts';
 
 export interface AutomationBrowserOptions {
   /** The full path of the browser. */
@@ -48,8 +54,7 @@ interface Running extends StartedBrowser {
   control: CDPSession;
   pipe: SharedPipe;
   screens: Screens;
-  /** By target id. */
-  views: Map<string, CDPSession>;
+  views: Set<AutomationPages>;
   /** Stays open until the first view does, because a browser without pages forgets its cookies. */
   firstPage: { sessionId: string; targetId: string } | null;
 }
@@ -107,11 +112,13 @@ async function start(
   ]);
   try {
     const control = await started.browser.target().createCDPSession();
-    const pipe = new SharedPipe(started.browser, control);
-    const views = new Map<string, CDPSession>();
+    const views = new Set<AutomationPages>();
+    const pipe = new SharedPipe(started.browser, control, (targetId) => {
+      for (const pages of views) pages.bringToFront(targetId);
+    });
     const firstPage = await openPage(control, 'about:blank');
     if (options.proxy) await signInToProxy(firstPage.session, options.proxy);
-    await closePopups(control, options.browser, (targetId) => views.get(targetId));
+    await watchPages(control, options.browser, views);
     const kept = sessionCookies.get(folder);
     if (kept) await putInCookies(control, kept);
     await dropDeletedCookies(control, savedCookies, folder);
@@ -159,72 +166,58 @@ async function openView(
   events: AutomationViewEvents,
 ): Promise<AutomationView> {
   const { control, pipe, screens, views, ended } = running;
-  const { session, sessionId, targetId } = await openPage(control, startAddress);
-  views.set(targetId, session);
-  let address = startAddress;
+  const { session, targetId } = await openPage(control, startAddress);
   let isOpen = false;
-
-  function gone(): void {
-    if (!isOpen) return;
-    leave();
-    view.hide().catch(() => {});
-    events.onGone();
-  }
-  function leave(): void {
-    isOpen = false;
-    views.delete(targetId);
-    control.off('Target.detachedFromTarget', onDetached);
-  }
-  function onDetached(detached: { sessionId: string }): void {
-    if (detached.sessionId === sessionId) gone();
-  }
-  function navigated(next: string): void {
-    address = next;
-    events.onNavigated(next);
-  }
-  control.on('Target.detachedFromTarget', onDetached);
-  void ended.then(gone);
-  session.on('Inspector.targetCrashed', () => {
-    gone();
-    control.send('Target.closeTarget', { targetId }).catch(() => {});
-  });
-  session.on('Page.frameNavigated', ({ frame }) => {
-    if (!frame.parentId) navigated(frame.url + (frame.urlFragment ?? ''));
-  });
-  session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
-    if (frameId === targetId) navigated(url);
-  });
-  session.on('Page.windowOpen', ({ url }) => {
-    if (/^https?:/.test(url)) session.send('Page.navigate', { url }).catch(() => {});
-  });
-
-  const view = new PaintedView({ control, session, targetId, screens, window });
+  const onGone = () => {
+    views.delete(pages);
+    if (isOpen) events.onGone();
+  };
+  const pages = new AutomationPages({ control, screens, window, events: { ...events, onGone } });
+  views.add(pages);
   try {
-    await Promise.all([view.start(), session.send('Inspector.enable')]);
+    await pages.add(session, targetId, startAddress);
     await closeFirstPage(running);
   } catch (error) {
-    leave();
+    views.delete(pages);
     throw error;
   }
   isOpen = true;
+  void ended.then(() => pages.end());
 
   const onTop = (place: Rectangle) => ({ ...place, level: LEVEL });
   return {
-    address: () => address,
-    isAtWork: () => pipe.isAtWork(targetId),
-    show: (place) => view.show(onTop(place)),
-    move: (place) => view.move(onTop(place)),
-    hide: () => view.hide(),
+    address: () => pages.last?.address ?? startAddress,
+    isAtWork: () => pages.targetIds.some((id) => pipe.isAtWork(id)),
+    show: (place) => pages.show(onTop(place)),
+    move: (place) => pages.move(onTop(place)),
+    hide: () => pages.hide(),
     async capture({ quality }) {
-      const { data } = await session.send('Page.captureScreenshot', { format: 'jpeg', quality });
+      if (!pages.last) throw new Error('The view has gone');
+      const picture = { format: 'jpeg', quality } as const;
+      const { data } = await pages.last.session.send('Page.captureScreenshot', picture);
       return Buffer.from(data, 'base64');
     },
-    async close() {
-      leave();
-      // A hanging page doesn't answer.
-      view.hide().catch(() => {});
-      await session.send('Network.clearBrowserCache');
-      await control.send('Target.closeTarget', { targetId });
+    close() {
+      views.delete(pages);
+      return pages.close();
     },
   };
+}
+
+/** Keeps each view up to date about its pages, also those that they open themselves. */
+async function watchPages(
+  control: CDPSession,
+  browser: string,
+  views: Set<AutomationPages>,
+): Promise<void> {
+  control.on('Target.detachedFromTarget', ({ sessionId }) => {
+    for (const pages of views) pages.remove(sessionId);
+  });
+  await catchOpenedPages(control, browser, (session, { targetId, openerId = '', url }) => {
+    const opener = [...views].find((pages) => pages.targetIds.includes(openerId));
+    const added = opener?.add(session, targetId, url);
+    const resumed = session.send('Runtime.runIfWaitingForDebugger');
+    // The page answers nothing until it is resumed.
+    ignoreGone(Promise.all([added, resumed]).then(() => added ?? session.detach()));
+  });
 }

@@ -46,6 +46,8 @@ export class SharedPipe {
   constructor(
     browser: Browser,
     private readonly control: CDPSession,
+    /** Called when a client goes to another page. */
+    private readonly onFront: (targetId: string) => void = () => {},
   ) {
     const [, , , toBrowser, fromBrowser] = browser.process()?.stdio ?? [];
     if (!toBrowser || !fromBrowser) throw new Error('The browser has no pipe');
@@ -93,6 +95,7 @@ export class SharedPipe {
     const session = this.sessions.get(sessionId);
     if (session?.client === client) {
       session.isAtWork ||= message.method === 'Page.enable';
+      if (message.method === 'Page.bringToFront') this.onFront(session.targetId ?? '');
       if (message.method === 'Target.createTarget') {
         this.openings.set(`${sessionId} ${message.id}`, noteOpening(this.control));
       }

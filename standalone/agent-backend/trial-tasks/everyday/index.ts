@@ -21,6 +21,7 @@ import { listReturns } from './list-returns/task.ts';
 import { lookUpPrices } from './look-up-prices/task.ts';
 import { mendFailingTest } from './mend-failing-test/task.ts';
 import { orderPart } from './order-part/task.ts';
+import { pickSeat } from './pick-seat/task.ts';
 import { readReceipt } from './read-receipt/task.ts';
 import { readTimetable } from './read-timetable/task.ts';
 import { removeDuplicates } from './remove-duplicates/task.ts';
@@ -74,4 +75,5 @@ export const everydayTasks: Record<string, Task> = {
   'join-course': joinCourse,
   'order-part': orderPart,
   'rent-boat': rentBoat,
+  'pick-seat': pickSeat,
 };
