@@ -157,7 +157,8 @@ export class Toolbox {
   private ownTools(asker: Asker, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
     const { browsers, words, longTexts } = this;
     const { run, place, folder, profile, permissions } = this.parts;
-    const { search_config, remote_sub_agent_config } = run.request;
+    const { search_config, remote_sub_agent_config, session_mode } = run.request;
+    const isWatched = session_mode === 'workforce';
     const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
     const readable = [longTexts.folder, ...skillFolders, ...profile.readable];
@@ -182,7 +183,7 @@ export class Toolbox {
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
-        words.from(pageTools({ run, browsers, permissions, asker, words, longTexts }))),
+        words.from(pageTools({ run, isWatched, browsers, permissions, asker, words, longTexts }))),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(asker.agent),
       ...remoteAgentTools(remote_sub_agent_config, longTexts),

@@ -93,7 +93,7 @@ export const TOOLS = {
   },
   open_page: {
     description:
-      'Open a web page in the browser that the user sees, and read it: its text, and what can be clicked or filled in, each with a ref that it keeps.',
+      'Open a web page and read it: its text, and what can be clicked or filled in, each with a ref that it keeps.',
     input: z.object({ url: z.string().min(1) }),
   },
   read_page: {

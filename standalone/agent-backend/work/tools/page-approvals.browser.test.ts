@@ -112,6 +112,7 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
     search_web: found,
     ...pageTools({
       run: { pauses: 0 },
+      isWatched: false,
       browsers,
       permissions,
       asker: { agent: 'agent' },

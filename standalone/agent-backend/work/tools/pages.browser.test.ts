@@ -92,6 +92,7 @@ function openAgent(run = { pauses: 0 }) {
   const words = new OutsideWords([]);
   const tools = pageTools({
     run,
+    isWatched: false,
     browsers,
     permissions,
     asker: { agent: 'agent' },
@@ -204,7 +205,7 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
     ['Name', 'Ann Lee-Baker', 'at most 9 characters'],
     ['Time', '9:00', 'Monday: 9:00; 10:00; Tuesday: 9:00'],
     ['Time', '11:00', "can't be chosen"],
-    ['Photo', 'cat.png', "can't be uploaded"],
+    ['Photo', 'cat.png', "can't be given to pages here. The user can do it in their own browser"],
     ['News', 'no', 'use click'],
   ] as const;
   const startedAt = performance.now();
@@ -214,7 +215,7 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
   expect(performance.now() - startedAt).toBeLessThan(10_000);
   expect(await use('click', on('Book'))).toContain(`The page doesn't accept "Name"`);
 
-  expect(await use('click', on('Add a photo'))).toContain("can't be uploaded");
+  expect(await use('click', on('Add a photo'))).toContain("can't be given to pages");
 
   const text = '2026-12-24';
   expect(await use('type_text', { ...on('Day'), text })).toContain(`Chosen: ${text}`);

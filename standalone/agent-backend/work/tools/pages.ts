@@ -29,7 +29,8 @@ const REACTION_MS = 300;
 /** How long a page is taken to be as it was. */
 const KNOWN_MS = 200;
 const SETTLING_LIMIT_MS = 5000;
-const NO_FILES = "Files can't be uploaded here. Ask the user to do it.";
+const NO_FILES = "Files can't be given to pages here.";
+const WATCHED = 'The user sees the browser and can use it.';
 const TAKEN_OVER =
   'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
 const MOST_NOTES = 10;
@@ -121,6 +122,8 @@ export class Browsers {
 
 interface PageUser {
   run: Pick<Run, 'pauses'>;
+  /** Whether the user can look at the agent's browser and take it over. */
+  isWatched: boolean;
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
@@ -130,12 +133,14 @@ interface PageUser {
 
 export function pageTools({
   run,
+  isWatched,
   browsers,
   permissions,
   asker,
   words,
   longTexts,
 }: PageUser): Record<string, Tool> {
+  const noFiles = `${NO_FILES} ${isWatched ? 'Ask the user to do it.' : 'The user can do it in their own browser.'}`;
   /** The tab in use. */
   let page: Page | null = null;
   /** The first tab, and those that were opened from the agent's tabs. */
@@ -228,7 +233,7 @@ export function pageTools({
   async function enterNewTabs(): Promise<void> {
     const all = currentPage()?.browser().targets() ?? [];
     for (const opened of all.filter(isNewTab)) {
-      // Views close new tabs, and open their pages themselves.
+      // Some close again at once.
       const tab = await opened.page().catch(() => null);
       if (tab) enter(tab);
     }
@@ -311,7 +316,7 @@ export function pageTools({
   /** Returns the page after an action, with what the browser otherwise only shows to the user. */
   async function watching(element: ElementHandle, ref: string, act: () => Promise<void>) {
     const session = await openedPage().createCDPSession();
-    session.on('Page.fileChooserOpened', () => note(NO_FILES));
+    session.on('Page.fileChooserOpened', () => note(noFiles));
     await session.send('Page.enable');
     await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
     const findRefused = await watchForm(element);
@@ -358,7 +363,7 @@ export function pageTools({
     const found = await find(ref);
     const { options, use, disabled } = found.node;
     if (options) throw new Error('Choose from a list with type_text.');
-    if (use === 'upload') throw new Error(NO_FILES);
+    if (use === 'upload') throw new Error(noFiles);
     if (disabled) throw new Error(`${nameOf(ref)} is disabled.`);
     return found;
   }
@@ -366,7 +371,7 @@ export function pageTools({
   async function findToFill(ref: string, text: string) {
     const found = await find(ref);
     const { options, use } = found.node;
-    if (use === 'upload') throw new Error(NO_FILES);
+    if (use === 'upload') throw new Error(noFiles);
     if (!options) await checkText(found.element, text);
     return found;
   }
@@ -383,7 +388,7 @@ export function pageTools({
   });
   const nameOf = (ref: string) => refs.get(openedPage())?.find(ref)?.name || ref;
 
-  return {
+  const tools = {
     open_page: createTool('open_page', {
       needsEarlier: true,
       // The window uses this address to find the view that opens it.
@@ -454,6 +459,8 @@ export function pageTools({
       },
     }),
   };
+  if (isWatched) tools.open_page.description += ` ${WATCHED}`;
+  return tools;
 }
 
 /** Some pages go on to another without loading it, and show it in the same elements. */
