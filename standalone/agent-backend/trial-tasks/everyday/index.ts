@@ -4,6 +4,7 @@ import { addUpLetters } from './add-up-letters/task.ts';
 import { answerDirectly } from './answer-directly/task.ts';
 import { answerFollowUp } from './answer-follow-up/task.ts';
 import { askWhichLetter } from './ask-which-letter/task.ts';
+import { bookDay } from './book-day/task.ts';
 import { bookTable } from './book-table/task.ts';
 import { cancelClasses } from './cancel-classes/task.ts';
 import { changeSetting } from './change-setting/task.ts';
@@ -76,4 +77,5 @@ export const everydayTasks: Record<string, Task> = {
   'order-part': orderPart,
   'rent-boat': rentBoat,
   'pick-seat': pickSeat,
+  'book-day': bookDay,
 };

@@ -2,13 +2,17 @@ import { findAll, type PageNode } from './page-tree.ts';
 
 interface Usable {
   node: PageNode;
-  /** What it is and is called, and in which document. */
+  /** What it is and is called, in which document, and for a number under which heading. */
   title: string;
   /** What the part of the page around it says. Tells it from others with the same title. */
   about: string;
   /** The id of that part. */
   part: string;
 }
+
+/** How many texts above a number are looked at, such as the days of a week and the month. */
+const MOST_ABOVE = 12;
+const YEAR = /(?<!\d)(19|20)\d\d(?!\d)/;
 
 /** Models in a hurry guess the refs of what they haven't seen yet. So these don't simply go on. */
 const GAP = 20;
@@ -107,7 +111,11 @@ function findUsable(
   learn(tree);
 
   const found = findAll(tree, ({ use }) => Boolean(use));
-  const alike = groupBy(found, ({ id, use, name }) => `${id.split(' ')[0]} ${use} ${name}`);
+  const headings = headingsOfNumbers(tree);
+  const alike = groupBy(found, (node) => {
+    const [loader] = node.id.split(' ');
+    return `${loader} ${node.use} ${node.name}${headings.get(node) ?? ''}`;
+  });
   const usable = new Map<PageNode, Usable>();
   for (const [title, nodes] of alike) {
     const around = nodes.map((node) => ancestorsOf(node, parents));
@@ -137,6 +145,33 @@ function findUsable(
     }
   }
   return found.flatMap((node) => usable.get(node) ?? []);
+}
+
+/**
+ * Returns what stands above whatever is named only by a number, such as the month above a day: pages
+ * reuse the days of one month for the next.
+ */
+function headingsOfNumbers(tree: PageNode): Map<PageNode, string> {
+  const headings = new Map<PageNode, string>();
+  let above: string[] = [];
+  function hear(text = ''): void {
+    // Amounts and times may change.
+    const lasting = YEAR.test(text) ? text : withoutNumbers(text);
+    // Names often repeat what is inside.
+    const isNew = !above.some((one) => one.includes(lasting));
+    if (isNew && /[\p{L}\d]/u.test(lasting)) above = [...above, lasting].slice(-MOST_ABOVE);
+  }
+  function read(node: PageNode, isInUsable: boolean): void {
+    const { name, use, options, role } = node;
+    const isNumber = /\d/.test(name) && !/\p{L}/u.test(name);
+    if (use && isNumber) headings.set(node, ` under ${above.join(' ')}`);
+    if (role === 'heading') above = [];
+    if (options) hear(options.find(({ selected }) => selected)?.name);
+    else if (!use && !isInUsable) hear(name);
+    for (const child of node.children) read(child, isInUsable || Boolean(use));
+  }
+  for (const child of tree.children) read(child, false);
+  return headings;
 }
 
 function ancestorsOf(node: PageNode, parents: Map<PageNode, PageNode>): PageNode[] {

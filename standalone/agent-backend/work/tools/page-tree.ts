@@ -159,11 +159,12 @@ function offerToClick(node: PageNode, beginsHand: boolean): void {
   const isCard =
     beginsHand && texts.length <= MOST_TEXTS_OF_CARD && findAll(node, isRow).length === 0;
   // Others, such as a whole list, may do something else for each part.
-  const isOne = texts.length < 2 || isRow(node) || isCard;
+  const isOne = texts.length < 2 || isItem(node) || isCard;
   if (!isOne || node.role === 'LabelText') return;
 
   const hasOthers = findAll(node, ({ use }) => Boolean(use)).length > 0;
-  const button = hasOthers ? beginsHand && textBesideOthers(node, texts) : node;
+  const isWhole = beginsHand || isItem(node);
+  const button = hasOthers ? isWhole && textBesideOthers(node, texts) : node;
   if (!button) return;
   const name =
     button.name ||
@@ -176,8 +177,8 @@ function offerToClick(node: PageNode, beginsHand: boolean): void {
 /** Returns where to click on a card or row that does something else than the buttons and fields in it. */
 function textBesideOthers(node: PageNode, texts: PageNode[]): PageNode | undefined {
   const others = findAll(node, ({ use, role }) => Boolean(use) || role === 'LabelText');
-  // These usually do the same as the whole.
-  if (others.some(({ use }) => use === 'link' || use === 'radio')) return;
+  // These usually do the same as the whole. In a row, links often lead elsewhere.
+  if (others.some(({ use }) => use === 'radio' || (use === 'link' && !isItem(node)))) return;
   const taken = new Set(others.flatMap((one) => findAll(one, () => true)));
   return texts.find((text) => !taken.has(text));
 }
@@ -186,6 +187,12 @@ const isText = ({ role }: PageNode) => role === 'StaticText';
 
 /** The browser guesses which tables only place things side by side. */
 export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';
+
+/** Whether it is a row of a table or list, and no group of them. */
+function isItem(node: PageNode): boolean {
+  const isListItem = ({ role }: PageNode) => role === 'listitem';
+  return isRow(node) || (isListItem(node) && findAll(node, isListItem).length === 1);
+}
 
 /** Returns the nodes in the order of the page, `node` included. */
 export function findAll(node: PageNode, isWanted: (one: PageNode) => boolean): PageNode[] {

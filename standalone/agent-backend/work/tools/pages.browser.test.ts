@@ -54,6 +54,16 @@ const PAGES: Record<string, string> = {
     </script>
     <ul role=listbox aria-label=Seat><li role=option onclick="this.ariaSelected = true">Window<li role=option>Aisle</ul>
     <div style="position: fixed; inset: auto 0 0; height: 90vh" onclick="document.title = 'Wrong'"></div>`,
+  '/calendar': `<title>Calendar</title><button onclick="month.textContent = 'February'">Next</button>
+    <div id=month>January</div><div><span>Mo</span> <span>Tu</span></div><button>1</button><button>2</button>
+    <p>Total: <span id=total>0</span> euros <button onclick="total.textContent = 9">Add</button></p>`,
+  '/orders': `<title>Orders</title><table><tr><td>Order 7<td><a href=/letter>Bill</a>
+    <tr><td>Order 8<td><input type=checkbox aria-label=Choose></table>
+    <ul><li>Order 9 <i>by Ann</i> <a href=/letter>Bill</a></ul><script>
+      for (const row of document.querySelectorAll('tr, li')) {
+        row.onclick = () => { document.title = row.textContent; };
+      }
+    </script>`,
   '/shop': `<title>Shop</title><style>tr, section, ul, label span { cursor: pointer }</style>
     <table><tr><td><input type=checkbox aria-label=Choose><td>Order 7<td>Ann</table>
     <section><b>Pot</b><i>blue</i></section> <ul><li>Tea<li>Coffee</ul>
@@ -158,6 +168,15 @@ test('what is meant for one element never meets another', async () => {
   await use('click', next);
   await expect(use('click', next)).rejects.toThrow("isn't on the page");
 
+  const calendar = await use('open_page', { url: `${address}/calendar` });
+  const add = { ref: refOf(calendar, 'Add') };
+  await use('click', add);
+  await use('click', add);
+  expect(refOf(await use('read_page'), '1')).toBe(refOf(calendar, '1'));
+  const february = await use('click', { ref: refOf(calendar, 'Next') });
+  expect(refOf(february, 'Add')).toBe(add.ref);
+  await expect(use('click', { ref: refOf(calendar, '1') })).rejects.toThrow('something else now');
+
   // It draws itself anew all the time.
   const clock = await use('open_page', { url: `${address}/clock` });
   for (const ref of [send.ref, 'e1']) {
@@ -188,6 +207,15 @@ test('rows, cards and items can be clicked although the page only listens for al
     [refOf(page, 'Coffee'), 'Coffee'],
   ]) {
     expect(await use('click', { ref })).toContain(`Title: ${title}`);
+  }
+});
+
+test('a row can be clicked beside the link or checkbox in it, without a hand', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/orders` });
+  for (const order of ['Order 7', 'Order 8', 'Order 9']) {
+    const ref = new RegExp(`\\[(\\w+)\\] (?:button ")?${order}`).exec(page)?.[1];
+    expect(await use('click', { ref })).toContain(`Title: ${order}`);
   }
 });
 
