@@ -9,6 +9,7 @@ import { bookTable } from './book-table/task.ts';
 import { cancelClasses } from './cancel-classes/task.ts';
 import { changeSetting } from './change-setting/task.ts';
 import { chartSales } from './chart-sales/task.ts';
+import { chooseLamp } from './choose-lamp/task.ts';
 import { chooseOffer } from './choose-offer/task.ts';
 import { compareLeases } from './compare-leases/task.ts';
 import { dateLetters } from './date-letters/task.ts';
@@ -76,6 +77,7 @@ export const everydayTasks: Record<string, Task> = {
   'join-course': joinCourse,
   'order-part': orderPart,
   'rent-boat': rentBoat,
+  'choose-lamp': chooseLamp,
   'pick-seat': pickSeat,
   'book-day': bookDay,
 };

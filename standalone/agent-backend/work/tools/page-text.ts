@@ -1,3 +1,4 @@
+import { diffLines } from 'diff';
 import { labelsOf } from './page-fields.ts';
 import { isRow, type PageNode } from './page-tree.ts';
 
@@ -10,6 +11,7 @@ const MOST_OPTIONS = 40;
 /** How much is shown before and after what was used, in characters. */
 const NEAR = 1500;
 const MOST_NEW_LINES = 20;
+const COMPARING_LIMIT_MS = 1000;
 
 /** Returns the page's text line by line, with the ref of all that can be used. */
 export function describePage(tree: PageNode, refs: Map<PageNode, string>): string {
@@ -33,6 +35,14 @@ export function changesAround(ref: string, text: string, before: string): string
 export function newLines(text: string, before: string): string[] {
   const known = new Set(before.split('\n'));
   return text.split('\n').filter((line) => line && !known.has(line));
+}
+
+/** Returns the lines that came in between, also those that say the same as others, such as a price. */
+export function addedText(before: string, now: string): string {
+  const changes = diffLines(`${before}\n`, `${now}\n`, { timeout: COMPARING_LIMIT_MS });
+  if (!changes) return `${newLines(now, before).join('\n')}\n`;
+  const added = changes.filter((change) => change.added);
+  return added.map(({ value }) => value).join('');
 }
 
 class Description {

@@ -54,6 +54,32 @@ const PAGES: Record<string, string> = {
     </script>
     <ul role=listbox aria-label=Seat><li role=option onclick="this.ariaSelected = true">Window<li role=option>Aisle</ul>
     <div style="position: fixed; inset: auto 0 0; height: 90vh" onclick="document.title = 'Wrong'"></div>`,
+  '/lamps': `<title>Lamps</title><p id=count></p><main></main><div id=end>Loading</div><p>Imprint</p><script>
+    const lamps = document.querySelector('main');
+    new IntersectionObserver(([{ isIntersecting }]) => {
+      if (isIntersecting) setTimeout(add, 100);
+    }).observe(end);
+    function add() {
+      for (let i = 0; i < 12 && lamps.children.length < 56; i++) {
+        const lamp = document.createElement('p');
+        lamp.innerHTML = 'Lamp ' + (lamps.children.length + 1) + '<div style="height: 150px">20 euros</div>';
+        lamps.append(lamp);
+      }
+      count.textContent = lamps.children.length + ' of 56';
+    }
+    add();
+  </script>`,
+  '/log': `<title>Log</title><div id=list style="height: 400px; overflow: auto">
+    <div style="height: 2400px; position: relative"></div></div><script>
+    // Only what can be seen is there.
+    list.onscroll = () => {
+      const first = Math.floor(list.scrollTop / 20);
+      list.firstElementChild.innerHTML = Array.from({ length: 20 }, (_, row) =>
+        '<p style="position: absolute; margin: 0; top: ' + (first + row) * 20 + 'px">Entry ' + (first + row)
+      ).join('');
+    };
+    list.onscroll();
+  </script>`,
   '/calendar': `<title>Calendar</title><button onclick="month.textContent = 'February'">Next</button>
     <div id=month>January</div><div><span>Mo</span> <span>Tu</span></div><button>1</button><button>2</button>
     <p>Total: <span id=total>0</span> euros <button onclick="total.textContent = 9">Add</button></p>`,
@@ -156,6 +182,22 @@ test('a long page is shown in parts, with what an action changed, and can be sea
   expect(after).not.toContain(unseen);
   expect(await use('click', { ref: refOf(all, 'Choose') })).toContain(unseen);
   await expect(use('read_page', { part: 99 })).rejects.toThrow(`only ${count} parts`);
+});
+
+test('reading on after the last part scrolls, and shows all that is new', async () => {
+  const use = openAgent();
+  expect(await use('open_page', { url: `${address}/lamps` })).toMatch(/Lamp 12\n[\s\S]* part 2 /);
+  const more = await use('read_page', { part: 2 });
+  const lamps = Array.from({ length: 44 }, (_, index) => `Lamp ${index + 13}\n20 euros\n`);
+  expect(more.replace(/\d+ of 56\n/g, '')).toContain(lamps.join('').trim());
+  expect(more).not.toContain('Lamp 12\n');
+  expect(await use('read_page', { part: 2 })).toContain('Nothing new');
+
+  await use('open_page', { url: `${address}/log` });
+  const entries = (await use('read_page', { part: 2 })).match(/Entry \d+/g);
+  expect(entries?.slice(0, 100)).toEqual(
+    Array.from({ length: 100 }, (_, row) => `Entry ${row + 20}`),
+  );
 });
 
 test('what is meant for one element never meets another', async () => {

@@ -18,7 +18,8 @@ import {
 } from './page-approvals.ts';
 import { checkText, choose, fill, watchForm } from './page-fields.ts';
 import { PageRefs } from './page-refs.ts';
-import { changesAround, describePage, newLines } from './page-text.ts';
+import { canScrollOn, scrollOn } from './page-scroll.ts';
+import { addedText, changesAround, describePage, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
@@ -34,6 +35,8 @@ const WATCHED = 'The user sees the browser and can use it.';
 const TAKEN_OVER =
   'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
 const MOST_NOTES = 10;
+const SCROLLING_LIMIT_MS = 10_000;
+const PART_LENGTH = 10_000;
 /** Up to 10,000 characters each, and whole lines where possible. */
 const PARTS_OF_TEXT = /.{1,10000}(?:\n|$)|.{10000}/gs;
 
@@ -151,6 +154,8 @@ export function pageTools({
   const refNumbers = { last: 0 };
   let lastLook: { open: Page; at: number } | null = null;
   let lastRead = { place: '', head: '', text: '' };
+  /** What came while scrolling and was too long to be shown at once. */
+  let unread = '';
   /** The file with the text of the page in use if that is long. */
   let file = '';
   const fileName = `page-${randomUUID().slice(0, 8)}.txt`;
@@ -253,22 +258,64 @@ export function pageTools({
     return { tree, refs: now };
   }
 
+  async function readText(): Promise<string> {
+    const { tree, refs: now } = await look();
+    return tree ? describePage(tree, now) : '';
+  }
+
+  async function headOf(open: Page): Promise<string> {
+    const tab = tabs.length > 1 ? `\nTab: ${tabs.indexOf(open) + 1} of ${tabs.length}` : '';
+    return `Title: ${await open.title()}\nAddress: ${open.url()}${tab}`;
+  }
+
+  /** Lets the agent search a long page, and remember its addresses. */
+  async function keepIfLong(text: string): Promise<void> {
+    if (partsOf(text).length === 1 || text === lastRead.text) return;
+    file = await longTexts.save(text, fileName);
+    words.hear(newLines(text, lastRead.text).join('\n'));
+  }
+
+  /** Scrolls on, and returns what the page has shown since the agent read it. */
+  async function readOn(text: string): Promise<string> {
+    const open = openedPage();
+    const limit = performance.now() + SCROLLING_LIMIT_MS;
+    const isSame = placeOf(open) === lastRead.place;
+    unread = isSame ? unread + addedText(lastRead.text, text) : '';
+    let seen = text;
+    let hasMore = true;
+    while (hasMore && unread.length < PART_LENGTH && performance.now() < limit) {
+      hasMore = await scrollOn(open);
+      await waitUntilQuiet(open);
+      const now = await readText();
+      unread += addedText(seen, now);
+      seen = now;
+    }
+    await keepIfLong(seen);
+    const [shown = '', ...rest] = partsOf(unread);
+    unread = rest.join('');
+    const head = await headOf(open);
+    const lines = [head, ...notes, '', shown.trimEnd() || 'Nothing new has come.'];
+    if (hasMore || unread) lines.push(hintToScroll(seen));
+    notes = [];
+    lastRead = { place: placeOf(open), head, text: seen };
+    return lines.join('\n');
+  }
+
   /** Returns a part of the page. After an action on it, only what is near and what is new. */
   async function read({ part = 1, used }: { part?: number; used?: string } = {}): Promise<string> {
     const open = openedPage();
-    const { tree, refs: now } = await look();
-    const text = tree ? describePage(tree, now) : '';
-    const parts = text.match(PARTS_OF_TEXT) ?? [''];
+    const text = await readText();
+    const parts = partsOf(text);
+    const isKnown = placeOf(open) === lastRead.place;
+    // The page may have grown since.
+    const lastKnown = isKnown ? partsOf(lastRead.text).length : parts.length;
+    if (part === lastKnown + 1) return readOn(text);
     if (parts[part - 1] === undefined) throw new Error(`The page has only ${parts.length} parts.`);
     const isLong = parts.length > 1;
-    if (isLong && text !== lastRead.text) {
-      file = await longTexts.save(text, fileName);
-      words.hear(newLines(text, lastRead.text).join('\n'));
-    }
-    const isSame = used && placeOf(open) === lastRead.place;
+    await keepIfLong(text);
+    const isSame = used && isKnown;
     const changes = isSame ? changesAround(used, text, lastRead.text) : null;
-    const tab = tabs.length > 1 ? `\nTab: ${tabs.indexOf(open) + 1} of ${tabs.length}` : '';
-    const head = `Title: ${await open.title()}\nAddress: ${open.url()}${tab}`;
+    const head = await headOf(open);
     if (isSame && notes.length === 0 && head === lastRead.head && text === lastRead.text) {
       note('No change can be seen on the page.');
     }
@@ -277,6 +324,9 @@ export function pageTools({
       lines.push(`… Part ${part} of ${parts.length}. read_page shows the others;`);
       lines.push(`search_files searches all of them: path ${file}`);
     }
+    unread = '';
+    const isEndShown = changes ? changes === text : part === parts.length;
+    if (isEndShown && (await canScrollOn(open))) lines.push(hintToScroll(text));
     notes = [];
     lastRead = { place: placeOf(open), head, text };
     return lines.join('\n');
@@ -291,7 +341,7 @@ export function pageTools({
     await open
       .waitForFunction(hasArrived, { timeout: SETTLING_LIMIT_MS, polling: 100 })
       .catch(() => {});
-    await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
+    await waitUntilQuiet(open);
     // The page can't be read while it is navigating.
     return read({ used }).catch(async () => {
       await sleep(REACTION_MS);
@@ -345,15 +395,22 @@ export function pageTools({
     await opening.catch(() => {});
   }
 
+  async function locate(open: Page, ref: string) {
+    const node = refs.get(open)?.find(ref);
+    const element = await node?.elementHandle().catch(() => null);
+    return node && element ? { node, element: await withoutScripts(element) } : null;
+  }
+
   /** The page may have changed since the model read it. */
   async function find(ref: string) {
     const open = openedPage();
     // Large pages take long, and most were read a moment ago.
     const isKnown = lastLook?.open === open && performance.now() - lastLook.at < KNOWN_MS;
-    if (!isKnown) await look();
-    const node = refs.get(open)?.find(ref);
-    const element = await node?.elementHandle().catch(() => null);
-    if (node && element) return { node, element: await withoutScripts(element) };
+    const known = isKnown && (await locate(open, ref));
+    if (known && (await known.element.evaluate(({ isConnected }) => isConnected))) return known;
+    await look();
+    const found = await locate(open, ref);
+    if (found) return found;
     const tab = tabs.findIndex((one) => refs.get(one)?.find(ref)) + 1;
     if (tab && tabs[tab - 1] !== open) throw new Error(`${ref} is in tab ${tab}. Use read_page.`);
     throw failure(`${ref} isn't on the page, or is something else now. Use read_page.`);
@@ -466,6 +523,19 @@ export function pageTools({
 /** Some pages go on to another without loading it, and show it in the same elements. */
 function placeOf(open: Page): string {
   return open.url().replace(/#(?![!/]).*|\?[^#]*/g, '');
+}
+
+function partsOf(text: string): string[] {
+  return text.match(PARTS_OF_TEXT) ?? [''];
+}
+
+function hintToScroll(text: string): string {
+  return `… More may load as one scrolls: read_page with part ${partsOf(text).length + 1} scrolls on.`;
+}
+
+/** Waits until the page loads nothing more. Some pages never stop. */
+async function waitUntilQuiet(open: Page): Promise<void> {
+  await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
 }
 
 function webAddress(given: string): string {
