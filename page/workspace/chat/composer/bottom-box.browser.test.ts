@@ -56,15 +56,22 @@ test('Enter sends, but not while an input method is using it', async () => {
   expect(await read('sent')).toHaveLength(1);
 });
 
-test('letters that are being composed when an approval comes stay in the message', async () => {
+test('whoever composes letters when an approval comes can go on, and none come twice', async () => {
   await page.keyboard.type('Thank');
   const devTools = await page.createCDPSession();
-  const composition = { text: 'にほ', selectionStart: 2, selectionEnd: 2 };
-  await devTools.send('Input.imeSetComposition', composition);
+  const compose = (composed: string) =>
+    devTools.send('Input.imeSetComposition', {
+      text: composed,
+      selectionStart: composed.length,
+      selectionEnd: composed.length,
+    });
+  await compose('にほ');
   await page.evaluate('ask("pay")');
   await page.waitForSelector('::-p-text(May I pay?)');
+  await compose('にほん');
+  await devTools.send('Input.insertText', { text: '日本' });
   await page.keyboard.type(' you');
-  await vi.waitFor(async () => expect(await text()).toBe('Thankにほ you'));
+  await vi.waitFor(async () => expect(await text()).toBe('Thank日本 you'));
 });
 
 test('what is typed while approvals are open stays in the message and presses none of their buttons', async () => {
@@ -84,12 +91,12 @@ test('what is typed while approvals are open stays in the message and presses no
   await page.keyboard.press('Enter');
   await page.waitForSelector('::-p-aria(Add files or photos)');
   expect(await text()).toBe('Thank you verymuch');
-  // Nothing has been typed into this composer yet.
+  // It can still be undone.
   await page.focus(FIELD);
   await page.keyboard.down('Control');
   await page.keyboard.press('z');
   await page.keyboard.up('Control');
-  expect(await text()).toBe('Thank you verymuch');
+  expect(await text()).toBe('Thank you');
   expect(await read('sent')).toEqual([]);
 });
 

@@ -1,11 +1,11 @@
 import { TriangleAlert } from 'lucide-react';
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SessionMode } from '#api/backend.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { focusAtEnd } from '#page/kit/focus-at-end.ts';
+import { focusAtEnd, focusIfUnused } from '#page/kit/focus-at-end.ts';
 import { ApprovalSurface } from './approval/approval-surface.tsx';
 import type { ControlVariant } from './approval/control-variant.ts';
 import { ComposerInput, type ComposerInputProps } from './composer-input.tsx';
@@ -48,11 +48,10 @@ export function BottomBox({
   const picker = usePicker(isInput);
   const content = useSmoothHeight(isInput);
   const isModelMissing = noModelOverlay && isInput;
-  const request = !isInput && {
-    role: 'region',
-    'aria-label': t('chat.control-region-label'),
-    'aria-live': 'assertive' as const,
-  };
+  const approvalId = isInput ? undefined : variant.interaction.interaction_id;
+  // The button that had the keyboard may have gone. Whoever types on must not press the next one.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for each approval.
+  useLayoutEffect(() => focusIfUnused(inputProps.textareaRef.current), [approvalId]);
 
   function handleKey({ key, ctrlKey, metaKey, altKey, target, currentTarget }: KeyboardEvent) {
     // Whoever has chosen something in the picker is back in the field.
@@ -80,27 +79,41 @@ export function BottomBox({
           plan && 'border-ds-border-success-default-default bg-ds-bg-success-subtle-default',
         )}
       >
-        <div ref={content} className="flex flex-col gap-1 p-1">
+        <div ref={content} className="group/box flex flex-col gap-1 p-1">
           {plan && <PlanBar key={plan.state} {...plan} />}
+          {/* Stays behind an approval, and as wide as it was, so that an input method isn't disturbed. */}
           <div
-            // A key that answered one approval must not answer the next.
-            key={isInput ? 'input' : variant.interaction.interaction_id}
-            {...request}
-            className={joinClassNames(
-              ENTERING_CLASS,
-              'grid *:col-start-1 *:row-start-1 *:min-w-0 starting:translate-y-1.5',
-            )}
+            className={
+              isInput
+                ? joinClassNames(
+                    ENTERING_CLASS,
+                    'grid *:col-start-1 *:row-start-1 *:min-w-0 starting:translate-y-1.5',
+                  )
+                : 'pointer-events-none absolute inset-x-1 bottom-1 opacity-0'
+            }
           >
-            <div data-control-variant={variant.kind} inert={isModelMissing}>
-              {isInput ? (
-                <ComposerInput {...inputProps} {...picker.toggles} header={variant.header} />
-              ) : (
-                <ApprovalSurface {...{ variant, inputProps }} />
-              )}
+            <div inert={isModelMissing}>
+              <ComposerInput
+                {...inputProps}
+                {...picker.toggles}
+                header={isInput ? variant.header : undefined}
+                isBehindApproval={!isInput}
+              />
             </div>
             {/* A model can also be chosen in the footer. */}
             {isModelMissing && <NoModelNotice />}
           </div>
+          {!isInput && (
+            <section
+              // A key that answered one approval must not answer the next.
+              key={approvalId}
+              aria-label={t('chat.control-region-label')}
+              aria-live="assertive"
+              className={joinClassNames(ENTERING_CLASS, 'starting:translate-y-1.5')}
+            >
+              <ApprovalSurface {...variant} />
+            </section>
+          )}
           {sessionMode && isInput && (
             <ComposerFooter
               {...{ sessionMode, onSessionModeChange }}

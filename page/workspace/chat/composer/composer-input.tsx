@@ -36,6 +36,8 @@ export interface ComposerInputProps {
   placeholder?: string;
   /** Neither accepts text nor sends it. */
   disabled?: boolean;
+  /** Only the field is left, and can't send. */
+  isBehindApproval?: boolean;
   /** Receives the editable element. */
   textareaRef: RefObject<HTMLDivElement | null>;
   connectorPanelOpen?: boolean;
@@ -60,6 +62,7 @@ export function ComposerInput({
   draftId,
   placeholder,
   disabled = false,
+  isBehindApproval = false,
   textareaRef: field,
   connectorPanelOpen = false,
   skillPanelOpen = false,
@@ -76,7 +79,9 @@ export function ComposerInput({
   const hasContent = value.trim() !== '' || hasFiles;
 
   function submit() {
-    if (hasContent && !disabled) {
+    if (isBehindApproval) {
+      toast.error(t('chat.use-approval-card'), { id: 'use-approval-card' });
+    } else if (hasContent && !disabled) {
       sentAt.current = performance.now();
       const hasMovedOn = noticeMovingOn();
       // A file that was pasted just before belongs to the message.
@@ -109,18 +114,20 @@ export function ComposerInput({
           <BottomBoxHeader {...header} />
         </div>
       )}
-      <AttachmentChips
-        {...{ files, ...pending }}
-        // The pressed button goes with its file.
-        onRemove={(file) => {
-          remove(file);
-          focusAtEnd(field.current);
-        }}
-        onRemovePending={(file) => {
-          file.remove();
-          focusAtEnd(field.current);
-        }}
-      />
+      {!isBehindApproval && (
+        <AttachmentChips
+          {...{ files, ...pending }}
+          // The pressed button goes with its file.
+          onRemove={(file) => {
+            remove(file);
+            focusAtEnd(field.current);
+          }}
+          onRemovePending={(file) => {
+            file.remove();
+            focusAtEnd(field.current);
+          }}
+        />
+      )}
       {search}
       <RichChatInput
         ref={field}
@@ -132,43 +139,45 @@ export function ComposerInput({
         {...{ placeholder, disabled }}
         className="mx-1"
       />
-      <div className="pointer-events-none flex items-center gap-0.5 *:pointer-events-auto">
-        <ComposerToolButton
-          icon={Paperclip}
-          tooltip={t('chat.input-attach')}
-          label={t('chat.input-attach-add-files-or-photos')}
-          disabled={disabled}
-          onClick={() => void attachChosen()}
-        />
-        {onToggleConnectorPanel && (
+      {!isBehindApproval && (
+        <div className="pointer-events-none flex items-center gap-0.5 *:pointer-events-auto">
           <ComposerToolButton
-            icon={Blocks}
-            tooltip={t('chat.input-mcps')}
-            label={t('chat.input-add-connector')}
+            icon={Paperclip}
+            tooltip={t('chat.input-attach')}
+            label={t('chat.input-attach-add-files-or-photos')}
             disabled={disabled}
-            isOpen={connectorPanelOpen}
-            onClick={onToggleConnectorPanel}
+            onClick={() => void attachChosen()}
           />
-        )}
-        {onToggleSkillPanel && (
-          <ComposerToolButton
-            icon={Sparkles}
-            tooltip={t('chat.input-attach-skills')}
-            label={t('chat.input-add-skill')}
-            disabled={disabled}
-            isOpen={skillPanelOpen}
-            onClick={onToggleSkillPanel}
+          {onToggleConnectorPanel && (
+            <ComposerToolButton
+              icon={Blocks}
+              tooltip={t('chat.input-mcps')}
+              label={t('chat.input-add-connector')}
+              disabled={disabled}
+              isOpen={connectorPanelOpen}
+              onClick={onToggleConnectorPanel}
+            />
+          )}
+          {onToggleSkillPanel && (
+            <ComposerToolButton
+              icon={Sparkles}
+              tooltip={t('chat.input-attach-skills')}
+              label={t('chat.input-add-skill')}
+              disabled={disabled}
+              isOpen={skillPanelOpen}
+              onClick={onToggleSkillPanel}
+            />
+          )}
+          <div className="pointer-events-none! flex-1" />
+          <PrimaryActionButton
+            {...{ hasContent, taskControlState }}
+            isBusy={taskControlLoading}
+            onSend={disabled ? undefined : submit}
+            onPause={onPauseTask}
+            onResume={onResumeTask}
           />
-        )}
-        <div className="pointer-events-none! flex-1" />
-        <PrimaryActionButton
-          {...{ hasContent, taskControlState }}
-          isBusy={taskControlLoading}
-          onSend={disabled ? undefined : submit}
-          onPause={onPauseTask}
-          onResume={onResumeTask}
-        />
-      </div>
+        </div>
+      )}
       {isDragging && (
         <div className="pointer-events-none absolute inset-0 flex items-center justify-center gap-2 rounded-card bg-ds-bg-information-subtle-default font-medium text-ds-information-text">
           <FileDown aria-hidden className="size-5" />

@@ -64,7 +64,7 @@ export function RichChatInput({
     if (!element.current) return;
     const created = new RichTextField(element.current, reportChange);
     field.current = created;
-    // An approval can take its place at any moment.
+    // The user may open another session at any moment.
     return () => created.endComposition();
   }, []);
   useLayoutEffect(() => field.current?.showMentions(mentions), [mentions]);
