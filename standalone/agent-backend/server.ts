@@ -84,7 +84,7 @@ export function createBackend(
   const secrets = openSecrets(environment.broker);
   const proposals = new Proposals(records, secrets);
   const runs = new RunStore(records, join(folder, 'runs'));
-  const followUps = new FollowUps(records);
+  const followUps = new FollowUps(records, (message) => runs.tellWithdrawn(message));
   const uploads = new Uploads(join(folder, 'uploads'));
   const watchedFolders = new WatchedFolders(join(folder, 'copies'));
   for (const { run_id } of runs.list({ status: ['interrupted'] }).runs) {

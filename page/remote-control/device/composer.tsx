@@ -16,6 +16,7 @@ import type { OpenAsk, RemoteSession } from './remote-session.ts';
 import {
   describeRemoteFailure,
   findTrouble,
+  isAnswerToGiveBack,
   type RemoteCommandEntry,
   remoteControlErrorText,
 } from './sent-commands.ts';
@@ -41,12 +42,14 @@ export function Composer({ session, isOnline }: Props) {
   const hasKeyboard = useMediaQuery('(pointer: fine)');
   const question = findQuestion(tasks);
   const isApproval = question?.ask.interaction?.interaction_type === 'approval';
-  const isRefused = trouble?.type === 'human_reply' && trouble.status !== 'outcome_unknown';
-  const refusedAnswer = isRefused ? trouble.content : '';
+  const isAnswerBack = useStore(session.store, (state) => state.commands.some(isAnswerToGiveBack));
 
   useEffect(() => {
-    if (refusedAnswer) setText((now) => now || refusedAnswer);
-  }, [refusedAnswer, setText]);
+    // Sending empties the field at its end.
+    if (!isAnswerBack || isSending) return;
+    const answers = session.takeBackAnswers();
+    setText((now) => [...answers, now].filter(Boolean).join('\n\n'));
+  }, [isAnswerBack, isSending, session, setText]);
 
   const act = async (work: () => Promise<void>) => {
     if (isSending || !isOnline) return;

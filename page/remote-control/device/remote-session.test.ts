@@ -131,6 +131,13 @@ test('an answer that the desktop refuses leaves the question open', async () => 
   expect(session.store.getState().commands).toMatchObject([
     { type: 'human_reply', content: 'Black', status: 'failed', error: 'Too late' },
   ]);
+  expect(session.takeBackAnswers()).toEqual(['Black']);
+  expect(session.takeBackAnswers()).toEqual([]);
+
+  services.answer(COMMANDS, { command_id: 'c2', status: 'sent' });
+  await session.reply({ runId: task.runId, ask }, 'Black');
+  await receive({ type: 'command_status', command_id: 'c2', status: 'failed', error: 'Too late' });
+  expect(session.takeBackAnswers()).toEqual(['Black']);
 });
 
 test('a question without options closes when it is decided without words', async () => {
@@ -168,6 +175,27 @@ test('a message that waits is still there after a reload, until it has become a 
   ]);
   await receive({ type: 'canonical_event', ...next, cloud_cursor: 103 });
   expect(unseen()).toEqual([]);
+});
+
+test('a message that was removed on the desktop no longer waits', async () => {
+  await session.say('Add prices');
+  await receive({ type: 'command_status', command_id: 'c', status: 'completed' });
+  expect(findUnseenMessages(session.store.getState())).toHaveLength(1);
+  const [event] = journalOf('r', [
+    { event_type: 'admission.withdrawn', payload: { command_id: 'c' } },
+  ]);
+  await receive({ type: 'canonical_event', ...event, cloud_cursor: 103 });
+  expect(findUnseenMessages(session.store.getState())).toEqual([]);
+});
+
+test('a failed message can be sent again once, and not while its copy is on its way', async () => {
+  const trouble = () => findTrouble(session.store.getState().commands)?.content;
+  await session.say('Add prices');
+  await receive({ type: 'command_status', command_id: 'c', status: 'failed', error: 'Busy' });
+  expect(trouble()).toBe('Add prices');
+  services.answer(COMMANDS, { command_id: 'c2', status: 'sent' });
+  await session.say('Add prices');
+  expect(trouble()).toBeUndefined();
 });
 
 test('what goes wrong on another phone is not reported on this one', async () => {

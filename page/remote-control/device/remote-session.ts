@@ -28,7 +28,8 @@ import { timeLeft } from '../time-left.ts';
 import { sendRemoteControlCommand } from './send-command.ts';
 import {
   describeRemoteFailure,
-  isSettled,
+  hasFailed,
+  isAnswerToGiveBack,
   mergeRemoteCommand,
   type RemoteCommandEntry,
 } from './sent-commands.ts';
@@ -44,6 +45,8 @@ export interface RemoteSessionState {
   /** Older tasks are missing. */
   isCut: boolean;
   commands: RemoteCommandEntry[];
+  /** Ids of commands whose messages were removed on the desktop. */
+  withdrawn: readonly string[];
 }
 
 /** A question of a task, as the chat shows it. */
@@ -57,6 +60,7 @@ const NOTHING: RemoteSessionState = {
   tasks: [],
   isCut: false,
   commands: [],
+  withdrawn: [],
 };
 
 const EVENTS_OF_SNAPSHOT = 5000;
@@ -154,7 +158,7 @@ export function openRemoteSession(access: LinkAccess) {
   }
 
   function publish(): void {
-    if (story) set({ tasks: story.tasks });
+    if (story) set({ tasks: story.tasks, withdrawn: story.withdrawn });
   }
 
   /** Fetches what this device has missed. Simultaneous calls share the work. */
@@ -239,15 +243,14 @@ export function openRemoteSession(access: LinkAccess) {
     };
     set({ commands: mergeRemoteCommand(get().commands, update) });
     const question = answered.get(update.id);
-    if (!question || !hasFailed(update.id)) return;
+    if (!question || !isRefused(update.id)) return;
     answered.delete(update.id);
     story?.withdrawAnswer(question.runId, question.askId);
     publish();
   }
 
-  function hasFailed(commandId: string): boolean {
-    const command = get().commands.find(({ id }) => id === commandId);
-    return command !== undefined && isSettled(command) && command.status !== 'completed';
+  function isRefused(commandId: string): boolean {
+    return get().commands.some((one) => one.id === commandId && hasFailed(one));
   }
 
   /** Nothing of the session stays on this device. */
@@ -297,7 +300,7 @@ export function openRemoteSession(access: LinkAccess) {
       // The command may have come further since, and that is known already.
       const known = { id, status, content, type, lastRunId };
       set({ commands: mergeRemoteCommand(get().commands, known) });
-      if (!question || hasFailed(id)) return;
+      if (!question || isRefused(id)) return;
       const { runId, ask } = question;
       answered.set(id, { runId, askId: ask.id, text: content });
       story?.answer(runId, ask.id, content);
@@ -317,6 +320,18 @@ export function openRemoteSession(access: LinkAccess) {
       if (isOver) return;
       socket.reconnect();
       await check();
+    },
+    /** Returns the answers that were refused, each of them once. */
+    takeBackAnswers(): string[] {
+      const { commands } = get();
+      const refused = commands.filter(isAnswerToGiveBack);
+      if (refused.length === 0) return [];
+      set({
+        commands: commands.map((one) =>
+          refused.includes(one) ? { ...one, isGivenBack: true } : one,
+        ),
+      });
+      return refused.map(({ content }) => content);
     },
     /** The next message of the session. */
     say: (content: string) => send('user_message', { content, attachments: [] }, content),

@@ -13,6 +13,8 @@ export interface RemoteCommandEntry {
   error?: string;
   /** The session's newest task when it was sent. */
   lastRunId?: string;
+  /** A refused answer that is in the composer again, or was. */
+  isGivenBack?: true;
 }
 
 const FINAL_RANK = 5;
@@ -61,16 +63,28 @@ function isNext(known: string, next: string): boolean {
   return rank === undefined || nextRank === undefined || nextRank >= rank;
 }
 
-export function isSettled({ status }: RemoteCommandEntry): boolean {
+function isSettled({ status }: RemoteCommandEntry): boolean {
   return RANKS[status] === FINAL_RANK;
 }
 
-/** Returns the newest command of this device that has ended, if it went wrong. */
+/** Returns the newest command of this device if it went wrong. */
 export function findTrouble(
   commands: readonly RemoteCommandEntry[],
 ): RemoteCommandEntry | undefined {
-  const newest = commands.findLast((one) => one.type !== 'unknown' && isSettled(one));
-  return newest?.status === 'completed' ? undefined : newest;
+  const newest = commands.findLast(({ type }) => type !== 'unknown');
+  return newest && hasFailed(newest) ? newest : undefined;
+}
+
+export function hasFailed(command: RemoteCommandEntry): boolean {
+  return isSettled(command) && command.status !== 'completed';
+}
+
+/** One whose outcome is unknown may count, so it isn't to be sent again. */
+export function isAnswerToGiveBack(command: RemoteCommandEntry): boolean {
+  const { type, status, isGivenBack } = command;
+  return (
+    type === 'human_reply' && hasFailed(command) && status !== 'outcome_unknown' && !isGivenBack
+  );
 }
 
 /** Messages from this device that haven't become a task yet. */
@@ -78,16 +92,17 @@ export function findUnseenMessages({
   commands,
   tasks,
   isCut,
+  withdrawn,
 }: {
   commands: readonly RemoteCommandEntry[];
   tasks: readonly ToldTask[];
   /** Older tasks are missing. */
   isCut: boolean;
+  withdrawn: readonly string[];
 }): RemoteCommandEntry[] {
-  return commands.filter(({ type, status, content, lastRunId }) => {
-    if (type !== 'user_message' || (RANKS[status] === FINAL_RANK && status !== 'completed')) {
-      return false;
-    }
+  return commands.filter((command) => {
+    const { id, type, content, lastRunId } = command;
+    if (type !== 'user_message' || hasFailed(command) || withdrawn.includes(id)) return false;
     const last = tasks.findIndex(({ runId }) => runId === lastRunId);
     // So much has happened since that its task is gone as well.
     if (last < 0 && (lastRunId || isCut)) return false;
@@ -104,6 +119,7 @@ const ERROR_TEXTS = new Map([
   ['Desktop Project is not loaded in this Space', 'session-not-loaded'],
   ['Too many remote commands in a short time', 'rate-limit'],
   ['The command was admitted before Desktop restarted; it was not replayed.', 'restart'],
+  ['This question was answered elsewhere.', 'answered-elsewhere'],
   ['Command was rejected', 'rejected'],
   ['Durable command state has no replayable execution result', 'no-result'],
   ['Command expired or could not pass its receipt gate', 'expired'],

@@ -26,6 +26,7 @@ type StepEvent = Pick<RunEvent, 'run_id' | 'event_type' | 'payload' | 'legacy_st
 export class SessionStory {
   private readonly runs = new Map<string, ToldRun>();
   private lastCursor = 0;
+  private withdrawnIds: readonly string[] = [];
 
   constructor(readonly projectId: string) {}
 
@@ -36,6 +37,11 @@ export class SessionStory {
 
   get tasks(): ToldTask[] {
     return [...this.runs].map(([runId, { transcript }]) => ({ runId, task: transcript.task }));
+  }
+
+  /** The commands whose messages were removed before they became tasks. */
+  get withdrawn(): readonly string[] {
+    return this.withdrawnIds;
   }
 
   /** Leaves the event out and returns false if events before it are missing. */
@@ -78,6 +84,10 @@ export class SessionStory {
   }
 
   private tell(event: StepEvent): void {
+    if (event.event_type === 'admission.withdrawn') {
+      this.withdrawnIds = [...this.withdrawnIds, String(event.payload.command_id)];
+      return;
+    }
     const run = this.runOf(event);
     const { event_type, legacy_step } = event;
     const isQuestion = event_type === 'user.message' || legacy_step === 'confirmed';

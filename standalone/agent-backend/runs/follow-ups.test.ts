@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { NewFollowUp } from '#api/backend.ts';
 import { Records } from '#disk/records.ts';
 import { executionTaskId } from '#page/run-engine/control/execution-message.ts';
@@ -12,7 +12,8 @@ test("an automation's task is known as such, also when its message is no longer 
   onTestFinished(() => rm(folder, { recursive: true }));
   const records = new Records(join(folder, 'records'));
   onTestFinished(() => records.close());
-  const followUps = new FollowUps(records);
+  const withdrawn = vi.fn();
+  const followUps = new FollowUps(records, withdrawn);
   const runOf = (source: 'local' | 'scheduled') => {
     const message: NewFollowUp = {
       request_id: source,
@@ -31,5 +32,6 @@ test("an automation's task is known as such, also when its message is no longer 
   expect(followUps.messageOf(run)).toMatchObject({ source: 'scheduled' });
   expect(followUps.messageOf({ ...run, project_id: 'other' })).toBeUndefined();
   followUps.withdraw('session', 'scheduled');
+  expect(withdrawn).toHaveBeenCalledOnce();
   expect(followUps.messageOf(run)).toMatchObject({ source: 'scheduled' });
 });

@@ -10,7 +10,11 @@ const KEPT_SECONDS = 14 * 24 * 60 * 60;
 export class FollowUps {
   private readonly table;
 
-  constructor(records: Records) {
+  constructor(
+    records: Records,
+    /** Called when a message was removed before it was sent. */
+    private readonly onWithdrawn: (message: FollowUpRequest) => void = () => {},
+  ) {
     this.table = records.table<FollowUpRequest>('follow_ups');
   }
 
@@ -77,7 +81,10 @@ export class FollowUps {
     if (!found) throw new Refused(404, 'This message is not waiting');
     if (found.status !== 'pending') return found;
     const changed = { ...found, ...change };
-    return this.table.put(id, changed.status === 'pending' ? changed : { ...changed, content: '' });
+    const stored = changed.status === 'pending' ? changed : { ...changed, content: '' };
+    this.table.put(id, stored);
+    if (stored.status === 'cancelled') this.onWithdrawn(stored);
+    return stored;
   }
 
   /** Fails if the message isn't waiting in this session any more. */

@@ -1,6 +1,6 @@
 import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ChatRunRequest, RunListQuery, RunRecord } from '#api/backend.ts';
+import type { ChatRunRequest, FollowUpRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
 import type { AccountId } from '#api/user.ts';
 import { removeWithDamagedCopies } from '#disk/damaged-copy.ts';
@@ -141,6 +141,16 @@ export class RunStore {
     journal.close();
     rmSync(this.workLogOf(run.run_id), { force: true });
     this.update(run.run_id, { status: 'cancelled' });
+  }
+
+  /**
+   * Tells the device that sent a message that it won't become a task. Devices follow the session's journals, and
+   * the latest one will do.
+   */
+  tellWithdrawn({ project_id, source_command_id: command_id }: FollowUpRequest): void {
+    const last = this.table.all().findLast((run) => run.project_id === project_id);
+    if (!command_id || !last) return;
+    this.journal(last).note({ event_type: 'admission.withdrawn', payload: { command_id } });
   }
 
   /** Reports every event of every run from now on. Returns a function that stops this. */
