@@ -112,7 +112,7 @@ function TabPill({ tab, isActive, onClose }: TabPillProps) {
       role="presentation"
       className={joinClassNames(
         'group/tab relative flex h-7 w-[176px] min-w-[92px] shrink items-center rounded-full bg-ds-neutral-default-default transition-opacity',
-        !isActive && 'opacity-40 focus-within:opacity-100 hover:opacity-80',
+        !isActive && 'opacity-65 focus-within:opacity-100 hover:opacity-80',
       )}
     >
       <button

@@ -57,12 +57,12 @@ function ModelSettings() {
       <SettingsSection
         title={t('setting.models-configuration')}
         variant="horizontal"
-        boxClassName="items-start gap-ds-16"
+        boxClassName="flex-wrap items-start gap-ds-16"
       >
-        <div className="w-52 shrink-0">
+        <div className="shrink-0 grow basis-52">
           <ProviderSidebar {...{ providers, isSubscribed }} />
         </div>
-        <div className="sticky top-ds-16 min-w-0 flex-1">
+        <div className="sticky top-ds-16 min-w-0 grow-999 basis-72">
           <Panel providers={providers} />
         </div>
       </SettingsSection>
@@ -82,7 +82,10 @@ function Panel({ providers }: { providers: readonly ModelProvider[] }) {
     if (shown.current === id) return;
     shown.current = id;
     // Otherwise, keyboard users would have to tab through some thirty entries to reach the panel.
-    element.current?.focus({ preventScroll: true });
+    const panel = element.current;
+    panel?.focus({ preventScroll: true });
+    // In a narrow window, it comes after them.
+    if (panel && panel.getBoundingClientRect().top > window.innerHeight / 2) panel.scrollIntoView();
   }, [id]);
   return (
     <ConfigCard ref={element} status={cardStatus}>

@@ -46,9 +46,9 @@ export default function RemoteSubAgentSettings() {
       <SettingsSection
         title={t('setting.models-configuration')}
         variant="horizontal"
-        boxClassName="items-start gap-ds-16"
+        boxClassName="flex-wrap items-start gap-ds-16"
       >
-        <div className="flex w-52 shrink-0 flex-col gap-1">
+        <div className="flex shrink-0 grow basis-52 flex-col gap-1">
           <h3 className="px-ds-8 font-semibold text-ds-ink-muted-default text-ds-text-meta">
             {t('setting.agent-provider')}
           </h3>
@@ -64,7 +64,7 @@ export default function RemoteSubAgentSettings() {
         </div>
         <div
           ref={panel}
-          className="flex min-w-0 flex-1 flex-col gap-ds-16 rounded-card bg-ds-neutral-subtle-default p-ds-16"
+          className="flex min-w-0 grow-999 basis-72 flex-col gap-ds-16 rounded-card bg-ds-neutral-subtle-default p-ds-16"
         >
           <div className="flex flex-col gap-1">
             <div className="flex items-center gap-ds-8">

@@ -52,7 +52,7 @@ export function ThemeColorRow({ label, value, onChange }: ThemeColorRowProps) {
                 type="button"
                 aria-label={pickLabel}
                 className={joinClassNames(
-                  'size-control-md shrink-0 cursor-pointer rounded-field border border-ds-hairline-strong-default border-solid bg-ds-neutral-muted-default',
+                  'size-control-md shrink-0 cursor-pointer rounded-field border border-ds-hairline-strong-default border-solid bg-ds-neutral-muted-default forced-color-adjust-none',
                   FOCUS_RING_CLASS,
                 )}
                 style={{ background: color ?? undefined }}
