@@ -5,6 +5,9 @@ import { PaintedView, type ViewWindow } from './views/painted-view.ts';
 import type { Screens } from './views/screens.ts';
 import type { AutomationViewEvents } from './views.ts';
 
+/** Agents that follow many links leave a window open for each. */
+const MOST_PAGES = 10;
+
 interface AutomationPage {
   session: CDPSession;
   targetId: string;
@@ -55,11 +58,13 @@ export class AutomationPages {
     });
     session.on('Inspector.targetCrashed', () => {
       this.remove(session.id());
-      ignoreGone(this.options.control.send('Target.closeTarget', { targetId }));
+      this.closePage(targetId);
     });
     const covered = this.last;
     this.pages.push(page);
     if (covered) ignoreGone(covered.picture.hide());
+    // The first one often waits for what is chosen in the others.
+    if (this.pages.length > MOST_PAGES) this.closePage(this.pages[1]?.targetId);
     await Promise.all([picture.start(), session.send('Inspector.enable')]);
     if (covered) this.paintLast();
   }
@@ -114,6 +119,10 @@ export class AutomationPages {
     await Promise.all(
       pages.map(({ targetId }) => control.send('Target.closeTarget', { targetId })),
     );
+  }
+
+  private closePage(targetId = ''): void {
+    ignoreGone(this.options.control.send('Target.closeTarget', { targetId }));
   }
 
   private takeAll(): AutomationPage[] {
