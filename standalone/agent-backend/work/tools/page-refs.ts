@@ -154,23 +154,24 @@ function findUsable(
 function headingsOfNumbers(tree: PageNode): Map<PageNode, string> {
   const headings = new Map<PageNode, string>();
   let above: string[] = [];
-  function hear(text = ''): void {
+  function hear(text: string): void {
     // Amounts and times may change.
     const lasting = YEAR.test(text) ? text : withoutNumbers(text);
-    // Names often repeat what is inside.
-    const isNew = !above.some((one) => one.includes(lasting));
-    if (isNew && /[\p{L}\d]/u.test(lasting)) above = [...above, lasting].slice(-MOST_ABOVE);
+    if (/[\p{L}\d]/u.test(lasting)) above = [...above, lasting].slice(-MOST_ABOVE);
   }
-  function read(node: PageNode, isInUsable: boolean): void {
+  /** `known` is what the names around the node say already. */
+  function read(node: PageNode, known: string): void {
     const { name, use, options, role } = node;
     const isNumber = /\d/.test(name) && !/\p{L}/u.test(name);
     if (use && isNumber) headings.set(node, ` under ${above.join(' ')}`);
     if (role === 'heading') above = [];
-    if (options) hear(options.find(({ selected }) => selected)?.name);
-    else if (!use && !isInUsable) hear(name);
-    for (const child of node.children) read(child, isInUsable || Boolean(use));
+    if (options) hear(options.find(({ selected }) => selected)?.name ?? '');
+    else if (!use && !known.includes(name)) hear(name);
+    // They tell what has just happened.
+    if (role === 'status' || role === 'alert') return;
+    for (const child of node.children) read(child, `${known} ${name}`);
   }
-  for (const child of tree.children) read(child, false);
+  for (const child of tree.children) read(child, '');
   return headings;
 }
 
