@@ -29,15 +29,23 @@ async function scroll(top: Element, stepMs: number): Promise<boolean> {
   const most = 100;
   const leastArea = (innerWidth * innerHeight) / 10;
   const areaOf = (one: Element) => one.clientWidth * one.clientHeight;
+  const overflowOf = (one: Element) => getComputedStyle(one).overflowY;
   const root = document.scrollingElement ?? top;
   /** Some pages don't let themselves be scrolled. */
   const stuck = new Set<Element>();
 
+  function isOnTop(one: Element): boolean {
+    const { left, right, top: start, bottom } = one.getBoundingClientRect();
+    const x = (Math.max(left, 0) + Math.min(right, innerWidth)) / 2;
+    const y = (Math.max(start, 0) + Math.min(bottom, innerHeight)) / 2;
+    return one.contains(document.elementFromPoint(x, y));
+  }
   function continues(one: Element): boolean {
     if (one.scrollHeight - one.clientHeight - one.scrollTop < 2 || stuck.has(one)) return false;
     if (areaOf(one) < leastArea || one.matches('textarea')) return false;
-    const { overflowY } = getComputedStyle(one);
-    return one === root ? overflowY !== 'hidden' : /auto|scroll/.test(overflowY);
+    // Dialogs keep what is behind them from being scrolled, or cover it.
+    if (one === root) return ![top, document.body].some((part) => overflowOf(part) === 'hidden');
+    return /auto|scroll/.test(overflowOf(one)) && isOnTop(one);
   }
   /** Lists often have a place of their own, beside menus that continue, too. */
   function findLargest(): Element | undefined {

@@ -80,6 +80,13 @@ const PAGES: Record<string, string> = {
     };
     list.onscroll();
   </script>`,
+  '/dialog': `<title>Colours</title><div style="position: fixed; inset: 0; overflow: auto">
+    <div style="height: 9000px"></div></div>
+    <dialog id=colours style="width: 600px; height: 400px; overflow: auto"><div style="height: 2000px">Red</div></dialog>
+    <script>
+      colours.showModal();
+      colours.onscroll = () => { if (colours.scrollTop > 900) colours.append('Blue'); };
+    </script>`,
   '/calendar': `<title>Calendar</title><button onclick="month.textContent = 'February'">Next</button>
     <div id=month>January</div><div><span>Mo</span> <span>Tu</span></div><button>1</button><button>2</button>
     <p>Total: <span id=total>0</span> euros <button onclick="total.textContent = 9">Add</button></p>`,
@@ -198,6 +205,9 @@ test('reading on after the last part scrolls, and shows all that is new', async 
   expect(entries?.slice(0, 100)).toEqual(
     Array.from({ length: 100 }, (_, row) => `Entry ${row + 20}`),
   );
+
+  await use('open_page', { url: `${address}/dialog` });
+  expect(await use('read_page', { part: 2 })).toContain('Blue');
 });
 
 test('what is meant for one element never meets another', async () => {
