@@ -3,13 +3,20 @@ import type { RunEvent } from './run-stream.ts';
 
 /**
  * Where the standalone backend sends the standalone cloud the journals of sessions that are
- * followed by a link, and learns which sessions the user has deleted.
+ * followed by a link, and learns what the user has deleted.
  */
 export const JOURNALS_PATH = '/api/v1/remote-control/journals/subscribe';
 
+/** Sessions and single tasks that a user has deleted. */
+export interface DeletedWork {
+  user_id: number;
+  project_ids: string[];
+  run_ids: string[];
+}
+
 /** From the cloud. */
 export type JournalRequest =
-  { type: 'follow' | 'leave'; project_id: string } | { type: 'forget'; project_ids: string[] };
+  { type: 'follow' | 'leave'; project_id: string } | ({ type: 'forget' } & DeletedWork);
 
 /** From the backend. */
 export type JournalFrame =

@@ -21,6 +21,8 @@ type Change = [table: string, id: string, item?: unknown];
 const COUNTERS = 'counters';
 /** How many outdated changes the file may contain before it is compacted. */
 const MAXIMUM_OUTDATED = 10_000;
+/** Users often delete several things in a row. */
+const ERASED_AFTER_MS = 1000;
 
 /**
  * Keeps records in memory, and every change as one line of a file. Acknowledged changes survive a
@@ -32,6 +34,7 @@ export class Records {
   private outdated = 0;
   /** Lines for which the disk had no room. */
   private unwritten: string[] = [];
+  private erasing: NodeJS.Timeout | undefined;
 
   constructor(private readonly file: string) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
@@ -91,7 +94,17 @@ export class Records {
     this.compact();
   }
 
+  /**
+   * Call this when the user has deleted something, because the file still has the lines in which it was
+   * stored. If the program ends before they are gone, the next start removes them.
+   */
+  eraseRemoved(): void {
+    clearTimeout(this.erasing);
+    this.erasing = setTimeout(() => this.tryToCompact(), ERASED_AFTER_MS).unref();
+  }
+
   close(): void {
+    clearTimeout(this.erasing);
     if (this.descriptor !== null) closeSync(this.descriptor);
     this.descriptor = null;
   }

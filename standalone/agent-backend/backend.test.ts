@@ -456,7 +456,7 @@ test('nothing that was said in a deleted Space stays behind', async () => {
   backend.close();
   await start();
   const home = join(folder, 'home/backend');
-  expect(await readdir(join(home, 'runs'))).toEqual([]);
+  expect(await readdir(join(home, 'runs'), { recursive: true })).toEqual(['shared-copies']);
   expect(await readdir(join(home, 'uploads'), { recursive: true })).toEqual(['signed-out']);
   expect(await readFile(own, 'utf8')).toBe('Mine');
   expect(await readFile(join(home, 'records'), 'utf8')).not.toContain('tea');

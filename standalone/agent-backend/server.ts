@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import type { DeletedWork } from '#api/session-journals.ts';
 import type { AccountId, User } from '#api/user.ts';
 import { ownedBy, readEntries } from '#browsers/entries.ts';
 import { type BrowserPrograms, LAUNCH_FAILURES } from '#browsers/launch.ts';
@@ -43,12 +44,13 @@ import { remoteControlRoutes } from './remote-control/routes.ts';
 import { Conductor } from './runs/conductor.ts';
 import { FollowUps, followUpRoutes } from './runs/follow-ups.ts';
 import { runRoutes } from './runs/routes.ts';
-import { RunStore } from './runs/run-store.ts';
+import { RunStore, type StoredRun } from './runs/run-store.ts';
 import { fileRoutes } from './spaces/files.ts';
 import { Uploads } from './spaces/uploads.ts';
 import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
+import { forgetTask } from './work/forget-task.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import type { ReadDocument } from './work/tools/document-reader.ts';
 import { ConnectorsByAccount } from './work/tools/mcp-tools.ts';
@@ -91,7 +93,7 @@ export function createBackend(
     watchedFolders.recover(run_id, runs.changesOf(run_id));
   }
   const copyLimit = new CopyLimit(() => runs.allChanges());
-  const journalFeed = new JournalFeed(runs, environment.serverUrl, forgetSession);
+  const journalFeed = new JournalFeed(runs, environment.serverUrl, forgetDeleted);
   const poolFile = join(home, 'cdp-browsers.json');
   const programs: BrowserPrograms = {
     browser,
@@ -175,6 +177,35 @@ export function createBackend(
     internetWords.delete(id);
     followUps.removeSession(id);
     notes.remove({ scope_type: 'project', scope_id: id });
+    versions.runs.forgetSession(id);
+    records.eraseRemoved();
+  }
+
+  /** The record goes last, because the cloud names the task again until there is none. */
+  async function forgetRun({ run_id, project_id, account = null, attaches = [] }: StoredRun) {
+    conductor.runById(run_id)?.stop('cancelled');
+    await conductor.whenIdle(project_id);
+    forgetTask(run_id, {
+      log: runs.sessionLogOf(project_id, account),
+      results: runs.resultsOf(project_id, account),
+      workLogs: runs.openWorkLogs(project_id).filter((file) => file !== runs.workLogOf(run_id)),
+    });
+    versions.runs.forget(run_id);
+    const others = runs.messages().filter((message) => message !== runs.get(run_id));
+    const needed = new Set(others.flatMap((message) => message.attaches ?? []));
+    await uploads.remove(attaches.filter((path) => !needed.has(path)));
+    runs.remove(run_id);
+    records.eraseRemoved();
+  }
+
+  /** Gets everything that the user has ever deleted. Of most of it, nothing is left here. */
+  async function forgetDeleted({ user_id, project_ids, run_ids }: DeletedWork): Promise<void> {
+    const kept = new Set([runs, followUps, notes, versions.runs].flatMap((one) => one.sessions()));
+    for (const id of project_ids) if (kept.has(id)) await forgetSession(id);
+    const account = accountOf({ user_id });
+    const own = run_ids.flatMap((id) => runs.get(id) ?? []);
+    // A task may have to wait for others of its session.
+    await Promise.all(own.map((run) => (run.account ?? account) === account && forgetRun(run)));
   }
 
   /**
@@ -182,7 +213,7 @@ export function createBackend(
    * deleted last.
    */
   async function forgetSpace(id: string, user: User): Promise<void> {
-    for (const sessionId of runs.sessionsOf(id)) await forgetSession(sessionId);
+    for (const sessionId of runs.sessions(id)) await forgetSession(sessionId);
     notes.remove({ scope_type: 'space', scope_id: id });
     versions.runs.forgetSpace(id);
     versions.spaces.forget({ id, user });
@@ -192,6 +223,7 @@ export function createBackend(
     for (const installation of installations) proposals.remove(installation);
     workspaces.removeProfile(id);
     configurations.remove(id);
+    records.eraseRemoved();
   }
 
   let lastAccount: AccountId = null;

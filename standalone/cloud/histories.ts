@@ -22,7 +22,7 @@ const COMPLETED = 2;
 const LONGEST_PAUSE_SECONDS = 5;
 
 type Owned<Item> = Item & { owner: number };
-type DeletedTask = Pick<Owned<StoredHistory>, 'owner' | 'project_id' | 'task_id'>;
+export type DeletedTask = Pick<Owned<StoredHistory>, 'owner' | 'project_id' | 'task_id'>;
 interface Share {
   task_id: string;
   owner: number;
@@ -33,8 +33,8 @@ export function createHistories(
   records: Records,
   steps: RunSteps,
   files: CloudFiles,
-  /** Called when the user has deleted a session's last task. */
-  onLastDeleted: () => void,
+  /** Called when the user has deleted a task. */
+  onDeleted: () => void,
 ) {
   const histories = records.table<Owned<StoredHistory>>('histories');
   const projects = records.table<CloudProject>('projects');
@@ -81,10 +81,20 @@ export function createHistories(
     } satisfies GroupedHistoryProject;
   }
 
-  /**
-   * Deletes a task with everything that was stored for it. Returns whether its session has no others.
-   */
-  async function remove(history: Owned<StoredHistory>): Promise<boolean> {
+  /** The records of deleted sessions stay, because agent backends learn of the deletion from them. */
+  function forgetNames(): void {
+    const sessions = new Set(deleted.all().map(({ project_id }) => project_id));
+    for (const { project_id } of histories.all()) sessions.delete(project_id);
+    for (const id of sessions) {
+      const project = projects.get(id);
+      if (project?.status !== 'archived' || !project.name) continue;
+      projects.put(id, { ...project, name: '', description: null, metadata: {} });
+    }
+  }
+  forgetNames();
+
+  /** Deletes a task with everything that was stored for it. */
+  async function remove(history: Owned<StoredHistory>): Promise<void> {
     const { id, owner, project_id, task_id } = history;
     await Promise.all([steps.remove(owner, task_id), files.removeOf(owner, task_id)]);
     // Otherwise pages couldn't tell it from one whose record was damaged.
@@ -93,8 +103,11 @@ export function createHistories(
     const isOfSession = (one: Owned<StoredHistory>) =>
       one.owner === owner && one.project_id === project_id;
     const isLast = !histories.all().some(isOfSession);
-    if (isLast) await files.removeOf(owner, project_id);
-    return isLast;
+    if (isLast) {
+      await files.removeOf(owner, project_id);
+      forgetNames();
+    }
+    records.eraseRemoved();
   }
 
   async function forgetSession(caller: Account, projectId: string): Promise<void> {
@@ -149,7 +162,8 @@ export function createHistories(
       );
     },
     'DELETE /api/v1/chat/history/{historyId}': async ({ caller, parameters }) => {
-      if (await remove(historyOf(caller, parameters.historyId))) onLastDeleted();
+      await remove(historyOf(caller, parameters.historyId));
+      onDeleted();
       return {};
     },
     'GET /api/v1/chat/histories': ({ caller }) => ({ items: ownHistories(caller) }),

@@ -77,7 +77,7 @@ export function createCloud(
   const accounts = new Accounts(records, signingKey);
   const steps = new RunSteps(records, join(folder, 'steps'));
   const files = new CloudFiles(records, join(folder, 'files'), signingKey);
-  const histories = createHistories(records, steps, files, () => remoteControl.sessionsDeleted());
+  const histories = createHistories(records, steps, files, () => remoteControl.workDeleted());
   const gateway = new Gateway(records);
   const automations = createAutomations(records, subscriberOf);
   const remoteControl = createRemoteControl(records, { findAccount: subscriberOf, address });
@@ -128,7 +128,7 @@ export function createCloud(
         return histories.forgetSession(caller, projectId);
       },
       endAutomations: automations.forgetSession,
-      onDeleted: remoteControl.sessionsDeleted,
+      onDeleted: remoteControl.workDeleted,
     }),
     ...histories.routes,
     ...fileRoutes(records, files),

@@ -105,6 +105,7 @@ export function spaceRoutes(
         projects.remove(session);
       }
       spaces.remove(id);
+      records.eraseRemoved();
       sessions.onDeleted();
       return {};
     },

@@ -149,6 +149,12 @@ export class Notes {
   }
 
   /** Deletes the notes, and what the user decided about them. */
+  /** Those with notes of their own. */
+  sessions(): string[] {
+    const isOfSession = (note: StoredNote) => note.scope_type === 'project';
+    return this.notes.all().flatMap((note) => (isOfSession(note) ? note.scope_id : []));
+  }
+
   remove(scope: MemoryScope): void {
     this.notes.removeWhere((note) => isOf(note, scope));
     this.conflicts.removeWhere((conflict) => isOf(conflict, scope));

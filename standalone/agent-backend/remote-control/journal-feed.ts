@@ -1,7 +1,12 @@
 import { WebSocket } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
 import type { RunEvent } from '#api/run-stream.ts';
-import { JOURNALS_PATH, type JournalFrame, type JournalRequest } from '#api/session-journals.ts';
+import {
+  type DeletedWork,
+  JOURNALS_PATH,
+  type JournalFrame,
+  type JournalRequest,
+} from '#api/session-journals.ts';
 import type { RunStore } from '../runs/run-store.ts';
 
 /** As many as a device can display. */
@@ -13,8 +18,8 @@ const PAUSE_MS = 3000;
 
 /**
  * Reports what happens in sessions to the standalone cloud, but only in those that someone follows
- * through a link. Other clouds get this information in their own ways. Pages tell only the cloud that
- * they delete a session, so the backend learns that here.
+ * through a link. Other clouds get this information in their own ways. Pages tell only the cloud what
+ * they delete, so the backend learns that here.
  */
 export class JournalFeed {
   private readonly address: string | null;
@@ -26,7 +31,7 @@ export class JournalFeed {
   constructor(
     private readonly runs: RunStore,
     serverUrl: string | null,
-    private readonly forgetSession: (projectId: string) => Promise<void>,
+    private readonly forget: (deleted: DeletedWork) => Promise<void>,
   ) {
     this.address = findAddress(serverUrl);
     runs.follow((event) => {
@@ -79,7 +84,7 @@ export class JournalFeed {
         this.followed.delete(request.project_id);
         return;
       case 'forget':
-        for (const projectId of request.project_ids) await this.forgetSession(projectId);
+        return this.forget(request);
     }
   }
 

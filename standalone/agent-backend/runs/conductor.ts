@@ -103,6 +103,11 @@ export class Conductor {
     return (this.sessions.get(projectId)?.unfinishedRuns ?? 0) > 0;
   }
 
+  /** Resolves when none of the session's tasks is at work. */
+  async whenIdle(projectId: string): Promise<void> {
+    while (this.lastWork.has(projectId)) await this.lastWork.get(projectId);
+  }
+
   /** One that was stopped or deleted may still take a moment to end. */
   private isAtWork({ id, signal }: Run): boolean {
     return !signal.aborted && this.runs.isUnfinished(id);

@@ -95,6 +95,10 @@ export class FollowUps {
     }
   }
 
+  sessions(): string[] {
+    return this.table.all().map(({ project_id }) => project_id);
+  }
+
   removeSession(projectId: string): void {
     this.table.removeWhere(({ project_id }) => project_id === projectId);
   }

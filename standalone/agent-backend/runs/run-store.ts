@@ -1,4 +1,4 @@
-import { rmSync, statSync } from 'node:fs';
+import { existsSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ChatRunRequest, FollowUpRequest, RunListQuery, RunRecord } from '#api/backend.ts';
 import type { ArtifactManifest, RunEvent, RunStatus } from '#api/run-stream.ts';
@@ -206,13 +206,20 @@ export class RunStore {
     return join(this.folder, 'pictures', accountFolderName(account), safeId(projectId));
   }
 
+  /** The work logs of a session's runs that can still be resumed. */
+  openWorkLogs(projectId: string): string[] {
+    const runs = this.table.all().filter(({ project_id }) => project_id === projectId);
+    return runs.map(({ run_id }) => this.workLogOf(run_id)).filter((file) => existsSync(file));
+  }
+
   /** What a session's agent remembers from one run to the next. */
   sessionLogOf(projectId: string, account: AccountId): string {
     return join(this.folder, `${accountFolderName(account)}.${safeId(projectId)}.session.jsonl`);
   }
 
-  sessionsOf(spaceId: string): string[] {
-    const runs = this.table.all().filter(({ space_id }) => space_id === spaceId);
+  /** The sessions of one Space, or of all. */
+  sessions(spaceId?: string): string[] {
+    const runs = this.table.all().filter(({ space_id }) => !spaceId || space_id === spaceId);
     return [...new Set(runs.map(({ project_id }) => project_id))];
   }
 
@@ -232,14 +239,19 @@ export class RunStore {
       if (project_id !== projectId) continue;
       rmSync(this.resultsOf(project_id, account), { recursive: true, force: true });
       removeWithDamagedCopies(this.sessionLogOf(project_id, account));
-      this.journals.get(run_id)?.discard();
-      this.journals.delete(run_id);
-      removeWithDamagedCopies(this.journalOf(run_id));
-      removeWithDamagedCopies(this.workLogOf(run_id));
-      new KeptChanges(this.changesOf(run_id)).remove();
-      this.manifests.remove(run_id);
-      this.table.remove(run_id);
+      this.remove(run_id);
     }
+  }
+
+  /** Deletes everything about a run that isn't in progress, but not what its session remembers. */
+  remove(runId: string): void {
+    this.journals.get(runId)?.discard();
+    this.journals.delete(runId);
+    removeWithDamagedCopies(this.journalOf(runId));
+    removeWithDamagedCopies(this.workLogOf(runId));
+    new KeptChanges(this.changesOf(runId)).remove();
+    this.manifests.remove(runId);
+    this.table.remove(runId);
   }
 
   /** Deletes the journals. The records are deleted elsewhere. */

@@ -96,6 +96,18 @@ export class RunVersions {
     this.runs.removeWhere(({ space_id }) => space_id === spaceId);
   }
 
+  forgetSession(projectId: string): void {
+    this.runs.removeWhere(({ project_id }) => project_id === projectId);
+  }
+
+  forget(runId: string): void {
+    this.runs.remove(runId);
+  }
+
+  sessions(): string[] {
+    return this.runs.all().map(({ project_id }) => project_id);
+  }
+
   /** Returns the session that one of our references belongs to. */
   projectOf = (reference: string): string | undefined => {
     if (reference.startsWith(RUNS)) {
@@ -114,7 +126,7 @@ export class RunVersions {
     const repository = await openRepository(folder);
     const tree = await storeFiles(repository);
     if (tree === (await treeOf(folder, target ?? base))) {
-      return { repository, run: target ? run : this.runs.put(runId, { ...run, target: base }) };
+      return { repository, run: target ? run : this.end(run, base) };
     }
     const [subject = ''] = run.question.trim().split('\n');
     const commit = await snapshot(repository, tree, `Checkpoint ${subject.slice(0, 72)}`);
@@ -124,7 +136,13 @@ export class RunVersions {
     if ((await currentBranch(repository)) !== branch) {
       await git(folder, ['update-ref', branch, commit]);
     }
-    return { repository, run: this.runs.put(runId, { ...run, target: commit }) };
+    return { repository, run: this.end(run, commit) };
+  }
+
+  private end(run: KeptRun, target: string): KeptRun {
+    const ended = { ...run, target };
+    // The user may have deleted it in the meantime.
+    return this.runs.get(run.run_id) ? this.runs.put(run.run_id, ended) : ended;
   }
 
   private async attempt(runId: string, work: () => Promise<void>): Promise<void> {

@@ -138,7 +138,7 @@ test.each<[string, (link: { id: string; token: string }) => unknown]>([
     'not used since its session was deleted',
     () => {
       archiveSession();
-      remoteControl.sessionsDeleted();
+      remoteControl.workDeleted();
     },
   ],
 ])('a link that was %s stops working at once', async (_, end) => {
@@ -233,7 +233,7 @@ test('a backend that reconnects reports everything again, but each event counts 
   expect(rest.body).toMatchObject({ items: [{ sequence: 4 }], has_more: true });
 });
 
-test('backends learn which sessions were deleted, even if they were away', () => {
+test('backends learn once what was deleted, even if they were away', () => {
   const subscribe = () => {
     const backend = page();
     remoteControl.sockets.journals.subscribe({}, backend, {});
@@ -243,12 +243,21 @@ test('backends learn which sessions were deleted, even if they were away', () =>
   histories.put(1, { id: 1, project_id: 'p1' });
   const here = subscribe();
   archiveSession();
-  remoteControl.sessionsDeleted();
+  remoteControl.workDeleted();
   // Its history couldn't be deleted, so the user still sees it.
   expect(here.frames).toEqual([]);
 
   histories.remove(1);
-  remoteControl.sessionsDeleted();
-  const told = [{ type: 'forget', project_ids: ['p1'] }];
-  expect([here.frames, subscribe().frames]).toEqual([told, told]);
+  remoteControl.workDeleted();
+  const session = { type: 'forget', user_id: 1, project_ids: ['p1'], run_ids: [] };
+  expect(here.frames).toEqual([session]);
+  for (const [task_id, owner] of [
+    ['t1', 1],
+    ['t2', 2],
+  ] as const) {
+    records.table('deleted_tasks').put(task_id, { owner, project_id: 'p2', task_id });
+  }
+  remoteControl.workDeleted();
+  expect(here.frames).toEqual([session, { ...session, project_ids: [], run_ids: ['t1'] }]);
+  expect(subscribe().frames).toEqual([{ ...session, run_ids: ['t1'] }]);
 });

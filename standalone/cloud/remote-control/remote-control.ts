@@ -15,6 +15,7 @@ import { addRoutes, Refused, type Routes, requiredText } from '../../http/routes
 import { say } from '../../texts/index.ts';
 import { REMOTE_PAGE_PATH } from '../access.ts';
 import type { Account } from '../accounts.ts';
+import type { DeletedTask } from '../histories.ts';
 import type { Frame, PageSocket, SocketService } from '../sockets.ts';
 import { Commands } from './commands.ts';
 import { type Link, Links } from './links.ts';
@@ -32,11 +33,12 @@ interface Options {
 export function createRemoteControl(records: Records, { findAccount, address }: Options) {
   const spaces = records.table<CloudSpace>('spaces');
   const projects = records.table<CloudProject>('projects');
-  const histories = records.table<StoredHistory>('histories');
+  const histories = records.table<StoredHistory & { owner: number }>('histories');
+  const deletedTasks = records.table<DeletedTask>('deleted_tasks');
   /** The devices that currently have a link open. */
   const followers = new Map<PageSocket, string>();
   const logs = new SessionLogs({
-    deletedSessionsOf,
+    deletedBy,
     onEvent: (projectId, event) => tellFollowers(projectId, { type: 'canonical_event', ...event }),
     onHistory: (projectId) => tellFollowers(projectId, { type: 'canonical_event_available' }),
   });
@@ -115,13 +117,22 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     return project !== undefined && project.status !== 'archived';
   }
 
-  /** As long as the history of a deleted session is left, the user can still open it. */
-  function deletedSessionsOf(owner: number): string[] {
-    const inHistory = new Set(histories.all().map(({ project_id }) => project_id));
-    return projects
+  function deletedBy(owner: number) {
+    const history = histories.all();
+    const sessions = new Set(history.map(({ project_id }) => project_id));
+    const tasks = new Set(history.flatMap((one) => (one.owner === owner ? one.task_id : [])));
+    const archived = projects
       .all()
-      .filter(({ user_id, status }) => user_id === owner && status === 'archived')
-      .flatMap(({ id }) => (inHistory.has(id) ? [] : id));
+      .flatMap(({ id, user_id, status }) => (user_id === owner && status === 'archived' ? id : []));
+    const withSession = new Set(archived);
+    return {
+      // As long as some of its history is left, the user can still open it.
+      project_ids: archived.filter((id) => !sessions.has(id)),
+      run_ids: deletedTasks
+        .all()
+        .filter((one) => one.owner === owner && !withSession.has(one.project_id))
+        .flatMap(({ task_id }) => (tasks.has(task_id) ? [] : task_id)),
+    };
   }
 
   /** Returns null if the item doesn't belong to this account. */
@@ -279,11 +290,11 @@ export function createRemoteControl(records: Records, { findAccount, address }: 
     },
     sockets: { 'remote-control': bridge, 'remote-session': follower, journals: backend },
     /**
-     * Call this when sessions were deleted, so that devices stop showing them and backends forget
-     * them.
+     * Call this when sessions or tasks were deleted, so that devices stop showing them and backends
+     * forget them.
      */
-    sessionsDeleted(): void {
-      logs.sessionsDeleted();
+    workDeleted(): void {
+      logs.workDeleted();
       for (const link of links.all()) if (!hasSession(link)) links.end(link);
     },
     /** Call this when the records were replaced. */

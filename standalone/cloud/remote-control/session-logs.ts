@@ -1,7 +1,7 @@
 import type { RunRecord } from '#api/backend.ts';
 import type { CloudRunEvent, RemoteSnapshot } from '#api/remote-control.ts';
 import type { RunEvent } from '#api/run-stream.ts';
-import type { JournalFrame, JournalRequest } from '#api/session-journals.ts';
+import type { DeletedWork, JournalFrame, JournalRequest } from '#api/session-journals.ts';
 import type { PageSocket, Subscription } from '../sockets.ts';
 
 const MOST_EVENTS = 10_000;
@@ -25,8 +25,14 @@ interface SessionLog {
   endHistory(): void;
 }
 
+interface Backend {
+  owner: number;
+  /** The ids of the deleted sessions and tasks that it knows of. */
+  told: Set<string>;
+}
+
 interface Surroundings {
-  deletedSessionsOf(owner: number): string[];
+  deletedBy(owner: number): Omit<DeletedWork, 'user_id'>;
   /** A single event was added. */
   onEvent(projectId: string, event: CloudRunEvent): void;
   /** Many events were added at once. */
@@ -39,15 +45,16 @@ interface Surroundings {
  */
 export class SessionLogs {
   private readonly logs = new Map<string, SessionLog>();
-  private readonly backends = new Map<PageSocket, number>();
+  private readonly backends = new Map<PageSocket, Backend>();
 
   constructor(private readonly surroundings: Surroundings) {}
 
   /** Call this when one of the user's backends has connected. */
   connect(owner: number, socket: PageSocket): Subscription {
-    this.backends.set(socket, owner);
+    const backend = { owner, told: new Set<string>() };
+    this.backends.set(socket, backend);
     // It may have been away when they were deleted.
-    this.tellDeleted(owner, socket);
+    this.tellDeleted(socket, backend);
     for (const log of this.logs.values()) {
       if (log.owner === owner) request(socket, { type: 'follow', project_id: log.projectId });
     }
@@ -57,9 +64,9 @@ export class SessionLogs {
     };
   }
 
-  /** Makes the backends delete what they keep of deleted sessions. */
-  sessionsDeleted(): void {
-    for (const [socket, owner] of this.backends) this.tellDeleted(owner, socket);
+  /** Makes the backends delete what they keep of deleted sessions and tasks. */
+  workDeleted(): void {
+    for (const [socket, backend] of this.backends) this.tellDeleted(socket, backend);
   }
 
   follow(owner: number, projectId: string): void {
@@ -149,13 +156,17 @@ export class SessionLogs {
     this.surroundings.onHistory(log.projectId);
   }
 
-  private tellDeleted(owner: number, socket: PageSocket): void {
-    const project_ids = this.surroundings.deletedSessionsOf(owner);
-    if (project_ids.length > 0) request(socket, { type: 'forget', project_ids });
+  private tellDeleted(socket: PageSocket, { owner, told }: Backend): void {
+    const deleted = this.surroundings.deletedBy(owner);
+    const project_ids = deleted.project_ids.filter((id) => !told.has(id));
+    const run_ids = deleted.run_ids.filter((id) => !told.has(id));
+    for (const id of [...project_ids, ...run_ids]) told.add(id);
+    if (project_ids.length + run_ids.length === 0) return;
+    request(socket, { type: 'forget', user_id: owner, project_ids, run_ids });
   }
 
   private backendsOf(owner: number): PageSocket[] {
-    return [...this.backends].flatMap(([socket, its]) => (its === owner ? socket : []));
+    return [...this.backends].flatMap(([socket, its]) => (its.owner === owner ? socket : []));
   }
 }
 
