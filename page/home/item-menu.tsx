@@ -114,7 +114,9 @@ export function ItemMenu({ label, menu, listActions, className }: ItemMenuProps)
 }
 
 function Actions({ listActions }: Pick<ItemMenuProps, 'listActions'>) {
-  return listActions().map(({ icon: Icon, ...action }) => (
+  // They stay as they were when the menu opened, whatever happens to the item meanwhile.
+  const [actions] = useState(listActions);
+  return actions.map(({ icon: Icon, ...action }) => (
     <DropdownMenuItem
       key={action.label}
       disabled={action.isDisabled}

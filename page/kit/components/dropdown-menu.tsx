@@ -2,6 +2,7 @@ import { Check, ChevronRight, Circle } from 'lucide-react';
 import { DropdownMenu as MenuPrimitive } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
 import { joinClassNames } from './class-names.ts';
+import { stayInPlace } from './stay-in-place.ts';
 import { FLOATING_SURFACE_CLASS, MENU_ROW_CLASS, useStackingLevel } from './surfaces.ts';
 
 export const DropdownMenu = MenuPrimitive.Root;
@@ -24,6 +25,7 @@ export function DropdownMenuContent({
       <MenuPrimitive.Content
         collisionPadding={8}
         {...attributes}
+        ref={stayInPlaceOnceShown}
         sideOffset={sideOffset}
         onCloseAutoFocus={(event) => {
           // While it faded out, the user may have begun to type elsewhere.
@@ -40,6 +42,8 @@ export function DropdownMenuContent({
     </MenuPrimitive.Portal>
   );
 }
+
+const stayInPlaceOnceShown = (menu: HTMLElement | null) => (menu ? stayInPlace(menu) : undefined);
 
 export function DropdownMenuSubContent({
   className,

@@ -32,12 +32,15 @@ const notify = (text: string) =>
 Object.assign(window, { told, notify });
 
 function Screen() {
+  const [isLate, setIsLate] = useState(false);
+  Object.assign(window, { moveEverything: () => setIsLate(true) });
   const [isEditing, setIsEditing] = useState(false);
   const [deleting, setDeleting] = useState<string>();
   const [isSearching, setIsSearching] = useState(false);
   const [commands, setCommands] = useState(['Open a Space', 'Close the window']);
   return (
     <>
+      {isLate && <p style={{ height: 100 }}>Something new</p>}
       <button type="button" onClick={() => setIsEditing(true)}>
         Edit
       </button>

@@ -72,6 +72,25 @@ test('an alert that a menu opened gives the focus to the button of the menu', as
   await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(true));
 });
 
+test('an open menu stays where it is when its button moves', async () => {
+  const placeOf = (selector: string) =>
+    page.$eval(selector, (element) => element.getBoundingClientRect().top);
+  await press('More');
+  await settled();
+  const before = await placeOf('[role=menu]');
+  await page.evaluate('moveEverything()');
+  await page.waitForSelector('::-p-text(Something new)');
+  await settled();
+  expect(await placeOf('[role=menu]')).toBe(before);
+
+  // The next time it opens at its button again.
+  await type('Escape');
+  await vi.waitFor(async () => expect(await isShown('[role=menu]')).toBe(false));
+  await press('More');
+  await settled();
+  expect(await placeOf('[role=menu]')).toBeGreaterThan(before + 50);
+});
+
 test('an alert that follows a dialog gives the focus to what opened the dialog', async () => {
   await press('Edit');
   await press('Discard');
