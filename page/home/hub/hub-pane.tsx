@@ -19,15 +19,18 @@ export function HubPane() {
   // The field never waits for the list.
   const listSearch = useDeferredValue(search);
 
+  // Only once it is rendered does the list know how many columns have room, and so its height.
+  const [isLaidOut, setIsLaidOut] = useState(false);
+  useLayoutEffect(() => setIsLaidOut(true), []);
   const scroller = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = scroller.current;
-    if (!element) return;
+    if (!element || !isLaidOut) return;
     element.scrollTop = lastPlace.scrollTop;
     return () => {
       lastPlace.scrollTop = element.scrollTop;
     };
-  }, [lastPlace]);
+  }, [lastPlace, isLaidOut]);
 
   function changeSearch(text: string): void {
     setSearch(text);
