@@ -15,9 +15,11 @@ test('a user reviews what a run changed, and sends comments once', {
   );
   const review = new Review(page);
   await review.follow();
-  await review.expectToShow('No file changes in this task.');
+  // Until the new task has changed a file, there is more to read about the last one.
+  await review.expectToShow('1/2');
   await session.approve();
-  await review.expectToShow('1/4');
+  // It is still at the same file.
+  await review.expectToShow('3/4');
 
   await review.open('Edited 4 files');
   await review.expectFiles('a.md Added', 'b.md Added', 'numbers.txt Modified', 'old.txt Deleted');

@@ -157,7 +157,7 @@ function CommentForm({ path, composer, draft }: FormProps) {
       <Textarea
         // Another place or comment takes the focus again.
         key={`${editedId}:${selection?.side}:${selection?.startLine}:${selection?.endLine}`}
-        autoFocus
+        autoFocus={composer.takesFocus}
         value={text}
         onChange={({ target }) => composer.type(target.value)}
         onKeyDown={(event) => {

@@ -2,48 +2,66 @@ import { useState } from 'react';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type {
   ReviewComment,
+  ReviewDraft,
   ReviewIdentity,
   ReviewSelection,
   ReviewTab,
 } from '#page/foundation/tabs/preview-tabs.ts';
 import type { ReviewFile } from './review-file.ts';
 
-interface Draft {
-  fileId: string;
-  /** Null for a note on the whole file. */
-  selection: ReviewSelection | null;
-  text: string;
-  /** The comment that is changed; null for a new one. */
-  editedId: string | null;
+export const isWritten = ({ text }: ReviewDraft) => text.trim() !== '';
+
+interface Reviewed {
+  runId: string;
+  /** The one that is shown. */
+  file: ReviewFile | undefined;
+  identity: ReviewIdentity | null;
 }
 
-/** Where the user writes a comment on the file that is shown. */
+/** Where the user writes a comment on the file that is shown. What is half-written is kept with the tab. */
 export function useComposer(
-  { id: tabId, reviewComments }: ReviewTab,
-  file: ReviewFile | undefined,
-  identity: ReviewIdentity | null,
+  { id: tabId, reviewComments, reviewDrafts = [] }: ReviewTab,
+  { runId, file, identity }: Reviewed,
 ) {
   const [selection, setSelection] = useState<ReviewSelection | null>(null);
-  const [kept, setKept] = useState<Draft | null>(null);
-  const draft = kept && kept.fileId === file?.id ? kept : null;
+  /** A draft that comes back with its tab leaves the keyboard where it is. */
+  const [takesFocus, setTakesFocus] = useState(false);
+  // What is written below an edited comment comes back after it.
+  const draft =
+    reviewDrafts.findLast((one) => one.runId === runId && one.path === file?.path) ?? null;
 
   const write = (comments: ReviewComment[]) =>
     getPageTabStore().updateReviewComments(tabId, comments);
+  function replace(
+    old: ReviewDraft | null | undefined,
+    next?: Omit<ReviewDraft, 'runId' | 'path'>,
+  ): void {
+    if (!file) return;
+    const others = reviewDrafts.filter((one) => one !== old && isWritten(one));
+    const own = next ? [{ ...next, runId, path: file.path }] : [];
+    getPageTabStore().updateReviewDrafts(tabId, [...others, ...own]);
+  }
 
   return {
     draft,
+    takesFocus,
     selection,
     setSelection,
     open(on: ReviewSelection | null): void {
-      if (file) setKept({ fileId: file.id, selection: on, text: '', editedId: null });
+      setTakesFocus(true);
+      // Other lines get what is already written.
+      const begun = draft?.editedId === null ? draft : null;
+      replace(begun, { selection: on, text: begun?.text ?? '', editedId: null });
     },
-    edit({ id, fileId, selection: on, body }: ReviewComment): void {
-      setKept({ fileId, selection: on, text: body, editedId: id });
+    edit({ id, selection: on, body }: ReviewComment): void {
+      setTakesFocus(true);
+      const begun = reviewDrafts.find(({ editedId }) => editedId === id);
+      replace(begun, begun ?? { selection: on, text: body, editedId: id });
     },
     type(text: string): void {
-      if (draft) setKept({ ...draft, text });
+      if (draft) replace(draft, { ...draft, text });
     },
-    cancel: () => setKept(null),
+    cancel: () => replace(draft),
     save(): void {
       const body = draft?.text.trim();
       if (!file || !draft || !body) return;
@@ -66,11 +84,11 @@ export function useComposer(
               },
             ],
       );
-      setKept(null);
+      replace(draft);
     },
     remove({ id }: ReviewComment): void {
       write(reviewComments.filter((comment) => comment.id !== id));
-      if (kept?.editedId === id) setKept(null);
+      replace(reviewDrafts.find(({ editedId }) => editedId === id));
     },
   };
 }

@@ -8,21 +8,21 @@ import {
 } from '#page/foundation/tabs/preview-tabs.ts';
 import { isTaskBusy } from '#page/run-engine/control/index.ts';
 import { usePreviewedTasks } from '../previewed-tasks.ts';
-import { useLatestTaskId } from './latest-task.ts';
-import { useComposer } from './use-composer.ts';
+import { useReviewedTaskId } from './latest-task.ts';
+import { isWritten, useComposer } from './use-composer.ts';
 import { useReviewChanges } from './use-review-changes.ts';
 import { useReviewLayout } from './use-review-layout.ts';
 import { useSelectedFile } from './use-selected-file.ts';
 
 /** Everything that the parts of a review tab share. */
 export function useReview(tab: ReviewTab) {
-  const latestTaskId = useLatestTaskId();
+  const reviewedTaskId = useReviewedTaskId(tab.reviewDrafts?.findLast(isWritten)?.runId);
   const tabTarget = tab.reviewTarget ?? normalizeReviewTarget();
-  const runId = tabTarget.scope === 'run' ? tabTarget.runId : latestTaskId;
+  const runId = tabTarget.scope === 'run' ? tabTarget.runId : reviewedTaskId;
   const target: ReviewTarget = { ...tabTarget, scope: 'run', runId };
   const { changes, identity } = usePinnedChanges(tab, target);
   const files = useSelectedFile(changes.files, target);
-  const composer = useComposer(tab, files.selected, identity);
+  const composer = useComposer(tab, { runId: runId ?? '', file: files.selected, identity });
   const layout = useReviewLayout(changes.files.length);
   return { tab, changes, identity, files, composer, layout };
 }

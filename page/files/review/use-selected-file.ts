@@ -4,7 +4,7 @@ import type { ReviewFile } from './review-file.ts';
 
 /** Which file is shown, and which ones the user is done with. */
 export function useSelectedFile(files: ReviewFile[], { focusPath, focusRequestId }: ReviewTarget) {
-  const [selectedId, setSelectedId] = useState<string>();
+  const [last, setLast] = useState<ReviewFile>();
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
   /** The user may have gone on to another file when the files are listed again. */
   const followed = useRef<string>(undefined);
@@ -13,14 +13,15 @@ export function useSelectedFile(files: ReviewFile[], { focusPath, focusRequestId
     const wanted = focusPath && files.find(({ path }) => normalizeReviewPath(path) === focusPath);
     if (!wanted || followed.current === request) return;
     followed.current = request;
-    setSelectedId(wanted.id);
+    setLast(wanted);
   }, [files, focusPath, focusRequestId]);
 
-  const index = Math.max(
-    0,
-    files.findIndex(({ id }) => id === selectedId),
-  );
+  // A file is listed under another id once there are versions of it.
+  const indexBy = (key: 'id' | 'path') => files.findIndex((file) => file[key] === last?.[key]);
+  const index = Math.max(0, indexBy('id') >= 0 ? indexBy('id') : indexBy('path'));
   const selected = files[index];
+  // The first one counts as selected once it is shown: others may come before it.
+  if (selected && selected.id !== last?.id) setLast(selected);
   const reviewedIds = new Set(files.flatMap(({ id }) => (marked.has(id) ? id : [])));
 
   return {
@@ -28,10 +29,10 @@ export function useSelectedFile(files: ReviewFile[], { focusPath, focusRequestId
     /** From 1. */
     position: index + 1,
     reviewedIds,
-    select: setSelectedId,
+    select: (fileId: string) => setLast(files.find(({ id }) => id === fileId)),
     /** Goes around at both ends. */
     go(steps: 1 | -1): void {
-      setSelectedId(files.at((index + steps) % files.length)?.id);
+      setLast(files.at((index + steps) % files.length));
     },
     /** Goes on to the next file that isn't reviewed. */
     toggleReviewed(): void {
@@ -43,7 +44,7 @@ export function useSelectedFile(files: ReviewFile[], { focusPath, focusRequestId
       setMarked(reviewedIds.add(selected.id));
       const following = [...files.slice(index + 1), ...files.slice(0, index)];
       const next = following.find(({ id }) => !reviewedIds.has(id));
-      if (next) setSelectedId(next.id);
+      if (next) setLast(next);
     },
   };
 }

@@ -25,6 +25,7 @@ import {
   type PreviewTab,
   type PreviewTabType,
   type ReviewComment,
+  type ReviewDraft,
   type ReviewIdentity,
   type ReviewRequest,
 } from './preview-tabs.ts';
@@ -127,6 +128,7 @@ export interface PageTabStore extends PageTabState {
   openFilePreview(file?: PreviewFile | null): void;
   openReviewPreview(target?: ReviewRequest): void;
   updateReviewComments(tabId: string, comments: ReviewComment[]): void;
+  updateReviewDrafts(tabId: string, drafts: ReviewDraft[]): void;
   setReviewIdentity(tabId: string, identity: ReviewIdentity, targetKey?: string): void;
   /** Takes what the user typed. */
   openBrowserPreview(text: string): void;
@@ -301,6 +303,10 @@ export const pageTabStore = createStore<PageTabStore>()(
         updateReviewComments: (tabId, reviewComments) =>
           changePreview((preview) =>
             changeTab(preview, tabId, 'review', (tab) => ({ ...tab, reviewComments })),
+          ),
+        updateReviewDrafts: (tabId, reviewDrafts) =>
+          changePreview((preview) =>
+            changeTab(preview, tabId, 'review', (tab) => ({ ...tab, reviewDrafts })),
           ),
         setReviewIdentity: (tabId, identity, targetKey) =>
           changePreview((preview) =>

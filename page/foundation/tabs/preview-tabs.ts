@@ -82,6 +82,17 @@ export interface ReviewComment {
   sentAt?: number;
 }
 
+/** A comment that is still being written. */
+export interface ReviewDraft {
+  runId: string;
+  path: string;
+  /** Null for a note on the whole file. */
+  selection: ReviewSelection | null;
+  text: string;
+  /** The comment that is changed; null for a new one. */
+  editedId: string | null;
+}
+
 interface Tab {
   id: string;
   title: string;
@@ -105,6 +116,8 @@ export interface ReviewTab extends Tab {
   type: 'review';
   reviewTarget?: ReviewTarget;
   reviewComments: ReviewComment[];
+  /** One for each file at most. */
+  reviewDrafts?: ReviewDraft[];
   reviewIdentity?: ReviewIdentity;
   /** By `reviewTargetKey`. */
   reviewIdentities?: Record<string, ReviewIdentity>;

@@ -38,9 +38,17 @@ const team = {
     void beginTask(chat, { ...record, question: 'Compare teas', attaches: [], answers: [] });
     for (const [step, data] of steps) team.tell(step, data);
   },
-  tell(step: StepName, data: object) {
-    const task = findRecorded(TASK_ID);
+  tell(step: StepName, data: object, taskId = TASK_ID) {
+    const task = findRecorded(taskId);
     if (task) takeLiveStep(task, step, data);
+  },
+  /** Begins the session's next task, which has no team yet. */
+  goOn(taskId: string) {
+    const chat = getProjectStore().getActiveChatStore();
+    if (!chat) throw new Error('The session has no chat');
+    const record = { taskId, projectId: PROJECT_ID, createdAt: Date.now() };
+    void beginTask(chat, { ...record, question: 'Order some', attaches: [], answers: [] });
+    chat.getState().setActiveTaskId(taskId);
   },
   task: () => getProjectStore().getActiveChatStore()?.getState().tasks[TASK_ID],
 };

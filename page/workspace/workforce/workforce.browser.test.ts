@@ -109,6 +109,20 @@ test('the team is opened at the agent that was clicked, also while others are at
   await expect.poll(() => placeOf('Developer Agent')).toBe(0);
 });
 
+test('the view stays at a team until the next task has one too', async () => {
+  await beginWithBrowser();
+  await page.evaluate(() => team.goOn('next'));
+  await planned(300);
+  expect(await page.$('article ::-p-text(Look up prices)')).not.toBeNull();
+  await page.evaluate(() => {
+    team.tell('create_agent', { agent_id: 'dev', agent_name: 'developer_agent' }, 'next');
+    const order = { assignee_id: 'dev', task_id: '1', content: 'Fill in the order' };
+    team.tell('assign_task', { ...order, state: 'waiting' }, 'next');
+  });
+  await sees('Fill in the order');
+  expect(await page.$('article ::-p-text(Look up prices)')).toBeNull();
+});
+
 test('an agent stays in its place while it is edited', async () => {
   await page.evaluate(() => team.prepare(['Historian', 'Taster', 'Buyer', 'Cook']));
   await click('button');
