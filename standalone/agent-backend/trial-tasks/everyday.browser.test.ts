@@ -3,6 +3,9 @@ import { everydayTasks } from './everyday/index.ts';
 import { type ModelServer, startModelServer } from './model/model-server.ts';
 import { openWorkshop, type Workshop } from './workshop.ts';
 
+/** As much as users are advised to give their own models. */
+const CONTEXT_WINDOW = 32_000;
+
 let models: ModelServer;
 let workshop: Workshop;
 
@@ -15,7 +18,7 @@ afterAll(async () => {
 });
 
 test.concurrent.each(Object.entries(everydayTasks))('%s', async (name, task) => {
-  const api_url = models.play(name, task.recording);
+  const api_url = models.play(name, task.recording, CONTEXT_WINDOW);
   const outcome = await workshop.carryOut(name, task, { api_url });
   expect(outcome.endings.filter(({ step }) => step === 'error')).toEqual([]);
   task.check(outcome);

@@ -7,14 +7,17 @@ import { askWhichLetter } from './ask-which-letter/task.ts';
 import { bookDay } from './book-day/task.ts';
 import { bookTable } from './book-table/task.ts';
 import { cancelClasses } from './cancel-classes/task.ts';
+import { changeFee } from './change-fee/task.ts';
 import { changeSetting } from './change-setting/task.ts';
 import { chartSales } from './chart-sales/task.ts';
+import { checkRents } from './check-rents/task.ts';
 import { chooseLamp } from './choose-lamp/task.ts';
 import { chooseOffer } from './choose-offer/task.ts';
 import { compareLeases } from './compare-leases/task.ts';
 import { dateLetters } from './date-letters/task.ts';
 import { fillInForm } from './fill-in-form/task.ts';
 import { findFrequentError } from './find-frequent-error/task.ts';
+import { findWrongRecipe } from './find-wrong-recipe/task.ts';
 import { finishCookbook } from './finish-cookbook/task.ts';
 import { followTrail } from './follow-trail/task.ts';
 import { goOnAfterStop } from './go-on-after-stop/task.ts';
@@ -24,7 +27,9 @@ import { lookUpPrices } from './look-up-prices/task.ts';
 import { mendFailingTest } from './mend-failing-test/task.ts';
 import { orderPart } from './order-part/task.ts';
 import { pickSeat } from './pick-seat/task.ts';
+import { readNewsletter } from './read-newsletter/task.ts';
 import { readReceipt } from './read-receipt/task.ts';
+import { readScan } from './read-scan/task.ts';
 import { readTimetable } from './read-timetable/task.ts';
 import { removeDuplicates } from './remove-duplicates/task.ts';
 import { renameScans } from './rename-scans/task.ts';
@@ -80,4 +85,9 @@ export const everydayTasks: Record<string, Task> = {
   'choose-lamp': chooseLamp,
   'pick-seat': pickSeat,
   'book-day': bookDay,
+  'check-rents': checkRents,
+  'read-newsletter': readNewsletter,
+  'read-scan': readScan,
+  'find-wrong-recipe': findWrongRecipe,
+  'change-fee': changeFee,
 };

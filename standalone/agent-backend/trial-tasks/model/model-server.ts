@@ -11,8 +11,11 @@ const PIECE_LENGTH = 24;
 const CHARACTERS_PER_TOKEN = 4;
 
 export interface ModelServer {
-  /** Returns the address of a service that answers with this recording. */
-  play(name: string, recording: Recording): string;
+  /**
+   * Returns the address of a service that answers with this recording, and whose model takes so many
+   * tokens at once.
+   */
+  play(name: string, recording: Recording, contextWindow?: number): string;
   /** Returns the requests that the recording of this name received. */
   requestsTo(name: string): CompletionRequest[];
   /** Returns how many requests were cancelled before the answer was complete. */
@@ -27,6 +30,7 @@ interface Playing {
   open: number;
   mostAtOnce: number;
   recording: Recording;
+  contextWindow: number | undefined;
   requests: CompletionRequest[];
   /** How often the same messages were sent, by the answers that were due. */
   attempts: Map<string, number>;
@@ -45,6 +49,11 @@ export async function startModelServer(): Promise<ModelServer> {
     const one = playing.get(name);
     if (one && path.join('/') === 'api/tags') {
       response.end(JSON.stringify({ models: [{ name: 'recorded' }] }));
+      return;
+    }
+    if (one?.contextWindow && path.join('/') === 'v1/models') {
+      const model = { id: 'recorded', max_model_len: one.contextWindow };
+      response.end(JSON.stringify({ data: [model] }));
       return;
     }
     if (!one || path.join('/') !== 'v1/chat/completions') return refuse(response, 404, 'Not found');
@@ -68,9 +77,9 @@ export async function startModelServer(): Promise<ModelServer> {
   const server = createServer((request, response) => void answer(request, response));
   const port = await listenOnLoopback(server);
   return {
-    play(name, recording) {
+    play(name, recording, contextWindow) {
       const counts = { abandoned: 0, open: 0, mostAtOnce: 0 };
-      playing.set(name, { recording, requests: [], attempts: new Map(), ...counts });
+      playing.set(name, { recording, contextWindow, requests: [], attempts: new Map(), ...counts });
       return `http://127.0.0.1:${port}/${name}/v1`;
     },
     requestsTo: (name) => playing.get(name)?.requests ?? [],
