@@ -212,6 +212,7 @@ export class RunChanges {
     return { path, before, after: await this.keepFile(path, now) };
   }
 
+  /** Tests and builds leave many files that nobody wants to review. */
   private async markByproducts(changes: KeptChange[]): Promise<KeptChange[]> {
     const isNew = ({ path, before }: KeptChange) => !before && !this.changes.has(path);
     const made = changes.filter(isNew).map(({ path }) => path);

@@ -109,7 +109,6 @@ test('a Word document says what stands in empty cells, headers and footers', asy
     <w:sectPr><w:headerReference w:type="default" r:id="h"/><w:headerReference w:type="first" r:id="f"/>
       <w:footerReference w:type="default" r:id="a"/></w:sectPr></w:body></w:document>`;
   const bytes = await pack({
-    '_rels/.rels': '<Relationships/>',
     'word/document.xml': document,
     'word/_rels/document.xml.rels': relations({ h: 'h.xml', f: 'f.xml', a: 'a.xml' }),
     'word/h.xml': `<w:hdr>${p('Tea Club')}</w:hdr>`,

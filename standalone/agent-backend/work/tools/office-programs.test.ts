@@ -14,7 +14,7 @@ test.skipIf(process.platform === 'win32')(
     await put('python3', 'echo docx pypdf');
     await put('soffice', 'exit');
     expect(await lookForPrograms({ PATH: folder })).toBe(
-      'Programs for documents: python3 (has docx, pypdf; lacks openpyxl, pptx, reportlab, pandas, matplotlib, PIL), no node, LibreOffice (soffice).',
+      'Programs for documents: python3 (with docx, pypdf; without openpyxl, pptx, reportlab, pandas, matplotlib, PIL), no node, LibreOffice (soffice).',
     );
     expect(await lookForPrograms({ PATH: '/usr/bin' }, 'darwin')).toMatch('no python3, ');
   },

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, isAbsolute, join } from 'node:path';
 import { userVariables } from './user-shell.ts';
 
 const PATIENCE_MS = 5000;
@@ -29,7 +29,7 @@ export async function lookForPrograms(
   variables: NodeJS.ProcessEnv,
   platform = process.platform,
 ): Promise<string> {
-  const folders = (variables.PATH ?? variables.Path ?? '').split(delimiter);
+  const folders = (variables.PATH ?? variables.Path ?? '').split(delimiter).filter(isAbsolute);
   const find = (name: string) =>
     folders
       .map((folder) => join(folder, platform === 'win32' ? `${name}.exe` : name))
@@ -37,24 +37,31 @@ export async function lookForPrograms(
   const name = platform === 'win32' ? 'python' : 'python3';
   const python = find(name);
   const packages = python ? await findPackages(python, variables) : [];
-  const missing = PACKAGES.filter((one) => !packages.includes(one));
   const office = find('soffice') ? 'soffice' : OFFICE_PLACES.find((path) => existsSync(path));
   const all = [
-    python ? `${name} (has ${list(packages)}; lacks ${list(missing)})` : `no ${name}`,
+    python ? `${name} (${describePackages(packages)})` : `no ${name}`,
     find('node') ? 'node' : 'no node',
     office ? `LibreOffice (${office})` : 'no LibreOffice',
   ];
   return `Programs for documents: ${all.join(', ')}.`;
 }
 
-const list = (names: string[]) => names.join(', ') || 'nothing';
+function describePackages(found: string[]): string {
+  const missing = PACKAGES.filter((name) => !found.includes(name));
+  const parts = [
+    found.length > 0 && `with ${found.join(', ')}`,
+    missing.length > 0 && `without ${missing.join(', ')}`,
+  ];
+  return parts.filter(Boolean).join('; ');
+}
 
 /** Placeholders open a window that offers an installation. */
 function isProgram(path: string, platform: NodeJS.Platform): boolean {
   if (platform === 'darwin' && path === '/usr/bin/python3') return APPLE_TOOLS.some(existsSync);
   try {
+    const stats = statSync(path);
     // Those of Windows are empty.
-    return statSync(path).size > 0;
+    return stats.isFile() && stats.size > 0;
   } catch {
     return false;
   }

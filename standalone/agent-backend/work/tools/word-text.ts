@@ -13,6 +13,8 @@ const NO_TEXT = new Set([
   'tcPr',
   'rt',
 ]);
+/** More columns than this are a mistake in the document. */
+const MOST_COLUMNS = 63;
 const SIGNS = new Map([
   ['tab', '\t'],
   ['ptab', '\t'],
@@ -37,6 +39,7 @@ export async function readWordText(archive: Archive): Promise<string> {
 }
 
 async function findDocument(archive: Archive): Promise<string> {
+  if (!archive.has('_rels/.rels')) return 'word/document.xml';
   const { root } = await archive.readXml('_rels/.rels');
   const relation = childrenOf(root, 'Relationship').find(({ attributes: { Type = '' } }) =>
     Type.endsWith('/officeDocument'),
@@ -84,10 +87,13 @@ function allInside(element: XmlElement, name: string): XmlElement[] {
 }
 
 function textOf(element: XmlElement | undefined): string {
-  return readBlocks(element)
-    .join('')
-    .replace(/\n{3,}/g, '\n\n')
-    .trim();
+  return (
+    readBlocks(element)
+      .join('')
+      .replace(/\n{3,}/g, '\n\n')
+      // The last cells of a table may be empty.
+      .replace(/^\s+|\n+$/g, '')
+  );
 }
 
 /** Returns paragraphs and tables, each with the line breaks at its end. */
@@ -120,11 +126,10 @@ function readTable(table: XmlElement): string {
   const rows = rowsOf(table).map(readRow);
   const [only] = rows;
   // Whoever sets text side by side, as in a letter's head, has only one row.
-  if (only && rows.length === 1)
-    return only
-      .map((cell) => cell.trim())
-      .filter(Boolean)
-      .join('\n');
+  if (only && rows.length === 1) {
+    const texts = only.map((cell) => cell.trim());
+    return texts.filter(Boolean).join('\n');
+  }
   return rows.map((cells) => cells.map(asOneLine).join('\t')).join('\n');
 }
 
@@ -146,7 +151,7 @@ function readRow(row: XmlElement): string[] {
   const count = (element: XmlElement, name: string) =>
     Number(Object.values(findInside(propertiesOf(element), name)?.attributes ?? {})[0] ?? 0);
   const empty = (length: number) =>
-    Array.from({ length: Math.min(Math.max(length, 0), 63) }, () => '');
+    Array.from({ length: Math.min(Math.max(length, 0), MOST_COLUMNS) }, () => '');
   return [
     ...empty(count(row, 'gridBefore')),
     ...rowsOf(row, 'tc').flatMap((cell) => [
