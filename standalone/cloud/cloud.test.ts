@@ -240,6 +240,21 @@ test("knowing a task's id gives nobody its recording", async () => {
   expect(await playBack(alice)).toContain('The first is better');
 });
 
+test('a damaged recording is replayed as a missing one, with the reason', async () => {
+  const alice = await signUp();
+  await alice('POST', '/chat/history', { project_id: 'p', task_id: 't', question: 'News?' });
+  const { share_token } = (await alice('POST', '/chat/share', { task_id: 't' })).body;
+  await alice('POST', '/chat/steps', { task_id: 't', steps: [{ step: 'end', data: 'New' }] });
+  const [name = ''] = await readdir(join(folder, 'steps'));
+  for (const damaged of ['', '[{"step":\0\0\0']) {
+    await writeFile(join(folder, 'steps', name), damaged);
+    for (const path of ['/chat/steps/playback/t', `/chat/share/playback/${share_token}`]) {
+      const { status, body } = await alice('GET', path);
+      expect([status, body]).toEqual([200, expect.stringContaining('not on this service')]);
+    }
+  }
+});
+
 test('a recording of an earlier version is played, replaced and deleted', async () => {
   const alice = await signUp();
   const { body: history } = await alice('POST', '/chat/history', { project_id: 'p', task_id: 't' });

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ChatStep } from '#api/run-stream.ts';
 import type { Records } from '#disk/records.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
+import { readTextIfAny, writeWholeFile } from '#disk/whole-file.ts';
 
 /**
  * Stores the steps of runs for playback. They are most of what the cloud keeps and are hardly ever
@@ -20,10 +20,16 @@ export class RunSteps {
     this.owners = records.table<number>('steps');
   }
 
+  /** Returns null if there are none, or a power cut has damaged them. */
   async read(owner: number, taskId: string): Promise<ChatStep[] | null> {
     const name = this.nameOf(owner, taskId);
     if (this.owners.get(name) !== owner) return null;
-    return JSON.parse(await readFile(this.place(name), 'utf8'));
+    const text = await readTextIfAny(this.place(name));
+    try {
+      return text === null ? null : JSON.parse(text);
+    } catch {
+      return null;
+    }
   }
 
   async keep(owner: number, taskId: string, steps: ChatStep[]): Promise<void> {
