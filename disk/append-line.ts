@@ -29,17 +29,21 @@ export function appendLine(descriptor: number, line: string): void {
   }
 }
 
-export function readWholeLines(file: string): string[] {
-  return splitLines(readLineBytes(file));
+/** `onCut` is called if the last line was incomplete. */
+export function readWholeLines(file: string, onCut?: () => void): string[] {
+  return splitLines(readLineBytes(file, onCut));
 }
 
 /**
  * Reads the lines of such a file. Drops an incomplete last line, left when the program was killed.
  */
-export function readLineBytes(file: string): Buffer {
+export function readLineBytes(file: string, onCut?: () => void): Buffer {
   const bytes = readIfAny(file);
   const end = bytes.lastIndexOf('\n') + 1;
-  if (end < bytes.length) truncateSync(file, end);
+  if (end < bytes.length) {
+    truncateSync(file, end);
+    onCut?.();
+  }
   return bytes.subarray(0, end);
 }
 

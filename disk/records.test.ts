@@ -80,6 +80,46 @@ test('a damaged line loses only its own change, and the damaged file is kept', (
   expect(readFileSync(join(folder, copy), 'utf8')).toBe(damaged);
 });
 
+test.each([
+  ['damaged', (text: string) => text.replace('"users","a"', '\0'.repeat(11))],
+  ['cut off', (text: string) => text.slice(0, -3)],
+  ['empty', () => ''],
+])('a record on which others depend survives in a file that is %s', (_, damage) => {
+  const file = join(folder, 'records');
+  const open = () => {
+    const records = new Records(file, ['users']);
+    return { records, users: records.table<number>('users') };
+  };
+  const first = open();
+  first.users.put('deleted', 0);
+  first.users.put('a', 1);
+  first.users.remove('deleted');
+  first.users.put('a', 2);
+  first.records.close();
+  open().records.close();
+  writeFileSync(file, damage(readFileSync(file, 'utf8')));
+  // The second start finds a whole file again.
+  for (let start = 0; start < 2; start += 1) {
+    const { records, users } = open();
+    expect(users.all()).toEqual([2]);
+    records.close();
+  }
+});
+
+test('a record that an earlier version has deleted stays deleted', () => {
+  const file = join(folder, 'records');
+  const records = new Records(file, ['users']);
+  records.table('users').put('a', 1);
+  records.close();
+  const earlier = new Records(file);
+  earlier.table('users').put('b', 2);
+  earlier.table('users').remove('a');
+  earlier.close();
+  const now = new Records(file, ['users']);
+  expect(now.table('users').all()).toEqual([2]);
+  now.close();
+});
+
 test('a file that the system refuses to read is named, and never counts as empty', () => {
   expect(() => new Records(folder)).toThrow(`${folder} can't be read`);
 });

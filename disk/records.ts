@@ -35,18 +35,34 @@ export class Records {
   /** Lines for which the disk had no room. */
   private unwritten: string[] = [];
   private erasing: NodeJS.Timeout | undefined;
+  private readonly copy: Records | null;
 
-  constructor(private readonly file: string) {
+  constructor(
+    private readonly file: string,
+    /**
+     * Tables on whose records others depend. They are kept in a second file too, because a damaged line
+     * would otherwise cost all that belongs to its record.
+     */
+    private readonly copied: readonly string[] = [],
+  ) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-    const lines = readWholeLines(file);
+    let isCut = false;
+    const lines = readWholeLines(file, () => {
+      isCut = true;
+    });
     const changes = lines.map(parseChange).filter((change) => change !== null);
     for (const change of changes) this.change(...change);
     const hasDamage = changes.length < lines.length;
+    this.copy = copied.length > 0 ? new Records(`${file}-copy`) : null;
+    // A whole file is always right: an earlier version may have deleted records without the copy.
+    if (hasDamage || isCut || lines.length === 0) this.restoreFromCopy();
     // A counter may be among what was lost. Counting from 1 again would replace other records.
     if (hasDamage) for (const name of [...this.tables.keys()]) this.countOn(name);
     // Deleted records don't stay on the disk.
-    if (hasDamage || lines.length > this.size()) this.tryToCompact({ hasDamage });
+    const isOutdated = this.unwritten.length > 0 || lines.length > this.size();
+    if (hasDamage || isOutdated) this.tryToCompact({ hasDamage });
     this.descriptor ??= openLines(file);
+    this.renewCopy();
   }
 
   /** The same name always returns the same table. */
@@ -60,13 +76,7 @@ export class Records {
         return item;
       },
       note: (id, item) => {
-        const change: Change = [name, String(id), item];
-        try {
-          this.store(change);
-        } catch {
-          this.unwritten.push(JSON.stringify(change));
-          this.change(...change);
-        }
+        this.storeOrRemember([name, String(id), item]);
         return item;
       },
       remove: (id) => {
@@ -92,6 +102,7 @@ export class Records {
       this.countOn(name);
     }
     this.compact();
+    this.renewCopy();
   }
 
   /**
@@ -101,10 +112,12 @@ export class Records {
   eraseRemoved(): void {
     clearTimeout(this.erasing);
     this.erasing = setTimeout(() => this.tryToCompact(), ERASED_AFTER_MS).unref();
+    this.copy?.eraseRemoved();
   }
 
   close(): void {
     clearTimeout(this.erasing);
+    this.copy?.close();
     if (this.descriptor !== null) closeSync(this.descriptor);
     this.descriptor = null;
   }
@@ -138,8 +151,35 @@ export class Records {
     appendLine(this.descriptor, [...this.unwritten, JSON.stringify(change)].join('\n'));
     this.unwritten = [];
     this.change(...change);
+    if (this.copied.includes(change[0])) this.copy?.storeOrRemember(change);
     this.outdated += 1;
     if (this.outdated >= MAXIMUM_OUTDATED + this.size()) this.tryToCompact();
+  }
+
+  private storeOrRemember(change: Change): void {
+    try {
+      this.store(change);
+    } catch {
+      this.unwritten.push(JSON.stringify(change));
+      this.change(...change);
+    }
+  }
+
+  private restoreFromCopy(): void {
+    for (const name of this.copied) {
+      for (const [id, item] of this.copy?.itemsOf(name) ?? []) {
+        if (this.itemsOf(name).has(id)) continue;
+        this.change(name, id, item);
+        // For a disk that has no room for a new file yet.
+        this.unwritten.push(JSON.stringify([name, id, item]));
+      }
+    }
+  }
+
+  private renewCopy(): void {
+    if (!this.copy) return;
+    for (const name of this.copied) this.copy.tables.set(name, new Map(this.itemsOf(name)));
+    this.copy.tryToCompact();
   }
 
   private size(): number {

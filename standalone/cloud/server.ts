@@ -70,7 +70,8 @@ export function createCloud(
   { folder, address = null, pageFolder, origins, controlled }: Omit<CloudOptions, 'port'>,
   push: (name: SocketName, message: object) => void,
 ) {
-  const records = new Records(join(folder, 'records'));
+  // Without their account or Space, nobody could reach all that is stored for them.
+  const records = new Records(join(folder, 'records'), ['keys', 'users', 'spaces', 'projects']);
   for (const part of ['files', 'steps', 'bundles']) removeDrafts(join(folder, part));
   const keys = records.table<string>('keys');
   const signingKey = keys.get('signing') ?? keys.put('signing', randomBytes(32).toString('hex'));
