@@ -117,13 +117,17 @@ export function hideTrigger(triggerId: number): void {
 /** Call this when one of its executions has begun or ended, which may also have switched it off. */
 export async function refreshTrigger(triggerId: number): Promise<void> {
   void queryClient.invalidateQueries({ queryKey: triggerKeys.executions(triggerId) });
-  const lists = { queryKey: triggerKeys.lists };
-  const isListed = queryClient
-    .getQueriesData<CloudTrigger[]>(lists)
-    .some(([, list]) => list?.some(({ id }) => id === triggerId));
-  const trigger = isListed && (await fetchTrigger(triggerId).catch(() => null));
+  const trigger = findListedTrigger(triggerId) && (await fetchTrigger(triggerId).catch(() => null));
   if (!trigger) return;
-  queryClient.setQueriesData<CloudTrigger[]>(lists, (list) =>
+  queryClient.setQueriesData<CloudTrigger[]>({ queryKey: triggerKeys.lists }, (list) =>
     list?.map((one) => (one.id === triggerId ? withChosenStatus(trigger) : one)),
   );
+}
+
+/** As the lists show it that have been loaded so far. */
+export function findListedTrigger(triggerId: number): CloudTrigger | undefined {
+  return queryClient
+    .getQueriesData<CloudTrigger[]>({ queryKey: triggerKeys.lists })
+    .flatMap(([, list]) => list ?? [])
+    .find(({ id }) => id === triggerId);
 }

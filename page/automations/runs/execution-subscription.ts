@@ -1,12 +1,19 @@
 import type { CreatedExecution, ExecutionFrame } from '#api/automations.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { invalidateTriggers, prefetchTriggerConfig, refreshTrigger } from '../trigger-queries.ts';
+import {
+  findListedTrigger,
+  invalidateTriggers,
+  prefetchTriggerConfig,
+  refreshTrigger,
+} from '../trigger-queries.ts';
+import { fetchTrigger } from '../triggers-api.ts';
 import { openExecutionSocket } from './execution-socket.ts';
 import { triggerNameOf } from './trigger-name.ts';
 import { executeTask, executeUnfinished } from './trigger-task-executor.ts';
 import { changeTriggerTask, findTriggerTask } from './trigger-task-store.ts';
 import { isUnnamed, nameExecution } from './unnamed-executions.ts';
+import { withdrawRunsOf } from './withdraw-run.ts';
 
 /** Runs the tasks that the user's automations start. Returns a function that stops it. */
 export function subscribeToExecutions(token: string): () => void {
@@ -19,6 +26,7 @@ export function subscribeToExecutions(token: string): () => void {
         takeExecution(frame);
         break;
       case 'execution_updated':
+        if (frame.status === 'failed') void stopIfSwitchedOff(frame.trigger_id);
         void refreshTrigger(frame.trigger_id);
         void showEnd(frame);
         break;
@@ -47,6 +55,20 @@ export function subscribeToExecutions(token: string): () => void {
   }
 
   return socket.stop;
+}
+
+/** The cloud switches an automation off that has failed too often. What waits would fail as well. */
+async function stopIfSwitchedOff(triggerId: number): Promise<void> {
+  // The user has done it themselves.
+  if (findListedTrigger(triggerId)?.status === 'inactive') return;
+  const trigger = await fetchTrigger(triggerId).catch(() => null);
+  if (trigger?.status !== 'inactive') return;
+  await withdrawRunsOf(triggerId);
+  // Last, so that it stands in front of the notices of the failures.
+  toast.info(translate('triggers.deactivated'), {
+    id: `deactivated:${triggerId}`,
+    description: trigger.name,
+  });
 }
 
 async function showEnd({
