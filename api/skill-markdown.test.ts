@@ -43,6 +43,17 @@ test('a long header is read at once, and stays as it is', { timeout: 5000 }, () 
   expect(parseSkillMarkdown(renameSkillMarkdown(text, 'b'))?.name).toBe('b');
 });
 
+test('many skills with long headers can be listed again and again', { timeout: 5000 }, () => {
+  const fields = Array.from({ length: 800 }, (_, index) => `k${index}:`).join('\n');
+  for (let index = 0; index < 1500; index += 1) {
+    const read = parseSkillMarkdown(`---\nname: ${index}\ndescription: b\n${fields}\n---\n`);
+    expect(read?.name).toBe(String(index));
+    // Only the whole header tells what this one means.
+    const inBraces = `{ name: a, description: b, ${fields.replaceAll(':\n', ', ')} }`;
+    expect(parseSkillMarkdown(`---\n${inBraces}\n---\n`)?.name).toBe('a');
+  }
+});
+
 test('a name and a description are read back as written, whatever they contain', () => {
   const line = fc
     .string({ unit: 'binary' })

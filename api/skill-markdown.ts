@@ -13,7 +13,10 @@ export interface SkillText {
 export function parseSkillMarkdown(text: string): SkillText | null {
   const { frontmatter, body } = splitFrontMatter(text);
   if (frontmatter === null) return null;
-  const { name, description } = readHeader(frontmatter) ?? parseFrontMatterFields(frontmatter);
+  const { name, description } =
+    parseHeader(neededFields(frontmatter)) ??
+    readHeader(frontmatter) ??
+    parseFrontMatterFields(frontmatter);
   if (name === undefined || description === undefined) return null;
   return { name: name.trim(), description: description.trim(), body: body.trim() };
 }
@@ -70,17 +73,39 @@ export function splitFrontMatter(text: string): { frontmatter: string | null; bo
   };
 }
 
+type Header = Pick<SkillText, 'name' | 'description'>;
+
 /** Parsing a longer text would hold up everything else for too long. */
 const LONGEST_PARSED = 5000;
 /** The fields that are needed, with the lines that belong to them. */
 const NEEDED_FIELDS = /^(?:name|description)[^\S\n]*:.*(?:\n(?:[^\S\n].*)?)*/gm;
 
-function readHeader(frontmatter: string): Pick<SkillText, 'name' | 'description'> | null {
+const MOST_REMEMBERED = 5000;
+/** The same skills are listed again and again, and parsing takes by far the most time. */
+const remembered = new Map<string, Header | null>();
+
+function neededFields(frontmatter: string): string {
+  return (frontmatter.match(NEEDED_FIELDS) ?? []).join('\n');
+}
+
+function readHeader(frontmatter: string): Header | null {
   const isLong = frontmatter.length > LONGEST_PARSED;
-  const needed = isLong ? (frontmatter.match(NEEDED_FIELDS) ?? []).join('\n') : frontmatter;
-  if (needed.length > LONGEST_PARSED) return null;
+  return parseHeader(isLong ? neededFields(frontmatter) : frontmatter);
+}
+
+function parseHeader(yaml: string): Header | null {
+  if (yaml.length > LONGEST_PARSED) return null;
+  const known = remembered.get(yaml);
+  if (known !== undefined) return known;
+  if (remembered.size >= MOST_REMEMBERED) remembered.clear();
+  const header = parseFields(yaml);
+  remembered.set(yaml, header);
+  return header;
+}
+
+function parseFields(yaml: string): Header | null {
   try {
-    const fields = parse(needed, { logLevel: 'error' }) ?? {};
+    const fields = parse(yaml, { logLevel: 'error' }) ?? {};
     const [name, description] = [fields.name, fields.description].map((value) =>
       // Lists and placeholders such as "{{name}}" are better read as they are written.
       value instanceof Object ? '' : String(value ?? '').trim(),
