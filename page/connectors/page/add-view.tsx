@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
@@ -37,8 +37,11 @@ interface AddTabsProps {
   onTab: (tab: AddTab) => void;
   onChoose: (targetId: string) => void;
   onBack: () => void;
-  /** With the id that the connector has in the list, or its name for a custom one. */
-  onInstalled: (installed: { id: string } | { name: string }) => void;
+  /**
+   * With the id that the connector has in the list, or its name for a custom one. `isFormKept` tells whether
+   * its form is still as it was: the user may have begun to write the next one there.
+   */
+  onInstalled: (installed: { id: string } | { name: string }, isFormKept?: () => boolean) => void;
 }
 
 export function AddTabs(props: AddTabsProps) {
@@ -46,6 +49,13 @@ export function AddTabs(props: AddTabsProps) {
   const { t } = useTranslation();
   // Survives switching between the tabs.
   const [draft, setDraft] = useState<CustomConnectorDraft>({});
+  const shownDraft = useRef<CustomConnectorDraft>(null);
+  useEffect(() => {
+    shownDraft.current = draft;
+    return () => {
+      shownDraft.current = null;
+    };
+  }, [draft]);
   const { builtIn, installed, hasGateway, isGatewayKnown } = lists;
   const addable = builtIn.filter(
     ({ key }) =>
@@ -98,7 +108,7 @@ export function AddTabs(props: AddTabsProps) {
           draft={draft}
           onDraft={setDraft}
           onBack={onBack}
-          onInstalled={(name) => onInstalled({ name })}
+          onInstalled={(name) => onInstalled({ name }, () => shownDraft.current === draft)}
         />
       )}
     </>

@@ -49,11 +49,15 @@ export default function ConnectorsSettingsPage() {
       current.current.isShown = false;
     };
   });
-  async function showInstalled(installed: { id: string } | { name: string }): Promise<void> {
+  async function showInstalled(
+    installed: { id: string } | { name: string },
+    isFormKept = () => true,
+  ): Promise<void> {
     const servers = await refresh();
     const { address: latest, isShown } = current.current;
     // The user may have moved on in the meantime, perhaps to the form of another connector.
     if (!isShown || latest.addTab !== addTab || latest.targetId !== targetId) return;
+    if (!isFormKept()) return;
     const server =
       'name' in installed && servers.find(({ mcp_name }) => mcp_name === installed.name);
     const id = 'id' in installed ? installed.id : server && `custom:${server.id}`;
@@ -87,7 +91,7 @@ export default function ConnectorsSettingsPage() {
             <AddTarget
               target={target}
               onUnknown={() => show({ addTab: 'browse' })}
-              onInstalled={(installed) => void showInstalled(installed)}
+              onInstalled={(...installed) => void showInstalled(...installed)}
             />
           ) : (
             <AddTabs
@@ -97,7 +101,7 @@ export default function ConnectorsSettingsPage() {
               onTab={(tab) => show({ addTab: tab })}
               onChoose={(id) => show({ addTab: 'browse', targetId: id })}
               onBack={() => show({})}
-              onInstalled={(installed) => void showInstalled(installed)}
+              onInstalled={(...installed) => void showInstalled(...installed)}
             />
           )}
         </DetailFrame>
