@@ -1,5 +1,6 @@
+// @vitest-environment jsdom
 import { describe, expect, test, vi } from 'vitest';
-import { registerPendingSaveGuard, runAfterPendingSave } from './pending-save.ts';
+import { leavingStore, registerPendingSaveGuard, runAfterPendingSave } from './pending-save.ts';
 
 describe('unsaved edits', () => {
   function editor(saved: boolean) {
@@ -8,15 +9,27 @@ describe('unsaved edits', () => {
     return { flushSave, unregister };
   }
 
-  test('are saved once, however many callers want to leave', async () => {
+  test('are saved once, however often the user clicks, and the last click counts', async () => {
     const { flushSave, unregister } = editor(true);
     const leave = vi.fn();
     expect(await Promise.all([runAfterPendingSave(leave), runAfterPendingSave(leave)])).toEqual([
-      true,
+      false,
       true,
     ]);
     expect(flushSave).toHaveBeenCalledOnce();
-    expect(leave).toHaveBeenCalledTimes(2);
+    expect(leave).toHaveBeenCalledOnce();
+    unregister();
+  });
+
+  test('keep a user there who types on while they are being saved', async () => {
+    const { unregister } = editor(true);
+    const leave = vi.fn();
+    const leaving = runAfterPendingSave(leave);
+    expect(leavingStore.getState().isWaiting).toBe(true);
+    document.dispatchEvent(new InputEvent('input'));
+    expect(await leaving).toBe(false);
+    expect(leave).not.toHaveBeenCalled();
+    expect(leavingStore.getState().isWaiting).toBe(false);
     unregister();
   });
 

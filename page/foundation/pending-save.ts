@@ -1,3 +1,6 @@
+import { createStore } from 'zustand/vanilla';
+import { noticeMovingOn } from './moving-on.ts';
+
 /** An editor whose changes must be saved before the user leaves it. */
 interface PendingSaveGuard {
   hasPendingChanges(): boolean;
@@ -31,9 +34,35 @@ export async function flushPendingSave(): Promise<boolean> {
   }
 }
 
-/** Every navigation that may leave unsaved edits goes through it. False: the action didn't run. */
+/** Whether a click waits until the edits are saved. */
+export const leavingStore = createStore(() => ({ isWaiting: false }));
+
+let latest: object | undefined;
+
+/**
+ * Every navigation that may leave unsaved edits goes through it. False: the action didn't run, because the
+ * edits couldn't be saved, or because the user has typed, clicked elsewhere or moved on meanwhile.
+ */
 export async function runAfterPendingSave(action: () => unknown): Promise<boolean> {
-  if (!(await flushPendingSave())) return false;
+  if (guard?.hasPendingChanges() && !(await isSavedInTime())) return false;
   await action();
   return true;
+}
+
+async function isSavedInTime(): Promise<boolean> {
+  const click = {};
+  latest = click;
+  const hasMovedOn = noticeMovingOn();
+  let hasTyped = false;
+  const note = () => {
+    hasTyped = true;
+  };
+  document.addEventListener('input', note, { capture: true });
+  leavingStore.setState({ isWaiting: true });
+  try {
+    return (await flushPendingSave()) && latest === click && !hasTyped && !hasMovedOn();
+  } finally {
+    document.removeEventListener('input', note, { capture: true });
+    if (latest === click) leavingStore.setState({ isWaiting: false });
+  }
 }

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AppCommandId } from '#bridge/app-commands.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';

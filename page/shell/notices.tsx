@@ -1,9 +1,11 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useLocation } from 'react-router';
+import { useStore } from 'zustand';
+import { leavingStore } from '#page/foundation/pending-save.ts';
 import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { SIDEBAR_WIDTH } from '#page/kit/components/shell-layout.ts';
-import { Toaster } from '#page/kit/components/toaster.tsx';
+import { Toaster, toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
 
 /** Narrower windows have no room for a long notice between the Space's name and the account's button. */
@@ -14,6 +16,7 @@ const MARGIN = 8;
 export function Notices() {
   const { i18n } = useTranslation();
   const { pathname } = useLocation();
+  useLeavingNotice();
   const isRtl = i18n.dir() === 'rtl';
   const [start, end] = isRtl ? (['right', 'left'] as const) : (['left', 'right'] as const);
   const places = {
@@ -44,4 +47,24 @@ export function Notices() {
       style={{ zIndex: 999999, position: 'fixed', '--width': width } as CSSProperties}
     />
   );
+}
+
+/** Most edits are saved before anyone would notice that a click waits for it. */
+const NOTICEABLE_MS = 300;
+
+function useLeavingNotice(): void {
+  const { t } = useTranslation();
+  const isWaiting = useStore(leavingStore, (state) => state.isWaiting);
+  useEffect(() => {
+    if (!isWaiting) return;
+    const id = 'leaving';
+    const timer = setTimeout(
+      () => toast.loading(t('layout.workspace-save-point-saving'), { id }),
+      NOTICEABLE_MS,
+    );
+    return () => {
+      clearTimeout(timer);
+      toast.dismiss(id);
+    };
+  }, [isWaiting, t]);
 }

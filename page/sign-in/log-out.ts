@@ -1,7 +1,7 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { installationStore } from '#page/foundation/installation/installation-store.ts';
-import { runAfterPendingSave } from '#page/foundation/pending-save.ts';
+import { flushPendingSave } from '#page/foundation/pending-save.ts';
 import { buildLocalHeaders } from '#page/foundation/requests/connection.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import type { HeaderMap } from '#page/foundation/requests/typed-call.ts';
@@ -23,18 +23,18 @@ export async function areAgentsAtWork(): Promise<boolean> {
 }
 
 /** False when edits could not be saved: the user stays signed in. */
-export function logOut(): Promise<boolean> {
-  return runAfterPendingSave(async () => {
-    // Afterwards, requests no longer name the account.
-    const account = await buildLocalHeaders(INTERRUPT);
-    const { token, user_id } = getAuthStore();
-    // A second click, or another tab, was faster. An expired login still has its user.
-    if (!token && user_id === null) return;
-    installationStore.getState().reset();
-    getAuthStore().logout();
-    // Not earlier, because this page would send the messages that wait for a task to end.
-    stopAgents(account).catch((error) => console.error('Failed to stop the agents:', error));
-  });
+export async function logOut(): Promise<boolean> {
+  if (!(await flushPendingSave())) return false;
+  // Afterwards, requests no longer name the account.
+  const account = await buildLocalHeaders(INTERRUPT);
+  const { token, user_id } = getAuthStore();
+  // A second click, or another tab, was faster. An expired login still has its user.
+  if (!token && user_id === null) return true;
+  installationStore.getState().reset();
+  getAuthStore().logout();
+  // Not earlier, because this page would send the messages that wait for a task to end.
+  stopAgents(account).catch((error) => console.error('Failed to stop the agents:', error));
+  return true;
 }
 
 /** Nobody could see or stop what they do in any session once the user has left. */
