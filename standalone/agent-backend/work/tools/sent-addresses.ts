@@ -3,6 +3,9 @@ const SKIPPED = '\\p{Cc}*';
 const SCHEME = `${[...'http'].join(SKIPPED)}${SKIPPED}s?${SKIPPED}:`;
 const AT_START = new RegExp(`^[\\s\\p{Cc}]*${SCHEME}`, 'iu');
 const IN_TEXT = new RegExp(`${SCHEME}(?:[/\\\\]${SKIPPED})*[^\\s"]+`, 'giu');
+/** Arguments with these names may begin with an address and go on with other words. */
+const IS_PROSE =
+  /(?:text|message|content|body|comment|description|notes?|title|subject|summary|markdown|prompt|query)$/i;
 const BETWEEN_ADDRESSES = new RegExp(`[\\s,;|]+(?=${SCHEME})`, 'iu');
 
 /**
@@ -19,7 +22,8 @@ export function addressesSentIn(input: unknown, name = ''): string[] {
   }
   if (typeof input !== 'string') return [];
   const isCalledAddress = /(?:ur[il]|link)s?\d*$/i.test(name);
-  const isOnlyAddress = AT_START.test(input) && !input.trim().includes(' ');
+  const isOnlyAddress =
+    AT_START.test(input) && !(IS_PROSE.test(name) && input.trim().includes(' '));
   const whole =
     isCalledAddress || isOnlyAddress ? input.split(BETWEEN_ADDRESSES).flatMap(readAddress) : [];
   return whole.length > 0 ? whole : (input.match(IN_TEXT) ?? []).flatMap(readAddress);
