@@ -249,6 +249,8 @@ export const texts: Translation = {
   'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',
   'Type what you said for {site} into "{name}" on {place}?':
     'هل تريد كتابة ما ذكرته من أجل {site} في «{name}» على {place}؟',
+  'Open an address on {place} that contains what you said for {site}?':
+    'هل تريد فتح عنوان على {place} يتضمن ما ذكرته من أجل {site}؟',
   'Open pages on {place} and fill in fields there?':
     'هل تريد فتح صفحات في {place} وملء الحقول فيها؟',
   'Answer this question of {place} with OK?': 'هل تريد الإجابة عن سؤال {place} هذا بـ«موافق»؟',

@@ -270,6 +270,8 @@ export const texts = {
   'Fill in and send "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen und absenden?',
   'Type what you said for {site} into "{name}" on {place}?':
     '„{name}“ auf {place} mit dem ausfüllen, was Sie für {site} angegeben haben?',
+  'Open an address on {place} that contains what you said for {site}?':
+    'Auf {place} eine Adresse öffnen, die enthält, was Sie für {site} angegeben haben?',
   'Open pages on {place} and fill in fields there?':
     'Auf {place} Seiten öffnen und Felder ausfüllen?',
   'Answer this question of {place} with OK?': 'Diese Frage von {place} mit „OK“ beantworten?',

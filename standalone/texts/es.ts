@@ -262,6 +262,8 @@ export const texts: Translation = {
   'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',
   'Type what you said for {site} into "{name}" on {place}?':
     '¿Escribir en «{name}» de {place} lo que indicaste para {site}?',
+  'Open an address on {place} that contains what you said for {site}?':
+    '¿Abrir una dirección de {place} que contiene lo que indicaste para {site}?',
   'Open pages on {place} and fill in fields there?':
     '¿Abrir páginas de {place} y rellenar campos en ellas?',
   'Answer this question of {place} with OK?': '¿Responder «Aceptar» a esta pregunta de {place}?',

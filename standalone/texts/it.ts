@@ -267,6 +267,8 @@ export const texts: Translation = {
   'Fill in and send "{name}" on {place}?': 'Compilare «{name}» in {place} e inviarlo?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Scrivere in «{name}» su {place} ciò che hai indicato per {site}?',
+  'Open an address on {place} that contains what you said for {site}?':
+    'Aprire un indirizzo di {place} che contiene ciò che hai indicato per {site}?',
   'Open pages on {place} and fill in fields there?':
     'Aprire pagine di {place} e compilarne i campi?',
   'Answer this question of {place} with OK?': 'Rispondere «OK» a questa domanda di {place}?',

@@ -260,6 +260,8 @@ export const texts: Translation = {
   'Fill in and send "{name}" on {place}?': 'Заполнить «{name}» на {place} и отправить?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Ввести в «{name}» на {place} то, что вы указали для {site}?',
+  'Open an address on {place} that contains what you said for {site}?':
+    'Открыть на {place} адрес, который содержит то, что вы указали для {site}?',
   'Open pages on {place} and fill in fields there?':
     'Открывать страницы на {place} и заполнять там поля?',
   'Answer this question of {place} with OK?': 'Ответить «ОК» на этот вопрос сайта {place}?',

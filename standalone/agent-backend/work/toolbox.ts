@@ -286,7 +286,7 @@ export class Toolbox {
           question,
         });
         if (!reply) return 'The user gave no answer.';
-        this.words.tell(reply);
+        this.words.tell(reply, question);
         this.messages.push(reply);
         this.parts.hear(asker, question, reply);
         return reply;

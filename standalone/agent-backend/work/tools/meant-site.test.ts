@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { siteMeantInstead } from './meant-site.ts';
+import { siteMeantInstead, siteOfSecretIn } from './meant-site.ts';
 
 const LOGIN = 'Look at the reviews on tea.example. Then log in at bank.example with hunter2.';
 
@@ -19,5 +19,32 @@ test.each([
   ['Find hunter2. Then look at bank.example', 'https://tea.example', null],
   ['I am ann@bank.example, see notes.txt. Use hunter2', 'https://tea.example', null],
 ])('%j: what %s may not learn was said for %s', (message, page, site) => {
-  expect(siteMeantInstead(['Open news.example', message], 'hunter2', page)).toBe(site);
+  const said = ['Open news.example', message].map((text) => ({ text }));
+  expect(siteMeantInstead(said, 'hunter2', page)).toBe(site);
+});
+
+test.each([
+  [`${LOGIN} Find green tea.`, ['ann:hunter2', 'H-u-n-t-e-r-2', '/?q=xhunter2x'], ['green tea']],
+  ['Log in at bank.example with the password tulips and look.', ['a tulips'], ['log in', 'look']],
+  ['Passwort für bank.example ist „tulpe“. Dann Tee', ['q=tulpe'], ['Passwort', 'Dann Tee']],
+  ['用密码abcdef登录 bank.example', ['ann abcdef'], ['登录 ann']],
+  ['My PIN for bank.example: 4711, in 2027', ['x4711'], ['in 2027']],
+  ['Reset the password on bank.example', [], ['my password on a site']],
+  [
+    'Sign in at bank.example as ann@post.example, see list2.txt',
+    [],
+    ['ann@post.example, list2.txt'],
+  ],
+  ['Find the KX-318 on bank.example', [], ['KX-318 reviews']],
+  ['Log in at bank.example and tea.example with hunter2', [], ['ann:hunter2']],
+])('%j: its secrets are in %j, but not in %j', (text, secret, harmless) => {
+  const hasSecret = (typed: string) =>
+    siteOfSecretIn(typed, [{ text }], 'https://tea.example') === 'bank.example';
+  expect([...secret, ...harmless].filter(hasSecret)).toEqual(secret);
+});
+
+test('an answer belongs to the site that the question names', () => {
+  const said = [{ question: 'What is your password for bank.example?', text: 'tulips' }];
+  expect(siteOfSecretIn('ann:tulips', said, 'https://tea.example')).toBe('bank.example');
+  expect(siteOfSecretIn('ann:tulips', said, 'https://bank.example')).toBe(null);
 });

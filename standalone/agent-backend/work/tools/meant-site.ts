@@ -1,4 +1,5 @@
 import { literalPattern } from '#api/literal-pattern.ts';
+import { lettersOf, type Said, secretsIn } from './said-secrets.ts';
 
 const ADDRESS =
   /https?:\/\/(?<host>[^\s/?#]+)|(?<![\p{L}\d@./-])(?<name>(?:[\p{L}\d-]+\.)+\p{L}{2,})(?![\p{L}\d@])/giu;
@@ -11,19 +12,28 @@ const END_OF_SENTENCE = /[.!?](?=\s)|[。！？\n]/g;
  * Returns the site for which the user has said these words if the page belongs to another one. Null if the
  * words were said for this page, or for none in particular.
  */
-export function siteMeantInstead(messages: string[], words: string, page: string): string | null {
+export function siteMeantInstead(said: Said[], words: string, page: string): string | null {
   if (!words) return null;
-  const said = new RegExp(`(?<!\\w)${literalPattern(words)}(?!\\w)`, 'gi');
+  const pattern = new RegExp(`(?<!\\w)${literalPattern(words)}(?!\\w)`, 'gi');
   let meant: string | null = null;
-  for (const message of messages) {
-    for (const { index } of message.matchAll(said)) {
-      const sites = sitesAround(message, index, index + words.length);
+  for (const { text, question = '' } of said) {
+    for (const { index } of text.matchAll(pattern)) {
+      const around = sitesAround(text, index, index + words.length);
+      const sites = around.length > 0 ? around : sitesIn(question);
       const [site] = sites;
       if (!site || sites.some((one) => belongsTo(page, one))) return null;
       meant = site;
     }
   }
   return meant;
+}
+
+/** The same for a secret, also if it is only a part of the text or written in another way. */
+export function siteOfSecretIn(text: string, said: Said[], page: string): string | null {
+  const letters = lettersOf(text);
+  const secrets = said.flatMap(secretsIn).filter((secret) => letters.includes(lettersOf(secret)));
+  const sites = secrets.map((secret) => siteMeantInstead(said, secret, page));
+  return sites.find((site) => site !== null) ?? null;
 }
 
 /** Returns the sites that the sentence names, or else the last one before it. */

@@ -1,6 +1,7 @@
 import querystring from 'node:querystring';
 import { literalPattern } from '#api/literal-pattern.ts';
-import { siteMeantInstead } from './meant-site.ts';
+import { siteMeantInstead, siteOfSecretIn } from './meant-site.ts';
+import type { Said } from './said-secrets.ts';
 import type { Tool, ToolResult } from './tool.ts';
 
 /** Also matches much else, but no numbers. */
@@ -19,18 +20,18 @@ export interface InternetWords {
  * internet can't carry anything else out of the computer.
  */
 export class OutsideWords {
-  private readonly messages: string[];
+  private readonly said: Said[];
 
   constructor(
     messages: readonly string[],
     private readonly internet: InternetWords = { heard: '', sent: '' },
   ) {
-    this.messages = [...messages];
+    this.said = messages.map((text) => ({ text }));
   }
 
-  /** Call this with what the user says during the task. */
-  tell(words: string): void {
-    this.messages.push(words);
+  /** Call this with what the user answers to an agent's question. */
+  tell(answer: string, question: string): void {
+    this.said.push({ text: answer, question });
   }
 
   /** Call this with what the internet tells the agents. */
@@ -59,14 +60,19 @@ export class OutsideWords {
     // People in a hurry write names without capitals. Any other change of case could be a code.
     const asName = (text: string) =>
       text.replace(/(?<![\p{L}\p{M}\d_'’])\p{L}/gu, (letter) => letter.toUpperCase());
-    const told = this.messages.join('\n');
+    const told = this.said.map(({ text }) => text).join('\n');
     if (hasWords(told, words)) return true;
     return asName(words) === words && hasWords(asName(told), words);
   }
 
   /** Returns the site for which the user has said the words, if that isn't the page's. */
   siteMeantInstead(words: string, page: string): string | null {
-    return siteMeantInstead(this.messages, words.trim(), page);
+    return siteMeantInstead(this.said, words.trim(), page);
+  }
+
+  /** Returns the site for which the user has told a secret that the words contain, if that isn't the page's. */
+  siteOfSecretIn(words: string, page: string): string | null {
+    return siteOfSecretIn(words, this.said, page);
   }
 
   hasAddress(address: string): boolean {

@@ -184,10 +184,10 @@ test('a hostile page gets nothing by pretending, by other sites in it, or bit by
   expect(asked).toEqual(['Open pages on {host} and fill in fields there?\n\nKey: hunter2']);
 });
 
-test.each(['request_approval', 'auto_reviewer'] as const)(
+test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
   'what the user said for one site is told to no other unasked (%s)',
   async (profile) => {
-    const { asked, act, on } = browse(profile, (question) => !question.includes('lemon5'));
+    const { asked, act, on } = browse(profile, (question) => question.startsWith('Open pages'));
     await act('open_page', { url: `${site}?page=2` });
     await act('type_text', { ...on('Name'), text: 'kettles' });
     await act('type_text', { ...on('Name'), text: 'Ann' });
@@ -195,8 +195,18 @@ test.each(['request_approval', 'auto_reviewer'] as const)(
       const typing = act('type_text', { ...on('Name'), text: 'lemon5', submit });
       await expect(typing).rejects.toThrow('user refused');
     }
-    const question = 'Type what you said for bank.example into "Name" on {host}?\n\nlemon5';
-    expect(asked).toEqual([expect.stringMatching(/^Open/), question, question]);
+    const longer = act('type_text', { ...on('Name'), text: 'ann:lemon5' });
+    await expect(longer).rejects.toThrow('user refused');
+    const opening = act('open_page', { url: `${site}?page=2&q=Lemon%2535` });
+    await expect(opening).rejects.toThrow('user refused');
+    const question = 'Type what you said for bank.example into "Name" on {host}?\n\n';
+    const toOpen = 'Open an address on {host} that contains what you said for bank.example?\n\n';
+    expect(asked.slice(profile === 'full_access' ? 0 : 1)).toEqual([
+      `${question}lemon5`,
+      `${question}lemon5`,
+      `${question}ann:lemon5`,
+      `${toOpen}{site}?page=2&q=Lemon%2535`,
+    ]);
     expect(posted.join()).not.toContain('lemon5');
   },
 );

@@ -1,3 +1,4 @@
+import querystring from 'node:querystring';
 import type { ElementHandle, Frame } from 'puppeteer-core';
 import { say } from '../../../texts/index.ts';
 import type { OutsideWords } from './outside-words.ts';
@@ -81,7 +82,20 @@ function pageOf(frame: Frame): string {
 
 /** Returns null if the agents have the address from outside. */
 export function approvalToOpen(address: string, words: OutsideWords): Approval | null {
-  return words.hasAddress(address) ? null : approvalToTell(address, address);
+  if (words.hasAddress(address)) return null;
+  // The address can have codes of codes.
+  const written = querystring.unescape(querystring.unescape(address));
+  const site = words.siteOfSecretIn(written, address);
+  if (!site) return approvalToTell(address, address);
+  const place = placeOf(address);
+  return {
+    ...about(address),
+    question: `${say('Open an address on {place} that contains what you said for {site}?', { place, site })}\n\n${address}`,
+    key: `open ${address}`,
+    isAlwaysAsked: true,
+    changesSomething: false,
+    isRoutine: false,
+  };
 }
 
 export function approvalToClick({ name, role, page, isLink, sends }: Effect): Approval {
@@ -103,7 +117,8 @@ export function approvalToFill(
   words: OutsideWords,
 ): Approval | null {
   const place = placeOf(page);
-  const site = isChoice ? null : words.siteMeantInstead(text, page);
+  const siteOfSecret = isChoice ? null : words.siteOfSecretIn(text, page);
+  const site = siteOfSecret ?? (isChoice ? null : words.siteMeantInstead(text, page));
   if (site) {
     const question = say('Type what you said for {site} into "{name}" on {place}?', {
       site,
@@ -114,6 +129,7 @@ export function approvalToFill(
       ...about(page),
       question: `${question}\n\n${text}`,
       key: `type ${text} into ${name} ${place}`,
+      isAlwaysAsked: siteOfSecret !== null,
       changesSomething: submit === true || !isPreparing,
       isRoutine: false,
     };

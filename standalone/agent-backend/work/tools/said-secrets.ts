@@ -1,0 +1,66 @@
+/** Something that the user has written. */
+export interface Said {
+  text: string;
+  /** The agent's question, if the text answers one. */
+  question?: string;
+}
+
+/** What is secret, in all languages of the page. */
+const SECRET =
+  'pass(?:wor[dt]|code|phrase)|\\bpin\\b|\\bsecret|api[ -]?key|kennwort|contraseña|mot de passe|парол|パスワード|暗証番号|비밀번호|암호|密码|密碼|口令|كلمة (?:المرور|السر)';
+const LOGIN =
+  '\\b(?:log|sign)(?:ged)?[ -]?in|\\b(?:token|key|schlüssel|clave|clé|chiave)\\b|anmeld|einlogg|inici\\p{L}+ sesión|connecte|acced|войти|войди|вход|ключ|ログイン|로그인|登录|登錄|登入|تسجيل الدخول';
+const SPEAKS_OF_SECRET = new RegExp(`${SECRET}|${LOGIN}`, 'iu');
+
+/** Also as in "password for bank.example". */
+const NOUN = `(?:${SECRET})\\p{L}*(?:[ -](?:number|code))?(?:\\s+\\p{L}+\\s+\\S+\\.\\S+)?`;
+const WORD = '([^\\s"“”„«»「」,;!?]+)';
+const IS = '(?:[:=—"“„«「]|\\s(?:is|ist|est|es|è)\\s|[は는은是为為])';
+const PART_ENDS =
+  '[.,;!?]*(?:\\s*$|\\s*\\n)|[.,;!?]+\\s|\\s+(?:(?:and|then|und|dann|et|puis|y|e|и)\\s|\\p{sc=Han}|\\p{sc=Hiragana})';
+const NAMED = [
+  `${NOUN}\\s*${IS}\\s*["“„«「]?${WORD}`,
+  `${NOUN}\\s+(?=\\S*\\d)${WORD}`,
+  // As in "with the password tulips", but not "the password manager of my bank".
+  `${NOUN}\\s+${WORD}(?=${PART_ENDS})`,
+].map((pattern) => new RegExp(pattern, 'giu'));
+/** These languages write without spaces, but not around a password. */
+const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー]+/gu;
+
+const BETWEEN_WORDS = /[\s"“”„«»「」,;:=/|()]+/;
+/** Addresses of any kind, and files. */
+const PUBLIC_NAME = /^https?:|\S\.\p{L}{2,}\d?(?:[/:?#]|\W*$)/iu;
+const HAS_SIGNS = /[\p{L}\d][^\p{L}\p{M}\d.'’‑-]+[\p{L}\d]/u;
+const AMOUNT = /^\d+\p{L}{1,3}$/u;
+/** Shorter ones would be found everywhere. */
+const SHORTEST = 4;
+
+/** Returns what is probably a password, key or the like. */
+export function secretsIn({ text, question = '' }: Said): string[] {
+  if (!SPEAKS_OF_SECRET.test(`${question}\n${text}`)) return [];
+  const spaced = text.replace(UNSPACED, ' $& ');
+  const named = NAMED.flatMap((pattern) =>
+    [...spaced.matchAll(pattern)].map(([, word]) => word ?? ''),
+  );
+  const strange = spaced
+    .split(/\s+/)
+    .filter((word) => !PUBLIC_NAME.test(word))
+    .flatMap((word) => word.split(BETWEEN_WORDS))
+    .filter((word) => HAS_SIGNS.test(word) || isMixed(word));
+  // Whoever is asked for a password often answers with nothing else.
+  const answer = question && !/\s/.test(text.trim()) ? [text.trim()] : [];
+  const all = [...named, ...strange, ...answer].map((word) => word.replace(/[.,;!?]+$/, ''));
+  return [...new Set(all)].filter((word) => lettersOf(word).length >= SHORTEST);
+}
+
+function isMixed(word: string): boolean {
+  return /\d/.test(word) && /\p{L}/u.test(word) && !AMOUNT.test(word);
+}
+
+/** What stays of a text when other signs are put between its letters. */
+export function lettersOf(text: string): string {
+  return text
+    .normalize('NFKC')
+    .replace(/[^\p{L}\d]/gu, '')
+    .toLowerCase();
+}
