@@ -79,9 +79,10 @@ export async function findRepository(folder: string): Promise<Repository | null>
     throw new Unusable('unreadable', say('This folder is the inside of a Git repository.'));
   }
   const prefix = (await git(folder, ['rev-parse', '--show-prefix'])).replace(/\n$/, '');
+  // This command refuses the option that all others get.
+  const isIgnored = ['--no-literal-pathspecs', 'check-ignore', '--quiet', '.'];
   // The larger repository ignores this folder, so it doesn't count.
-  if (prefix && (await runGit(folder, ['check-ignore', '--quiet', '.'])).exitCode === 0)
-    return null;
+  if (prefix && (await runGit(folder, isIgnored)).exitCode === 0) return null;
 
   const settings = await readSettings(folder);
   refuseForeignPrograms(settings, prefix);

@@ -6,11 +6,13 @@ import { findRepository } from './repository.ts';
 import {
   aRun,
   folder,
+  get,
   git,
   moveSpace,
   place,
   prepareTrialSpace,
   run,
+  SPACE,
   save,
   turnOn,
   versions,
@@ -40,6 +42,10 @@ test('a Space within a larger repository saves only its own files', async () => 
   expect((await save()).body).toEqual({ paths: ['in.txt'] });
   moveSpace(top);
   expect(git('status', '--porcelain')).toBe('M  outside.txt\n');
+
+  await write({ '.gitignore': 'build/\n', 'build/in.txt': '1' });
+  moveSpace(join(top, 'build'));
+  expect((await get(`${SPACE}/status`)).body).toMatchObject({ consent_required: true });
 });
 
 test("a run's changes are listed, and the user's branches and index stay as they are", async () => {
