@@ -73,6 +73,8 @@ export interface ExecutionChange {
   duration_seconds?: number;
   tokens_used?: number;
   completed_at?: string;
+  /** The run was cut off. The user may resume it, so that another end can follow. */
+  is_resumable?: boolean;
 }
 
 /** The frames that the cloud sends on the socket for the user's executions. */

@@ -36,22 +36,25 @@ export function reportExecutionsToCloud(): void {
 }
 
 function cancelOnSignOut(userId: number): void {
-  for (const { executionId, event, chatTaskId, isSettled } of listTriggerTasks(userId)) {
+  for (const task of listTriggerTasks(userId)) {
+    const { executionId, event, chatTaskId, isSettled, isInterrupted } = task;
     // The backend keeps a queued task until the user returns. All others end with the sign-out.
     const isQueued = !event && !chatTaskId;
-    if (!isSettled && !isQueued) tellCloud(executionId, { status: 'cancelled' });
+    if (!isSettled && !isQueued && !isInterrupted) tellCloud(executionId, { status: 'cancelled' });
   }
 }
 
 function reportExecution(report: RunReport<'executionChanged'>): void {
   const { executionId, projectId, taskId, change } = report;
   const known = findTriggerTask(executionId);
-  const isEnd = FINAL.includes(change.status);
+  const { status, is_resumable: isInterrupted } = change;
+  const isEnd = FINAL.includes(status) && !isInterrupted;
   // The first reported end counts, and the first beginning.
   if (known?.isSettled || (!isEnd && taskId && known?.chatTaskId === taskId)) return;
   changeTriggerTask(executionId, {
     ...(projectId && { projectId }),
     ...(taskId && { chatTaskId: taskId }),
+    isInterrupted,
     // It may have waited in its session for a long time.
     ...(isEnd ? { end: change, isSettled: true, event: undefined } : { takenAt: Date.now() }),
   });
@@ -59,5 +62,11 @@ function reportExecution(report: RunReport<'executionChanged'>): void {
 }
 
 function tellCloud(executionId: string, change: ExecutionChange): void {
-  if (!isUnnamed(executionId)) void unsentChanges.put(executionId, change);
+  if (isUnnamed(executionId)) return;
+  // The cloud may not have heard of the interruption before.
+  void unsentChanges.put(executionId, {
+    error_message: undefined,
+    is_resumable: undefined,
+    ...change,
+  });
 }

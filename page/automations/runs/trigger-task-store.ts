@@ -14,6 +14,8 @@ export interface TriggerTask {
   /** The chat task that carries it out, if it has begun. */
   chatTaskId?: string;
   end?: ExecutionChange;
+  /** The cloud knows that it was cut off. The user can resume or cancel it, which is then its end. */
+  isInterrupted?: boolean;
   /** The end is on its way to the cloud. Earlier versions set this once it had arrived. */
   isSettled?: true;
 }

@@ -107,7 +107,10 @@ async function hasBegun(projectId: string, executionId: string): Promise<boolean
   return run !== undefined;
 }
 
-function endOf({ chatTaskId, takenAt }: TriggerTask, runs: RunRecord[]): ExecutionChange | null {
+function endOf(
+  { chatTaskId, takenAt, isInterrupted }: TriggerTask,
+  runs: RunRecord[],
+): ExecutionChange | null {
   const run = runs.find(({ run_id }) => run_id === chatTaskId);
   const completed_at = new Date(stepTimestampMs(run?.updated_at) || Date.now()).toISOString();
   switch (run?.status) {
@@ -117,10 +120,12 @@ function endOf({ chatTaskId, takenAt }: TriggerTask, runs: RunRecord[]): Executi
     case 'failed':
       return { status: 'failed', completed_at };
     case 'interrupted':
+      if (isInterrupted) return null;
       return {
         status: 'failed',
         completed_at,
         error_message: translate('chat.run-interrupted-title'),
+        is_resumable: true,
       };
     case undefined: {
       if (Date.now() - takenAt < BEGUN_WITHIN_MS) return null;

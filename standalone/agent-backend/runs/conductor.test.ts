@@ -8,12 +8,13 @@ import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { Conductor } from './conductor.ts';
 import { RunStore } from './run-store.ts';
 
-const disk = vi.hoisted(() => ({ isFull: false }));
+const disk = vi.hoisted(() => ({ refusal: '' }));
 
 vi.mock(import('#disk/append-line.ts'), async (importOriginal) => {
   const real = await importOriginal();
   const appendLine: typeof real.appendLine = (descriptor, line) => {
-    if (disk.isFull) throw Object.assign(new Error('ENOSPC: r.jsonl'), { code: 'ENOSPC' });
+    const { refusal: code } = disk;
+    if (code) throw Object.assign(new Error(`${code}: r.jsonl`), { code });
     real.appendLine(descriptor, line);
   };
   return { ...real, appendLine };
@@ -160,24 +161,29 @@ test('a journal that the system refuses to read does not keep the others from op
   expect(new RunStore(records, folder).get('r')?.status).toBe('interrupted');
 });
 
-test.each(['at its beginning', 'while it works'])(
-  'a task that meets a full disk %s ends with the reason, and its journal is complete later',
-  async (moment) => {
+test.each([
+  ['is full', 'at its beginning', 'ENOSPC'],
+  ['is read-only', 'while it works', 'EROFS'],
+])(
+  'a task whose disk %s %s ends with the reason, and its journal is complete later',
+  async (reason, moment, refusal) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
     vi.spyOn(console, 'error').mockReturnValue();
     const { records, folder } = await openFolder();
     const runs = new RunStore(records, folder);
     const conductor = new Conductor(runs, async (run) => {
-      disk.isFull = true;
+      disk.refusal = refusal;
       run.step('notice', { process_task_id: '', notice: 'One more step' });
     });
     const request = plainRequest({ project_id: 'p', run_id: 'r' });
     const told: object[] = [];
     conductor.open(request, null).read('r', (step) => told.push(step));
-    disk.isFull = moment === 'at its beginning';
+    if (moment === 'at its beginning') disk.refusal = refusal;
     await vi.waitUntil(() => !conductor.isBusy('p'));
-    expect(told.at(-1)).toMatchObject({ data: { message: expect.stringMatching(/disk is full/) } });
+    expect(told.at(-1)).toMatchObject({
+      data: { message: expect.stringContaining(`The disk ${reason}`) },
+    });
     expect(runs.list({}).runs).toMatchObject([{ status: 'failed' }]);
     const events = runs.journal(request).linesAfter(0);
     expect(JSON.parse(events.at(-1) ?? '')).toMatchObject({
@@ -185,7 +191,7 @@ test.each(['at its beginning', 'while it works'])(
       sequence: events.length,
     });
 
-    disk.isFull = false;
+    disk.refusal = '';
     vi.advanceTimersByTime(5000);
     expect(await readFile(join(folder, 'r.jsonl'), 'utf8')).toBe(`${events.join('\n')}\n`);
     expect(runs.journal(request).linesAfter(0)).toEqual(events);

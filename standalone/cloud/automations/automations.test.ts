@@ -168,13 +168,15 @@ test('a full disk stops neither the service nor its schedules', async () => {
 test('a run ends only once, and five failures in a row switch the automation off', async () => {
   const { begun } = openPage();
   const hourly = await create({ custom_cron_expression: '0 * * * *' });
-  const report = (status: string) =>
-    ask('PUT /api/v1/execution/{executionId}', { executionId: begun.at(-1) }, { status });
+  const report = (status: string, more = {}) =>
+    ask('PUT /api/v1/execution/{executionId}', { executionId: begun.at(-1) }, { status, ...more });
   const ends = ['failed', 'completed', ...Array(5).fill('failed')];
   for (const end of ends) {
     expect(await find(hourly)).toMatchObject({ status: 'active' });
     await vi.advanceTimersByTimeAsync(60 * MINUTE);
     await report('running');
+    // The user resumes it.
+    if (end === 'completed') await report('failed', { is_resumable: true });
     await report(end);
     await report('completed');
   }

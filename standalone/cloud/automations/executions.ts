@@ -19,6 +19,8 @@ export interface StoredExecution extends TriggerExecution {
   owner: number;
   /** Whether a page is carrying it out. */
   isTaken?: boolean;
+  /** It has failed, but the user can still resume or cancel it. */
+  isResumable?: boolean;
 }
 
 /** How long an execution waits for a page, which may briefly have lost the connection. */
@@ -141,16 +143,17 @@ export class Executions {
   report(owner: number, id: string, change: ExecutionChange): StoredExecution {
     const execution = this.table.get(id);
     if (execution?.owner !== owner) throw new Refused(404, 'Execution not found');
-    if (ENDS.includes(execution.status)) return execution;
+    if (ENDS.includes(execution.status) && !execution.isResumable) return execution;
     this.take(owner, id);
-    const { status, error_message, duration_seconds } = change;
+    const { status, error_message, duration_seconds, is_resumable: isResumable } = change;
     const now = new Date().toISOString();
     const { started_at = status === 'running' ? now : undefined } = execution;
     const seconds = started_at && (Date.now() - Date.parse(started_at)) / 1000;
     return this.change(id, {
       status,
       started_at,
-      ...(error_message !== undefined && { error_message }),
+      isResumable,
+      ...((execution.isResumable || error_message !== undefined) && { error_message }),
       ...(ENDS.includes(status) && { duration_seconds: duration_seconds ?? (seconds || null) }),
     });
   }
