@@ -12,7 +12,12 @@ import { isConflict, reasonOf } from '#page/foundation/requests/service-response
 import { translate } from '#page/foundation/texts/translation.ts';
 import { fetchMemoryEntries, fetchMemoryReconciliation, type MemorySetting } from './memory-api.ts';
 import { createNoteDrafts } from './note-drafts.ts';
-import { chooseMemorySwitch, tellSwitchFailure, withChosenSwitches } from './scope-switches.ts';
+import {
+  chooseMemorySwitch,
+  findSavedSwitch,
+  tellSwitchFailure,
+  withChosenSwitches,
+} from './scope-switches.ts';
 
 interface EditorState {
   entries: MemoryEntry[];
@@ -141,7 +146,7 @@ export function createMemoryEditor(scope: MemoryScope) {
         // A list that was on its way may have reset it.
         if (isLast) show({ [setting]: value });
       } catch (error) {
-        show({ [setting]: !value });
+        show({ [setting]: findSavedSwitch(scope, setting) });
         tellSwitchFailure(error);
       }
     },

@@ -62,9 +62,13 @@ export function tellSwitchFailure(error: unknown): void {
   toast.error(reasonOf(error, translate('setting.backend-unreachable')));
 }
 
-/** Fails if the user's last choice can't be saved. */
+/** Fails if the user's last choice can't be saved. Then `findSavedSwitch` returns what counts. */
 export function chooseMemorySwitch(scope: MemoryScope, setting: MemorySetting, isOn: boolean) {
   return switches.choose(idOf(scope, setting), isOn, !isOn);
+}
+
+export function findSavedSwitch(scope: MemoryScope, setting: MemorySetting): boolean | undefined {
+  return switches.findSaved(idOf(scope, setting));
 }
 
 /** As the user has chosen, even if the backend doesn't know it yet. */

@@ -40,7 +40,11 @@ async function openPage({ isKept = false } = {}) {
       ({ isLast }) => (isLast ? 'saved' : 'overtaken'),
       () => 'failed',
     );
-  return { choose, find: () => colours.find('wall') };
+  return {
+    choose,
+    find: () => colours.find('wall'),
+    findSaved: () => colours.findSaved('wall'),
+  };
 }
 
 beforeEach(() => {
@@ -86,6 +90,28 @@ test.each([
   await openPage();
   expect(sent).toEqual(['red']);
 });
+
+test.each([
+  ['lost', false, 'white'],
+  ['saved', true, 'red'],
+])(
+  'a refused choice goes back to what the service has if the one before was %s',
+  async (_, arrives, left) => {
+    const { choose, findSaved } = await openPage();
+    const held = heldAnswer();
+    answer = () => held.promise;
+    isStored = arrives;
+    const first = choose('red');
+    await vi.waitFor(() => expect(sent).toEqual(['red']));
+    const last = choose('green');
+    answer = () => Promise.reject(LOST);
+    isStored = false;
+    if (arrives) held.give({});
+    else held.refuse();
+    expect(await Promise.all([first, last])).toEqual(['overtaken', 'failed']);
+    expect(findSaved()).toBe(left);
+  },
+);
 
 test('what a reload cut off holds and is sent again, unless another device has chosen since', async () => {
   answer = () => new Promise(() => {});

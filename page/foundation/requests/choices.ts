@@ -41,6 +41,8 @@ interface Chooser<Result> {
 export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, Result>) {
   /** Those whose choices haven't been sent yet. */
   const waiting = new Map<string, Chooser<Result>>();
+  /** As far as this page knows. */
+  const saved = new Map<string, Value>();
   const outbox = openOutbox<{ choice: Choice<Value> }>(kind, deliver, {
     isUrgent: true,
     isRefusal: of.isKept ? isNotFound : undefined,
@@ -57,6 +59,7 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
     try {
       if (chooser) {
         const result = await save(id, choice.value, chooser.save);
+        saved.set(id, choice.value);
         chooser.tell({ result, isLast: isLast() });
       } else {
         isTried = false;
@@ -102,7 +105,9 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
       before: Value,
       save?: () => Promise<Result>,
     ): Promise<Outcome<Result>> {
-      const expected = outbox.find(id)?.choice.expected ?? [before];
+      const unsent = outbox.find(id)?.choice;
+      const expected = unsent?.expected ?? [before];
+      if (!unsent || !saved.has(id)) saved.set(id, expected[0] as Value);
       waiting.get(id)?.tell({ isLast: false });
       return new Promise((tell, fail) => {
         const chooser = { tell, fail, save };
@@ -118,6 +123,8 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
     },
     /** What the user has chosen and the service may not have yet. */
     find: (id: string): Value | undefined => outbox.find(id)?.choice.value,
+    /** What counts after a failure. What was shown before the last of several quick choices may never have. */
+    findSaved: (id: string): Value | undefined => saved.get(id),
   };
 }
 

@@ -31,5 +31,7 @@ export async function readHelpImprove(): Promise<boolean> {
   return choices.find(ID) ?? stored;
 }
 
-/** Fails if the user's last choice can't be saved. */
+/** Fails if the user's last choice can't be saved. Then `findSavedHelpImprove` returns what counts. */
 export const chooseHelpImprove = (isOn: boolean) => choices.choose(ID, isOn, !isOn);
+
+export const findSavedHelpImprove = () => choices.findSaved(ID);

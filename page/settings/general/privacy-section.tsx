@@ -12,7 +12,7 @@ import {
 } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { chooseHelpImprove, readHelpImprove } from './help-improve.ts';
+import { chooseHelpImprove, findSavedHelpImprove, readHelpImprove } from './help-improve.ts';
 
 export function PrivacySettingsSection() {
   return (
@@ -127,7 +127,7 @@ function useHelpImprove(): [boolean, (isOn: boolean) => void] {
     await chooseHelpImprove(chosen).catch((error) => {
       console.error('Failed to update settings:', error);
       toast.error(t('setting.save-failed'));
-      cache.setQueryData(queryKey, !chosen);
+      cache.setQueryData(queryKey, findSavedHelpImprove());
     });
   }
   return [isOn, (chosen) => void change(chosen)];
