@@ -3,7 +3,7 @@ import { queryClient } from '#page/foundation/query-client.ts';
 import { openChoices } from '#page/foundation/requests/choices.ts';
 import { isNotFound, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure } from '#page/kit/components/toaster.tsx';
 import { activateTrigger, deactivateTrigger, fetchTrigger } from './triggers-api.ts';
 
 const AT_LIMIT = /Maximum number of (concurrent )?active triggers|active trigger limit/;
@@ -28,8 +28,8 @@ export function switchTrigger(trigger: CloudTrigger) {
 
 export function tellSwitchFailure(error: unknown): void {
   const reason = reasonOf(error, '');
-  if (AT_LIMIT.test(reason)) toast.error(translate('triggers.activation-limit-reached'));
-  else toast.error(translate('triggers.failed-to-toggle'), { description: reason });
+  if (AT_LIMIT.test(reason)) tellFailure(error, translate('triggers.activation-limit-reached'));
+  else tellFailure(error, translate('triggers.failed-to-toggle'), { description: reason });
 }
 
 /** As the user has chosen, even if the cloud doesn't know it yet. */

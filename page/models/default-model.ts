@@ -6,7 +6,7 @@ import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { isWebSearchConfigured } from '#page/run-engine/search-settings.ts';
 import { isLocal, reloadModelProviders, showPreferred } from './provider-records.ts';
 
@@ -56,7 +56,7 @@ export async function makeDefault(
   } catch (error) {
     if (isOvertaken(choice)) return true;
     console.error('Error switching model:', error);
-    toast.error(translate('setting.failed-to-save-configuration'));
+    tellFailure(error, translate('setting.failed-to-save-configuration'));
     // It may be the one that was chosen just before.
     await send(reloadModelProviders).catch(() => {});
     return false;

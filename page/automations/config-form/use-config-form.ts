@@ -8,7 +8,7 @@ import { configEntriesQuery, saveConfigEntry } from '#page/connectors/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { listOf } from '#page/foundation/requests/service-response.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { isCredential } from './config-checks.ts';
 
 const NONE: ConfigEntry[] = [];
@@ -49,7 +49,7 @@ export function useConfigForm(schema: TriggerConfigSchema) {
       await saveConfigEntry({ config_group: group, config_name: name, config_value: text });
     } catch (error) {
       console.error('Failed to save config:', error);
-      toast.error(t('triggers.dynamic.config-save-error'));
+      tellFailure(error, t('triggers.dynamic.config-save-error'));
       throw error;
     }
     toast.success(t(`triggers.dynamic.config-${isKnown ? 'updated' : 'saved'}`));

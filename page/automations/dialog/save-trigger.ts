@@ -2,11 +2,11 @@ import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automat
 import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
-import { beginSaving } from '#page/foundation/requests/saving.ts';
+import { beginSaving, type Send } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { showTrigger, triggerKeys } from '../trigger-queries.ts';
 import { tellSwitchFailure } from '../trigger-switch.ts';
@@ -38,16 +38,17 @@ export async function saveTrigger(
   }
   const { activeSpaceId, getProjectMeta } = getSpaceStore();
   const spaceId = getProjectMeta(projectId)?.spaceId ?? activeSpaceId;
+  const send = beginSaving();
   try {
     const saved = trigger
-      ? await changeTrigger(form, schema, trigger)
-      : await createOnce(buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
+      ? await changeTrigger(send, form, schema, trigger)
+      : await createOnce(send, buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
     showTrigger(saved);
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
-    return !trigger && saved.status === 'inactive' ? await switchOn(saved) : saved;
+    return !trigger && saved.status === 'inactive' ? await switchOn(send, saved) : saved;
   } catch (error) {
     console.error('Failed to save trigger:', error);
-    toast.error(translate(`triggers.failed-to-${trigger ? 'update' : 'create'}`), {
+    tellFailure(error, translate(`triggers.failed-to-${trigger ? 'update' : 'create'}`), {
       description: reasonOf(error, ''),
     });
     return null;
@@ -55,9 +56,9 @@ export async function saveTrigger(
 }
 
 /** The cloud leaves a new one off for a reason that it only gives when asked to switch it on. */
-async function switchOn(created: CloudTrigger): Promise<CloudTrigger> {
+async function switchOn(send: Send, created: CloudTrigger): Promise<CloudTrigger> {
   try {
-    const active = await activateTrigger(created.id);
+    const active = await send(() => activateTrigger(created.id));
     showTrigger(active);
     return active;
   } catch (error) {
@@ -68,11 +69,11 @@ async function switchOn(created: CloudTrigger): Promise<CloudTrigger> {
 
 /** Keeps what another tab has changed since the form was opened. */
 async function changeTrigger(
+  send: Send,
   form: TriggerFormData,
   schema: TriggerConfigSchema | undefined,
   trigger: CloudTrigger,
 ): Promise<CloudTrigger> {
-  const send = beginSaving();
   const now = await send(() => fetchTrigger(trigger.id)).catch(() => trigger);
   const stored = toTriggerFormData(now);
   const { value: merged } = mergeChanges(toTriggerFormData(trigger), form, stored);
@@ -83,10 +84,9 @@ async function changeTrigger(
 }
 
 /** If only the answer was lost, the automation exists, and a second one would run every task twice. */
-async function createOnce(wanted: NewTrigger): Promise<CloudTrigger> {
+async function createOnce(send: Send, wanted: NewTrigger): Promise<CloudTrigger> {
   const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = wanted;
   const listed = queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(project_id)) ?? [];
-  const send = beginSaving();
   return untilAnswered(async (isRepeated) => {
     const made = (isRepeated ? await send(() => fetchTriggers(project_id)) : []).find(
       (one) =>

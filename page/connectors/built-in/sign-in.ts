@@ -7,7 +7,7 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { openSignInPage } from '../open-sign-in-page.ts';
 import { requireSuccess } from '../require-success.ts';
 import type { BuiltInConnector } from './built-in-connectors.ts';
@@ -67,7 +67,7 @@ async function finish({ provider, code }: { provider: string; code: string }): P
     if (isStored) toast.success(text);
   } catch (error) {
     console.error(`${provider} authorization failed: ${(error as Error).message}`);
-    toast.error(reasonOf(error, translate('connectors.install-failed')));
+    tellFailure(error, reasonOf(error, translate('connectors.install-failed')));
   }
   const { queryKey } = configEntriesQuery(getAuthStore().email);
   await queryClient.invalidateQueries({ queryKey });

@@ -11,7 +11,7 @@ import {
   DialogHeader,
 } from '#page/kit/components/dialog.tsx';
 import { DialogFooter } from '#page/kit/components/dialog-footer.tsx';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { deleteCustomMcpServer } from './custom-servers.ts';
 
 interface DeleteMcpServerDialogProps {
@@ -34,7 +34,7 @@ export function DeleteMcpServerDialog({ target, onClose, onDeleted }: DeleteMcpS
       onClose();
       onDeleted();
     } catch (error) {
-      toast.error(reasonOf(error, t('connectors.delete-failed')));
+      tellFailure(error, reasonOf(error, t('connectors.delete-failed')));
     } finally {
       setIsDeleting(false);
     }

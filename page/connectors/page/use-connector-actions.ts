@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import type { UserConnector } from '#api/cloud.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { setCustomMcpServerEnabled } from '../custom/custom-servers.ts';
 import { deleteGatewayConnection } from '../gateway/gateway-client.ts';
 import type { ConnectorRow } from './connector-rows.ts';
@@ -24,7 +24,7 @@ export function useConnectorActions({ refresh, handleUninstall }: ConnectorLists
     try {
       await answerInTime(action());
     } catch (error) {
-      toast.error(reasonOf(error, failure));
+      tellFailure(error, reasonOf(error, failure));
     }
     // After a failure too, since an outdated list may have caused it.
     await refresh();

@@ -14,7 +14,7 @@ import {
   SettingsSection,
 } from '#page/kit/components/settings-layout.tsx';
 import { Switch } from '#page/kit/components/switch.tsx';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { isQueritEnabled } from '#page/run-engine/search-settings.ts';
 import { SEARCH_KEY } from '../built-in/built-in-connectors.ts';
 import {
@@ -64,8 +64,8 @@ export function WebSearchSettingsPanel({ onConfigured }: WebSearchSettingsPanelP
       setChanges({});
       onConfigured();
       toast.success(t('setting.configuration-saved-successfully'));
-    } catch {
-      toast.error(t('setting.failed-to-save-configuration'));
+    } catch (error) {
+      tellFailure(error, t('setting.failed-to-save-configuration'));
     } finally {
       setIsSaving(false);
     }

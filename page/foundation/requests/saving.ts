@@ -2,16 +2,25 @@ import { noticeLeaving } from '../account/auth-store.ts';
 import { answerInTime } from './answer-in-time.ts';
 import { untilAnswered } from './repeat-lost-request.ts';
 
-/** Makes the next request of a save, unless the user has left since it began. */
+/** Makes the next request of a save. Fails with an `AbortError` if the user has left since it began. */
 export type Send = <Answer>(request: () => Promise<Answer>, limitMs?: number) => Promise<Answer>;
 
 /** Call this at the start of a save that takes several requests. */
 export function beginSaving(): Send {
   const hasLeft = noticeLeaving();
-  return async (request, limitMs) => {
-    // The next user must not get the rest, and the keys in it. The message isn't meant for anybody.
+  // Its message isn't meant for anybody.
+  const stopIfLeft = () => {
     if (hasLeft()) throw new DOMException('The user has left', 'AbortError');
-    return answerInTime(request(), limitMs);
+  };
+  return async (request, limitMs) => {
+    // The next user must not get the rest, and the keys in it.
+    stopIfLeft();
+    try {
+      return await answerInTime(request(), limitMs);
+    } catch (error) {
+      stopIfLeft();
+      throw error;
+    }
   };
 }
 
@@ -35,8 +44,10 @@ export async function createOrUpdate<Known, Answer>(
     return await send(create);
   } catch (error) {
     const stored = await send(() => untilAnswered(find)).catch(() => undefined);
-    if (!stored) throw error;
-    return send(() => update(stored));
+    return send(async () => {
+      if (!stored) throw error;
+      return update(stored);
+    });
   }
 }
 

@@ -1,10 +1,15 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from 'react-i18next';
-import { Toaster as ToastContainer, type ToasterProps, useSonner } from 'sonner';
+import { Toaster as ToastContainer, type ToasterProps, toast, useSonner } from 'sonner';
 import { useAppearance } from '#page/foundation/appearance/account-appearance.ts';
 
-export { toast } from 'sonner';
+export { toast };
+
+/** Says nothing of what was given up on purpose, such as a save whose user has left. */
+export function tellFailure(error: unknown, ...notice: Parameters<typeof toast.error>): void {
+  if ((error as Error | null)?.name !== 'AbortError') toast.error(...notice);
+}
 
 const TOAST_COLORS = {
   '--normal-bg': 'var(--ds-neutral-subtle-default)',

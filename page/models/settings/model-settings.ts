@@ -7,7 +7,7 @@ import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
 import { LLAMA_CPP_ID, type LocalModelPlatform, OLLAMA_ID } from '../catalogue/local-platforms.ts';
 import type { CloudProviderEntry, SettingText } from '../catalogue/providers.ts';
@@ -193,7 +193,7 @@ export function createModelSettings(): StoreApi<ModelSettingsState> {
         toast.success(translate('setting.reset-success'));
       } catch (error) {
         console.error('Error deleting model:', error);
-        toast.error(translate('setting.reset-failed'));
+        tellFailure(error, translate('setting.reset-failed'));
       } finally {
         setStep(entryId);
       }

@@ -5,7 +5,7 @@ import { openChoices } from '#page/foundation/requests/choices.ts';
 import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import {
   defaultRemoteSubAgentSettings,
   type RemoteSubAgentForm,
@@ -92,6 +92,7 @@ function createSubAgentSettings(): StoreApi<SubAgentSettings> {
         return false;
       }
       const send = beginSaving();
+      const hasLeft = noticeLeaving();
       set({ step: 'save', error: undefined });
       try {
         // Another tab may have saved what the user hasn't changed here.
@@ -112,7 +113,7 @@ function createSubAgentSettings(): StoreApi<SubAgentSettings> {
       } catch (failure) {
         console.error('Error saving remote sub agent:', failure);
         const reason = reasonOf(failure, translate('setting.failed-to-save-configuration'));
-        showError({ reason });
+        if (!hasLeft()) showError({ reason });
         return false;
       } finally {
         set({ step: undefined });
@@ -170,7 +171,7 @@ function createSubAgentSettings(): StoreApi<SubAgentSettings> {
           toast.success(translate('setting.reset-success'));
         } catch (failure) {
           console.error('Error resetting remote sub agent:', failure);
-          toast.error(translate('setting.reset-failed'));
+          tellFailure(failure, translate('setting.reset-failed'));
         } finally {
           set({ step: undefined });
         }
