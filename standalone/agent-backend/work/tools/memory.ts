@@ -10,6 +10,11 @@ const NOT_KEPT =
   "Not kept. Automations only keep notes in the user's own words, because no user is there to approve others.";
 /** Apostrophes are no quotation marks. */
 const MAYBE_QUOTING = /[\r\n\u2028\u2029`]|(?!(?<=[\p{L}\p{N}])['’])\p{Quotation_Mark}/u;
+const BETWEEN_CLAUSES =
+  /[,.;:!?،؛؟，。；：！？、]|\s(?:and|but|und|aber|et|mais|y|pero|e|ma|и|но)\s/iu;
+/** Words beside one of these can mean the opposite alone. */
+const DENIES =
+  /(?<!\p{L})(?:not?|never|without|unless|cannot|nicht|kein\p{L}*|nie|niemals|ohne|ne|pas|jamais|sans|nunca|sin|non|mai|senza|не|нет|никогда|без|لا|لم|لن|ليس|بدون)(?!\p{L})|n't|[不没沒别別勿无無]|ない|ません|않|안 |말고/iu;
 
 interface NoteWriter {
   agent: string;
@@ -71,11 +76,16 @@ function questionAbout(place: MemoryPlace): string {
   return say('Keep this note for this session?');
 }
 
-/** Messages of several lines, or with quotations, may hold what somebody else has written. */
+/**
+ * Messages of several lines, or with quotations, may hold what somebody else has written. "Never send
+ * letters" doesn't say "send letters".
+ */
 function isInOwnWords(note: string, messages: string[]): boolean {
   const asSaid = (text: string) => plainText(text).replaceAll('’', "'");
   const said = asSaid(note).replace(/[.!。]+$/, '');
-  return messages.some(
-    (message) => !MAYBE_QUOTING.test(message.trim()) && hasWords(asSaid(message), said),
-  );
+  return messages.some((message) => {
+    if (MAYBE_QUOTING.test(message.trim()) || !hasWords(asSaid(message), said)) return false;
+    const clauses = asSaid(message).replaceAll(said, '\n').split(BETWEEN_CLAUSES);
+    return !clauses.some((clause) => clause.includes('\n') && DENIES.test(clause));
+  });
 }
