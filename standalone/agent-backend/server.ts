@@ -192,7 +192,8 @@ export function createBackend(
     });
     versions.runs.forget(run_id);
     const others = runs.messages().filter((message) => message !== runs.get(run_id));
-    const needed = new Set(others.flatMap((message) => message.attaches ?? []));
+    const sent = others.flatMap((message) => message.attaches ?? []);
+    const needed = new Set([...sent, ...followUps.attachments()]);
     await uploads.remove(attaches.filter((path) => !needed.has(path)));
     runs.remove(run_id);
     records.eraseRemoved();

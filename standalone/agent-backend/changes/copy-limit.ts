@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as pause } from 'node:timers/promises';
 import { createTurns } from '#api/turns.ts';
 import { Review } from './review.ts';
 import { RunCopies } from './run-copies.ts';
@@ -6,6 +6,8 @@ import { RunCopies } from './run-copies.ts';
 const MOST_BYTES = 2_000_000_000;
 /** Looking at all runs takes a moment, so this much is left for the next ones. */
 const LEFT_FREE = 0.1;
+/** After each run, for others who wait. Counting the lines of long texts takes a moment. */
+const PAUSE_MS = 20;
 
 /** Removes the copies of the oldest runs when those of all runs need too much room. */
 export class CopyLimit {
@@ -50,7 +52,7 @@ export class CopyLimit {
       if (sizeUpToHere <= room) continue;
       const review = Review.open(folder);
       if (!review || (await review.keepCounts())) new RunCopies(folder).remove();
-      await nextTurn();
+      await pause(PAUSE_MS);
     }
     return room;
   }

@@ -2,7 +2,7 @@ import { runGit } from './git.ts';
 import { isCreatedHere, type Repository } from './repository.ts';
 
 /** Git stores each version of a file whole at first. Either of these is worth the work. */
-const MANY = { objects: 500, kilobytes: 100_000 };
+const MANY = { objects: 200, kilobytes: 50_000 };
 /** Leaves the computer to whoever works on it. */
 const GENTLY = ['-c', 'pack.threads=1', '-c', 'pack.windowMemory=200m'];
 const PATIENCE = 60 * 60_000;
