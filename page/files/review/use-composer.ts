@@ -88,7 +88,8 @@ export function useComposer(
     },
     remove({ id }: ReviewComment): void {
       write(reviewComments.filter((comment) => comment.id !== id));
-      replace(reviewDrafts.find(({ editedId }) => editedId === id));
+      const edit = reviewDrafts.find(({ editedId }) => editedId === id);
+      if (edit) replace(edit);
     },
   };
 }
