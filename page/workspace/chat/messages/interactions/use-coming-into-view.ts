@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { hasUserScrolled, noteOwnScrolling } from '../list/animate-scroll.ts';
+import { hasUserScrolled, isSelectingIn, noteOwnScrolling } from '../list/animate-scroll.ts';
 
 /** Longer than the fold takes to open in which the question may be. */
 const OPENED_MS = 300;
@@ -19,9 +19,7 @@ export function useComingIntoView(question: RefObject<HTMLElement | null>, isOpe
 }
 
 function isReadingElsewhere(area: HTMLElement, question: HTMLElement): boolean {
-  const selection = getSelection();
-  const isSelecting = selection?.isCollapsed === false && area.contains(selection.anchorNode);
-  if (isSelecting) return true;
+  if (isSelectingIn(area)) return true;
   if (!hasUserScrolled(area)) return false;
   // Whoever follows the work by scrolling misses at most what the composer covers.
   const { top, bottom } = area.getBoundingClientRect();

@@ -20,6 +20,12 @@ export function hasUserScrolled(container: HTMLElement): boolean {
   return Math.abs(container.scrollTop - (ownPlaces.get(container) ?? 0)) > 1;
 }
 
+/** Whether text of the chat is selected, which the user may be about to copy. */
+export function isSelectingIn(container: HTMLElement): boolean {
+  const selection = getSelection();
+  return selection?.isCollapsed === false && container.contains(selection.anchorNode);
+}
+
 /**
  * Scrolls an element to the top. Its position is measured again in every frame, because turns on
  * the way only get their real height when they become visible. Scrolling by the user cancels it.

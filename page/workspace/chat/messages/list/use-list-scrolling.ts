@@ -4,7 +4,7 @@ import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { isSentTask } from '../../sent-task.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
-import { animateScrollTo, offsetOf } from './animate-scroll.ts';
+import { animateScrollTo, isSelectingIn, offsetOf } from './animate-scroll.ts';
 import { stayAtEnd } from './stay-at-end.ts';
 
 /** The space left above the newest query. */
@@ -124,8 +124,7 @@ export function useListScrolling(list: Scrolled): void {
 
 /** Whether the user has selected something, or has scrolled away from the end, which is where the new turn begins. */
 function isReading(container: HTMLElement, newTurn: Element, inset: number): boolean {
-  const selection = getSelection();
-  if (selection && !selection.isCollapsed && container.contains(selection.anchorNode)) return true;
+  if (isSelectingIn(container)) return true;
   const visibleEnd = container.getBoundingClientRect().bottom - inset;
   return newTurn.getBoundingClientRect().top > visibleEnd + TURN_OFFSET;
 }
