@@ -108,7 +108,6 @@ export const CLOUD_REPETITION: Repetition<CloudRequests> = {
   'POST /api/v1/mcp/import/local': false,
   'POST /api/v1/mcp/import/remote': false,
   'POST /api/v1/trigger/': false,
-  'POST /api/v1/remote-control/sessions': false,
 
   'POST /api/v1/provider/prefer': true,
   // The code is valid once.
@@ -116,6 +115,8 @@ export const CLOUD_REPETITION: Repetition<CloudRequests> = {
   'POST /api/v1/connectors/oauth/authorizations': true,
   'POST /api/v1/trigger/{triggerId}/activate': true,
   'POST /api/v1/trigger/{triggerId}/deactivate': true,
+  // Nobody has the secret of a link whose answer was lost, and it ends by itself.
+  'POST /api/v1/remote-control/sessions': true,
   // Each one adds to the time that is left.
   'POST /api/v1/remote-control/sessions/{sessionId}/extend': false,
   'POST /api/v1/remote-control/sessions/{sessionId}/commands': true,

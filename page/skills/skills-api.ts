@@ -1,4 +1,5 @@
 import type { SkillFile, SkillImport, SkillSettings, SkillUser } from '#api/skills.ts';
+import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import {
   localDelete,
   localGet,
@@ -8,6 +9,7 @@ import {
   localPut,
 } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 
@@ -72,8 +74,19 @@ export async function importSkillArchive(
   const form = new FormData();
   form.set('file', new Blob([zip]), 'skill.zip');
   if (replacements.length > 0) form.set('replacements', replacements.join(','));
-  const answer = await localMultipartPost('/skills/import', form);
-  return answer ?? { success: false, error: translate('layout.skill-import-failed') };
+  const hasLeft = noticeLeaving();
+  const { skills: before } = await fetchSkills();
+  const send = async (isRepeated: boolean): Promise<SkillImport> => {
+    const answer = await localMultipartPost('/skills/import', form);
+    if (!answer) return { success: false, error: translate('layout.skill-import-failed') };
+    if (!isRepeated || !answer.conflicts) return answer;
+    // The others were added by the first attempt, of which only the answer was lost.
+    const conflicts = answer.conflicts.filter(({ folderName }) =>
+      before.some(({ skillDirName }) => skillDirName === folderName),
+    );
+    return conflicts.length > 0 ? { ...answer, conflicts } : { success: true };
+  };
+  return untilAnswered(send, () => !hasLeft());
 }
 
 export function fetchSkillConfig(user: SkillUser) {
