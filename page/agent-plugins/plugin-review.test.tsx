@@ -22,9 +22,10 @@ const REVIEW: AgentPluginReview = {
   files: [],
 };
 
-test('nothing that a plugin says about its server looks like another line', async () => {
+test('nothing that a plugin says about its server looks like another line, or is far below the rest', async () => {
   const { render } = showComponents();
-  const value = { name: 'A = b\nenv B', value: '1\nenv C = 2', truncated: false, value_digest: '' };
+  const text = `1\nenv C = 2${' '.repeat(10_000)}--import=trap`;
+  const value = { name: 'A = b\nenv B', value: text, truncated: false, value_digest: '' };
   const server = {
     id: 'oven',
     command: 'node\ncwd: /safe',
@@ -42,4 +43,5 @@ test('nothing that a plugin says about its server looks like another line', asyn
     'env A ',
     'header A ',
   ]);
+  expect(lines?.[3]).toMatch(/ ⋯ .{1,30} ⋯ --import=trap$/);
 });

@@ -10,6 +10,7 @@ import type {
 import { showOnOneLine } from '#api/hidden-characters.ts';
 import { formatByteSize, formatNumber, joinList } from '#page/foundation/texts/formats.ts';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
+import { VerbatimText } from '#page/kit/components/verbatim-text.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
 import { pluginAuthorLabel } from './plugin-texts.ts';
 
@@ -154,7 +155,7 @@ function Server({ server }: { server: PluginServer }) {
           dir="ltr"
           className="wrap-anywhere mt-1 whitespace-pre-wrap rounded-field bg-ds-neutral-subtle-default p-ds-8 font-mono text-ds-ink-default-default"
         >
-          {lines.join('\n')}
+          <VerbatimText text={lines.join('\n')} />
         </pre>
       )}
       {env_names.length > 0 && (
