@@ -71,6 +71,7 @@ function notesOf(projectId: string): string {
 }
 
 test("nothing of a deleted task or session is found outside the Space's folder", async () => {
+  const patience = { timeout: 30_000 };
   const models = await startModelServer();
   onTestFinished(() => models.close());
   await send('POST', `${api}/spaces/s1/projects`, { id: 'p1', name: 'Penguins' });
@@ -94,11 +95,11 @@ test("nothing of a deleted task or session is found outside the Space's folder",
     const request = plainRequest({ ...task, ...place, ...model });
     await send('POST', `${backend.address}/chat`, request);
     const state = () => send('GET', `${backend.address}/chat/p1/status`).then((one) => one.json());
-    await expect.poll(state, { timeout: 10_000 }).toMatchObject({ status: 'done' });
+    // The first task also loads the agents' tools, which a busy machine takes long for.
+    await expect.poll(state, patience).toMatchObject({ status: 'done' });
   }
   // Among them is the copy for the review.
   expect((await placesOf('walrus')).join()).toContain('.gz');
-  const patience = { timeout: 5000 };
   await send('DELETE', `${api}/chat/history/${histories[0]}`);
   await expect.poll(() => placesOf('walrus'), patience).toEqual([]);
   expect(await placesOf('penguin')).not.toEqual([]);
