@@ -39,7 +39,11 @@ export interface BackendRequests
     body: HumanReply;
     answer: { code: 0 | 1; text?: string };
   };
-  'POST /chat/{projectId}/skip-task': { body: { project_id?: string }; answer: object };
+  /** With a task's id, it does nothing once another one has followed. */
+  'POST /chat/{projectId}/skip-task': {
+    body: { project_id?: string; task_id?: string };
+    answer: object;
+  };
   // These three are only used by other devices. They change what waits for the current task to end.
   'PUT /chat/{projectId}': { body: NextMessage; answer: object };
   'POST /chat/{projectId}/add-task': { body: AddedTask; answer: object };

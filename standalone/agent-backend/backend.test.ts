@@ -356,7 +356,9 @@ test.each(['Compare three note apps', 'What does `rm -rf notes` do?', "Don't run
 test('the user can stop a run at any time, even while it waits', async () => {
   const chat = await open('/chat', request());
   await chat.until('to_sub_tasks');
-  await send('POST', '/chat/p1/skip-task', {});
+  await send('POST', '/chat/p1/skip-task', { task_id: 'before' });
+  expect((await send('GET', '/chat/p1/status')).body.status).toBe('running');
+  await send('POST', '/chat/p1/skip-task', { task_id: 't1' });
   expect(JSON.stringify(dataOf(await chat.until('end'), 'end'))).toContain('Task stopped');
   await expect
     .poll(async () => (await send('GET', '/chat/p1/status')).body)

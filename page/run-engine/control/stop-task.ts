@@ -41,7 +41,7 @@ export function skipTask(
   return tellAgents({ projectId, taskId }, () =>
     localPost(
       at('/chat/{projectId}/skip-task', { projectId }),
-      { project_id: projectId },
+      { project_id: projectId, task_id: taskId },
       undefined,
       { keepalive: true },
     ),

@@ -98,8 +98,10 @@ export function runRoutes(
         : say('The task no longer waits for this answer.');
       return { code: 1, text };
     },
-    'POST /chat/{projectId}/skip-task': ({ parameters }) => {
-      openRun(parameters.projectId).stop('skipped');
+    'POST /chat/{projectId}/skip-task': ({ parameters, body }) => {
+      const run = openRun(parameters.projectId);
+      // Two tabs may stop the same task, and the first one lets the next task begin.
+      if (!body.task_id || body.task_id === run.id) run.stop('skipped');
       return {};
     },
     'PUT /chat/{projectId}': ({ parameters, body: { question, task_id, attaches = [] } }) => {
