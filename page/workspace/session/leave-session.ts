@@ -1,3 +1,4 @@
+import { noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
@@ -6,6 +7,7 @@ import { getProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** Ends and leaves the session, and reports the result to the user. */
 export async function endAndLeaveSession(projectId: string): Promise<void> {
+  const hasMovedOn = noticeMovingOn();
   try {
     await endSession(projectId);
   } catch (error) {
@@ -13,7 +15,8 @@ export async function endAndLeaveSession(projectId: string): Promise<void> {
     toast.error(translate('layout.failed-to-end-project'));
     return;
   }
-  if (getProjectStore().activeProjectId === projectId) getPageTabStore().showWorkspaceStart();
+  const isShown = getProjectStore().activeProjectId === projectId;
+  if (isShown && !hasMovedOn()) getPageTabStore().showWorkspaceStart();
   toast.success(translate('layout.project-ended-successfully'));
 }
 

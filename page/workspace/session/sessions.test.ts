@@ -150,6 +150,20 @@ test("a session that couldn't be ended stays open", async () => {
   expect(getPageTabStore().activeWorkspaceTab).toBe('project');
 });
 
+test.each([
+  ['end', endAndLeaveSession],
+  ['delete', deleteAndLeaveSession],
+])('while a session takes long to %s, the user can go on elsewhere', async (_, leave) => {
+  const slow = heldAnswer();
+  services.answer(SAVE, () => slow.promise);
+  const leaving = leave('p');
+  await vi.waitFor(() => expect(services.requestsTo(SAVE)).toHaveLength(1));
+  getPageTabStore().setActiveWorkspaceTab('triggers');
+  slow.give({ id: 'p', status: 'active' });
+  await leaving;
+  expect(getPageTabStore().activeWorkspaceTab).toBe('triggers');
+});
+
 test("a session is shown at once, and doesn't interrupt a user who has moved on", async () => {
   const slow = heldAnswer();
   services.answer('GET /api/v1/chat/histories/grouped/q', () => slow.promise);
