@@ -11,8 +11,9 @@ export function useTypingMeanwhile(
     if (!isStarting) return;
     const note = (event: KeyboardEvent) => {
       const { activeElement } = document;
-      // Whoever has gone to another field, or to a button, means that.
+      // Whoever has gone to another field, to a button or to the home page means that.
       if (activeElement !== document.body && activeElement !== field.current) return;
+      if (!field.current?.checkVisibility()) return;
       const { typedMeanwhile: text } = getStartDraft(place);
       const typed = withKey(text, event);
       if (typed === text) return;
