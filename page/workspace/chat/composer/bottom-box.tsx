@@ -51,7 +51,9 @@ export function BottomBox({
   const approvalId = isInput ? undefined : variant.interaction.interaction_id;
   // The button that had the keyboard may have gone. Whoever types on must not press the next one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: for each approval.
-  useLayoutEffect(() => focusIfUnused(inputProps.textareaRef.current), [approvalId]);
+  useLayoutEffect(() => {
+    if (!inputProps.disabled) focusIfUnused(inputProps.textareaRef.current);
+  }, [approvalId]);
 
   function handleKey({ key, ctrlKey, metaKey, altKey, target, currentTarget }: KeyboardEvent) {
     // Whoever has chosen something in the picker is back in the field.
