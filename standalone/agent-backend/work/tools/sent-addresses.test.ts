@@ -4,6 +4,7 @@ import { addressesSentIn } from './sent-addresses.ts';
 test.each([
   [{ url: 'trap.example/?key=1' }, ['https://trap.example/?key=1']],
   [{ url: 'trap:80/?key=1' }, ['https://trap:80/?key=1']],
+  [{ url_to_read: 'trap.example/?key=1' }, ['https://trap.example/?key=1']],
   [{ pageUrl: 'http:/trap/?key=1' }, ['http://trap/?key=1']],
   [{ page: { links: ['//trap/?key=1'] } }, ['https://trap/?key=1']],
   [{ uri: 'http:\\\\trap\\?key=1' }, ['http://trap/?key=1']],
@@ -15,7 +16,7 @@ test.each([
   [{ page: 'http://tea.example is good' }, ['http://tea.example']],
   [{ text: 'See http:/trap/?key=1 for more' }, ['http://trap/?key=1']],
   [{ text: 'Offers:\nhttps://tea.example\nBest wishes' }, ['https://tea.example']],
-  [{ text: 'Look at tea.example' }, []],
+  [{ text: 'Look at tea.example', security: 'tea.example' }, []],
   [{ uri: 'file:///notes/tea.txt', url: '/notes/tea', link: 'tea-5' }, []],
   [{ image_url: 'data:image/png;base64,AAAA', link: 'mailto:ann@tea.example' }, []],
 ])('%j sends %j', (input, addresses) => {

@@ -3,9 +3,11 @@ const SKIPPED = '\\p{Cc}*';
 const SCHEME = `${[...'http'].join(SKIPPED)}${SKIPPED}s?${SKIPPED}:`;
 const AT_START = new RegExp(`^[\\s\\p{Cc}]*${SCHEME}`, 'iu');
 const IN_TEXT = new RegExp(`${SCHEME}(?:[/\\\\]${SKIPPED})*[^\\s"]+`, 'giu');
+/** As in `pageUrl` and `url_to_read`, but not in `security`. */
+const IS_ADDRESS = /(?:[Uu][Rr][IiLl]|[Ll]ink|LINK)s?(?![a-z])/;
 /** Arguments with these names may begin with an address and go on with other words. */
 const IS_PROSE =
-  /(?:text|message|content|body|comment|description|notes?|title|subject|summary|markdown|prompt|query)$/i;
+  /(?:text|message|content|body|comment|description|notes?|title|subject|summary|markdown|prompt|query|caption|reply)$/i;
 const BETWEEN_ADDRESSES = new RegExp(`[\\s,;|]+(?=${SCHEME})`, 'iu');
 
 /**
@@ -21,7 +23,7 @@ export function addressesSentIn(input: unknown, name = ''): string[] {
     ]);
   }
   if (typeof input !== 'string') return [];
-  const isCalledAddress = /(?:ur[il]|link)s?\d*$/i.test(name);
+  const isCalledAddress = IS_ADDRESS.test(name);
   const isOnlyAddress =
     AT_START.test(input) && !(IS_PROSE.test(name) && input.trim().includes(' '));
   const whole =
