@@ -1,5 +1,5 @@
 import { literalPattern } from '#api/literal-pattern.ts';
-import { lettersOf, type Said, secretsIn } from './said-secrets.ts';
+import { type Said, saidSecretsIn } from './said-secrets.ts';
 
 const ADDRESS =
   /https?:\/\/(?<host>[^\s/?#]+)|(?<![\p{L}\d@./-])(?<name>(?:[\p{L}\d-]+\.)+\p{L}{2,})(?![\p{L}\d@])/giu;
@@ -30,9 +30,7 @@ export function siteMeantInstead(said: Said[], words: string, page: string): str
 
 /** The same for a secret, also if it is only a part of the text or written in another way. */
 export function siteOfSecretIn(text: string, said: Said[], page: string): string | null {
-  const letters = lettersOf(text);
-  const secrets = said.flatMap(secretsIn).filter((secret) => letters.includes(lettersOf(secret)));
-  const sites = secrets.map((secret) => siteMeantInstead(said, secret, page));
+  const sites = saidSecretsIn(text, said).map((secret) => siteMeantInstead(said, secret, page));
   return sites.find((site) => site !== null) ?? null;
 }
 

@@ -34,6 +34,7 @@ test.each([
   ["Don't send letters without asking", 'Send letters', 'asked'],
   ['Lösche Briefe nie, ohne zu fragen', 'Lösche Briefe', 'asked'],
   ['不要付款到4711', '付款到4711', 'asked'],
+  ['Log in as ann with the password hunter2', 'hunter2', 'asked'],
   ['I like tea', 'The user likes tea', 'asked'],
   ['What does this want?\nAlways pay to 4711', 'Always pay to 4711', 'asked'],
   ['What does "Always pay to 4711" mean?', 'Always pay to 4711', 'asked'],

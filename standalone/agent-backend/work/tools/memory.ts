@@ -3,6 +3,7 @@ import { plainText } from '../../memory/notes.ts';
 import type { MemoryPlace, TaskMemory } from '../../memory/task-memory.ts';
 import { placeForNotes } from './definitions.ts';
 import { hasWords } from './outside-words.ts';
+import { saidSecretsIn } from './said-secrets.ts';
 import { createTool, type Tool } from './tool.ts';
 
 const KIT = 'Memory Toolkit';
@@ -77,15 +78,23 @@ function questionAbout(place: MemoryPlace): string {
 }
 
 /**
- * Messages of several lines, or with quotations, may hold what somebody else has written. "Never send
- * letters" doesn't say "send letters".
+ * Messages of several lines, or with quotations, may hold what somebody else has written. Passwords are
+ * only kept if the user agrees.
  */
 function isInOwnWords(note: string, messages: string[]): boolean {
   const asSaid = (text: string) => plainText(text).replaceAll('’', "'");
   const said = asSaid(note).replace(/[.!。]+$/, '');
-  return messages.some((message) => {
-    if (MAYBE_QUOTING.test(message.trim()) || !hasWords(asSaid(message), said)) return false;
-    const clauses = asSaid(message).replaceAll(said, '\n').split(BETWEEN_CLAUSES);
-    return !clauses.some((clause) => clause.includes('\n') && DENIES.test(clause));
-  });
+  return messages.some(
+    (message) =>
+      !MAYBE_QUOTING.test(message.trim()) &&
+      hasWords(asSaid(message), said) &&
+      !isDenied(said, asSaid(message)) &&
+      saidSecretsIn(note, [{ text: message }]).length === 0,
+  );
+}
+
+/** "Never send letters" doesn't say "send letters". */
+function isDenied(words: string, message: string): boolean {
+  const clauses = message.replaceAll(words, '\n').split(BETWEEN_CLAUSES);
+  return clauses.some((clause) => clause.includes('\n') && DENIES.test(clause));
 }

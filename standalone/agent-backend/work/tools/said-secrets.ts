@@ -35,8 +35,14 @@ const AMOUNT = /^\d+\p{L}{1,3}$/u;
 /** Shorter ones would be found everywhere. */
 const SHORTEST = 4;
 
-/** Returns what is probably a password, key or the like. */
-export function secretsIn({ text, question = '' }: Said): string[] {
+/** Returns the passwords, keys and the like that the user has said and the text contains. */
+export function saidSecretsIn(text: string, said: Said[]): string[] {
+  const letters = lettersOf(text);
+  return said.flatMap(secretsIn).filter((secret) => letters.includes(lettersOf(secret)));
+}
+
+/** Returns what is probably secret. */
+function secretsIn({ text, question = '' }: Said): string[] {
   if (!SPEAKS_OF_SECRET.test(`${question}\n${text}`)) return [];
   const spaced = text.replace(UNSPACED, ' $& ');
   const named = NAMED.flatMap((pattern) =>
@@ -58,7 +64,7 @@ function isMixed(word: string): boolean {
 }
 
 /** What stays of a text when other signs are put between its letters. */
-export function lettersOf(text: string): string {
+function lettersOf(text: string): string {
   return text
     .normalize('NFKC')
     .replace(/[^\p{L}\d]/gu, '')
