@@ -27,10 +27,10 @@ test.skipIf(process.platform === 'win32')(
     vi.stubEnv('TMPDIR', temporary);
 
     await showFailure('Quelix', 'The disk is full');
-    await vi.waitFor(() => expect(existsSync(opened)).toBe(true), { timeout: 5000 });
+    await expect.poll(() => existsSync(opened)).toBe(true);
     const [profile = ''] = readdirSync(temporary);
     expect(readdirSync(join(temporary, profile))).toEqual(['state']);
     writeFileSync(closed, '');
-    await vi.waitFor(() => expect(readdirSync(temporary)).toEqual([]), { timeout: 5000 });
+    await expect.poll(() => readdirSync(temporary)).toEqual([]);
   },
 );

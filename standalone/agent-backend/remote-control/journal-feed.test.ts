@@ -71,7 +71,6 @@ function notesOf(projectId: string): string {
 }
 
 test("nothing of a deleted task or session is found outside the Space's folder", async () => {
-  const patience = { timeout: 30_000 };
   const models = await startModelServer();
   onTestFinished(() => models.close());
   await send('POST', `${api}/spaces/s1/projects`, { id: 'p1', name: 'Penguins' });
@@ -95,18 +94,17 @@ test("nothing of a deleted task or session is found outside the Space's folder",
     const request = plainRequest({ ...task, ...place, ...model });
     await send('POST', `${backend.address}/chat`, request);
     const state = () => send('GET', `${backend.address}/chat/p1/status`).then((one) => one.json());
-    // The first task also loads the agents' tools, which a busy machine takes long for.
-    await expect.poll(state, patience).toMatchObject({ status: 'done' });
+    await expect.poll(state).toMatchObject({ status: 'done' });
   }
   // Among them is the copy for the review.
   expect((await placesOf('walrus')).join()).toContain('.gz');
   await send('DELETE', `${api}/chat/history/${histories[0]}`);
-  await expect.poll(() => placesOf('walrus'), patience).toEqual([]);
+  await expect.poll(() => placesOf('walrus')).toEqual([]);
   expect(await placesOf('penguin')).not.toEqual([]);
 
   await send('PATCH', `${api}/spaces/s1/projects/p1`, { status: 'archived' });
   await send('DELETE', `${api}/chat/history/${histories[1]}`);
-  await expect.poll(() => placesOf('penguin'), patience).toEqual([]);
+  await expect.poll(() => placesOf('penguin')).toEqual([]);
 });
 
 /** The files that contain the word, except for the user's own. */

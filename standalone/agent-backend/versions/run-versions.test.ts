@@ -147,7 +147,7 @@ test.each([
     if (repository) await new Packing().added(repository);
     expect(countLoose()).toBeGreaterThan(500);
   } else {
-    await expect.poll(countLoose, { timeout: 10_000 }).toBe(0);
+    await expect.poll(countLoose).toBe(0);
   }
   expect(git('show', 'HEAD:a.txt')).toBe('first');
   expect(git('show', 'refs/quelix/archive/runs/r1/base:many/7.txt')).toBe('many/7.txt');
