@@ -29,6 +29,7 @@ export function useWorkspaceNavigation() {
     async openTask({ task_id: taskId }: StoredHistory, session: GroupedHistoryProject) {
       const { project_id: projectId } = session;
       await showSession(session);
+      await getProjectStore().loadOlderTasks(projectId, [taskId]);
       if (getProjectStore().activeProjectId !== projectId) return;
       const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
       if (!chat?.tasks[taskId]) return;

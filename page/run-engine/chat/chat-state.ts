@@ -2,6 +2,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import type { SessionMode } from '#api/backend.ts';
 import type { RunSettings } from './start/run-settings.ts';
 import type { ChatAttachment, ChatTask } from './task/task-types.ts';
+import type { TaskRecord } from './transcript/task-record.ts';
 
 /** The tasks of one chat. Every run of a session adds one. */
 export type ChatStore = StoreApi<ChatState>;
@@ -11,6 +12,8 @@ export interface ChatState {
   activeTaskId: string | null;
   nextTaskId: string | null;
   tasks: Record<string, ChatTask>;
+  /** The session's other tasks, the oldest first. They are loaded when the user wants to see them. */
+  olderTasks: readonly ListedTask[];
 
   /** Creates an empty task, with a new id if none is given, shows it and returns its id. */
   create(taskId?: string): string;
@@ -34,6 +37,13 @@ export interface ChatState {
   /** Starts the plan as it is shown. */
   handleConfirmTask(projectId: string, taskId: string): Promise<void>;
   savePlan(taskId: string): Promise<void>;
+}
+
+/** What is known of a task without its steps. */
+export interface ListedTask {
+  record: TaskRecord;
+  /** The cloud says that the user stopped it. */
+  isStopped?: boolean;
 }
 
 export type TaskChange = Partial<ChatTask> | ((task: ChatTask) => Partial<ChatTask>);

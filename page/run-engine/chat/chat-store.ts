@@ -24,6 +24,7 @@ export function createChatStore(): ChatStore {
       activeTaskId: null,
       nextTaskId: null,
       tasks: {},
+      olderTasks: [],
       updateTask,
 
       create(taskId = generateId()) {

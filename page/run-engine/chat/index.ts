@@ -1,5 +1,5 @@
 export { splitApproval } from './approval-text.ts';
-export type { ChatStore } from './chat-state.ts';
+export type { ChatStore, ListedTask } from './chat-state.ts';
 export { connectRuns } from './neighbours.ts';
 export { isForWantOfModel, isForWantOfSettings } from './start/choose-model.ts';
 export { answerPieceOf, stepOfEvent } from './stream/journal-steps.ts';

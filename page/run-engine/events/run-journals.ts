@@ -41,6 +41,10 @@ export function keepEvent(projectId: string, event: RunEvent): void {
   journals.set(run_id, journal);
 }
 
+export function forgetJournal(runId: string): void {
+  journals.delete(runId);
+}
+
 export function forgetJournals(projectId: string): void {
   for (const [runId, journal] of journals) {
     if (journal.projectId === projectId) journals.delete(runId);

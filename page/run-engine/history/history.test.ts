@@ -106,6 +106,23 @@ test('the history is loaded again after failures, until it can’t be', async ()
   hydration.end();
 });
 
+test('of many short runs the newest are loaded, and the others when they are wanted', async () => {
+  for (let run = 0; run < 30; run++) server.journals.set(`r${run}`, journalOf(`r${run}`, calls(1)));
+  const states: HydrationState[] = [];
+  const hydration = new ProjectHydration(PROJECT, (next) => states.push(next));
+  const read = () =>
+    [...server.journals.keys()].filter(
+      (run) => server.requestsTo(`GET /runs/${run}/events`).length > 0,
+    ).length;
+  await vi.waitFor(() => expect(states.at(-1)?.status).toBe('ready'));
+  expect(read()).toBe(20);
+  states.at(-1)?.loadAll();
+  await vi.waitFor(() => expect(read()).toBe(30));
+  await vi.waitFor(() => expect(states.at(-1)?.status).toBe('ready'));
+  expect(getProjectEventStore(PROJECT).getSnapshot().chat.nodes).toHaveLength(30);
+  hydration.end();
+});
+
 test('a history that another screen has loaded meanwhile still counts as cut', async () => {
   vi.useFakeTimers();
   server.answer('GET /runs', () => new Response('busy', { status: 503 }));

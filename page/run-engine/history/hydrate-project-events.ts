@@ -8,12 +8,18 @@ import { findRunFault } from './journal-checks.ts';
 import { ReplayBudget, replayRun } from './replay-run.ts';
 
 const RUN_LIST_TIMEOUT_MS = 30_000;
+/** As many tasks as the chat shows at first. */
+const NEWEST_RUNS = 20;
 
-/** Replaces the contents of a project's event store with its history from the local journal. */
+/**
+ * Replaces the contents of a project's event store with its history from the local journal. Unless all of it is
+ * wanted, the events of older runs are left out.
+ */
 export async function hydrateProjectEvents(
   projectId: string,
   signal: AbortSignal,
   store: ProjectEventStore = getProjectEventStore(projectId),
+  isAllWanted = true,
 ): Promise<void> {
   signal.throwIfAborted();
   const token = store.beginSnapshotReplacement();
@@ -26,7 +32,11 @@ export async function hydrateProjectEvents(
   const cancel = () => store.cancelSnapshotReplacement(token);
   signal.addEventListener('abort', cancel, { once: true });
   try {
-    const snapshot = await readHistory(projectId, signal);
+    const snapshot = await readHistory(
+      projectId,
+      signal,
+      isAllWanted ? MAX_LISTED_RUNS : NEWEST_RUNS,
+    );
     const isCommitted = await store.commitSnapshotReplacement(token, snapshot);
     signal.throwIfAborted();
     if (!isCommitted) {
@@ -41,16 +51,21 @@ export async function hydrateProjectEvents(
   }
 }
 
-async function readHistory(projectId: string, signal: AbortSignal): Promise<ProjectRunSnapshot> {
+async function readHistory(
+  projectId: string,
+  signal: AbortSignal,
+  maxRuns: number,
+): Promise<ProjectRunSnapshot> {
   const deadline = AbortSignal.any([signal, AbortSignal.timeout(RUN_LIST_TIMEOUT_MS)]);
   const list = await fetchProjectRuns(projectId, deadline);
   const listed = checkRunList(list, projectId);
   const budget = new ReplayBudget();
-  budget.isTruncated = list.has_more === true || listed.length === MAX_LISTED_RUNS;
+  budget.isTruncated = list.has_more === true || listed.length >= maxRuns;
 
   const runs: SnapshotRunRecord[] = [];
-  for (const run of listed) {
-    const lastSequence = await replayRun(run, projectId, budget, signal);
+  for (const [index, run] of listed.entries()) {
+    const lastSequence =
+      index < maxRuns ? await replayRun(run, projectId, budget, signal) : run.version;
     runs.push({
       run_id: run.run_id,
       status: run.status,

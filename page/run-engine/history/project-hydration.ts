@@ -10,6 +10,8 @@ export interface HydrationState {
   /** The oldest events were dropped. */
   eventsTruncated: boolean;
   retry(): void;
+  /** At first, only the newest runs are loaded. */
+  loadAll(): void;
 }
 
 export const IDLE_HYDRATION: HydrationState = {
@@ -17,6 +19,7 @@ export const IDLE_HYDRATION: HydrationState = {
   errorCode: null,
   eventsTruncated: false,
   retry() {},
+  loadAll() {},
 };
 
 /** Loads a project's history, and reloads it whenever its store has missed events. */
@@ -25,6 +28,8 @@ export class ProjectHydration {
   private readonly ending = new AbortController();
   private readonly unsubscribe: () => void;
   private isLoading = false;
+  private isAllWanted = false;
+  private hasAll = false;
   private readonly retryPause = new GrowingPause(1000, 30_000);
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** Retrying is pointless until the store is reset. */
@@ -54,9 +59,15 @@ export class ProjectHydration {
     this.loadIfNeeded();
   }
 
+  private loadAll(): void {
+    this.isAllWanted = true;
+    this.loadIfNeeded();
+  }
+
   private needsHydration(): boolean {
     const { hasHydratedSnapshot, overflowed, view } = this.store.getSnapshot();
-    return !hasHydratedSnapshot || overflowed || view.needsResync;
+    const lacksOlder = this.isAllWanted && !this.hasAll && view.eventsTruncated;
+    return !hasHydratedSnapshot || overflowed || view.needsResync || lacksOlder;
   }
 
   private loadIfNeeded(): void {
@@ -68,10 +79,12 @@ export class ProjectHydration {
 
   private async load(): Promise<void> {
     const incarnation = this.store.getIncarnation();
+    const { isAllWanted } = this;
     this.isLoading = true;
     this.show({ status: 'loading' });
     try {
-      await hydrateProjectEvents(this.projectId, this.ending.signal, this.store);
+      await hydrateProjectEvents(this.projectId, this.ending.signal, this.store, isAllWanted);
+      this.hasAll = isAllWanted;
       this.retryPause.reset();
       this.showReady();
     } catch (error) {
@@ -107,7 +120,8 @@ export class ProjectHydration {
 
   private show(change: Partial<HydrationState>): void {
     if (this.ending.signal.aborted) return;
-    this.onChange({ ...IDLE_HYDRATION, retry: () => this.retry(), ...change });
+    const actions = { retry: () => this.retry(), loadAll: () => this.loadAll() };
+    this.onChange({ ...IDLE_HYDRATION, ...actions, ...change });
   }
 }
 

@@ -8,6 +8,7 @@ import { heldAnswer, refusal, type SentRequest, settle } from '#page/testing/ser
 import { beginTask } from '../chat/task/recorded-tasks.ts';
 import { saveTaskRecord } from '../chat/transcript/task-records.ts';
 import { answerQuestion, findOpenAsk, pauseTask } from '../control/index.ts';
+import { unloadTasksAbove } from './old-tasks.ts';
 import { getProjectStore, startProjects } from './project-store.ts';
 
 const GROUPED = `GET /api/v1/chat/histories/grouped/${PROJECT}` as const;
@@ -411,4 +412,28 @@ test('the next user finds no sessions', async () => {
   grouped.give(TWO_TASKS);
   await loading;
   expect(getProjectStore()).toMatchObject({ projects: {}, navLeadByProjectId: {} });
+});
+
+test('of a long session the newest tasks load, and others when they are wanted', async () => {
+  const ids = Array.from({ length: 60 }, (_, index) => `t${index}`);
+  const created_at = (index: number) => new Date(Date.UTC(2026, 0, 1, 0, index)).toISOString();
+  const tasks = ids.map((task_id, index) => ({ task_id, created_at: created_at(index) }));
+  services.answer(GROUPED, () => history(...tasks.toReversed()));
+  keepJournals({ t3: { status: 'running', happenings: [mirrored('notice', { notice: 'On' })] } });
+  await hydrate();
+  expect([taskIds(), isIncomplete()]).toEqual([['t3', ...ids.slice(-20)], false]);
+  expect(chat()?.activeTaskId).toBe('t59');
+
+  const { loadOlderTasks } = getProjectStore();
+  await Promise.all([loadOlderTasks(PROJECT, ['t9', 't10']), loadOlderTasks(PROJECT, ['t9'])]);
+  expect(taskIds().slice(0, 3)).toEqual(['t3', 't9', 't10']);
+  expect(contents('t9')?.at(-1)).toBe('Answer of t9');
+  expect(services.requestsTo('GET /api/v1/chat/steps/playback/t9')).toHaveLength(1);
+
+  // Once the user is at the end again, these make room, and can still be looked at.
+  await loadOlderTasks(PROJECT, ids.slice(20, 40));
+  expect(unloadTasksAbove(PROJECT)).toBe(true);
+  expect(taskIds()).toEqual(['t3', ...ids.slice(-20)]);
+  await loadOlderTasks(PROJECT, ['t9']);
+  expect(contents('t9')?.at(-1)).toBe('Answer of t9');
 });

@@ -8,7 +8,7 @@ import { isNotFound, requireAccepted } from '#page/foundation/requests/service-r
 import type { ChatStore } from '../chat/chat-state.ts';
 import { firstTaskOf } from '../chat/transcript/task-records.ts';
 import { activeTaskOf } from './chat-actions.ts';
-import { loadSessionTasks } from './load-session-tasks.ts';
+import { loadSessionTasks, showOlderTasks } from './load-session-tasks.ts';
 import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
@@ -16,6 +16,8 @@ import { messageOf } from './queue-actions.ts';
 export function historyActions(store: ProjectStoreApi): HistoryActions {
   const { getState: get } = store;
   const openings = new Map<string, Promise<void>>();
+  /** By session, the last load of older tasks. */
+  const olderLoads = new Map<string, Promise<void>>();
 
   /** Simultaneous callers share one load. */
   function open(projectId: string, retryPause = new GrowingPause(2000, 30_000)): Promise<void> {
@@ -74,6 +76,16 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
     }, retryPause.next());
   }
 
+  async function loadOlder(projectId: string, taskIds: string[]): Promise<void> {
+    const chat = get().getActiveChatStore(projectId);
+    const older = chat?.getState().olderTasks ?? [];
+    const wanted = older.filter(({ record }) => taskIds.includes(record.taskId));
+    if (!chat || wanted.length === 0 || (await showOlderTasks(chat, projectId, wanted))) return;
+    if (get().getActiveChatStore(projectId) !== chat) return;
+    get().setHistoryLoadIncomplete(projectId, true);
+    retryLater(projectId, chat, new GrowingPause(2000, 30_000));
+  }
+
   function takeHistory(history: GroupedHistoryProject): void {
     const { project_id: projectId, tasks = [] } = history;
     const [newest] = tasks;
@@ -96,6 +108,13 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
   }
 
   return {
+    loadOlderTasks(projectId, taskIds) {
+      // One after another, so that no task is loaded twice.
+      const before = olderLoads.get(projectId) ?? Promise.resolve();
+      const load = before.then(() => loadOlder(projectId, taskIds));
+      olderLoads.set(projectId, load);
+      return load;
+    },
     async hydrateProjectFromCloudHistory(
       projectId,
       { requireActiveSelection = true, onHydrationStarted } = {},

@@ -6,6 +6,7 @@ export {
   needsUserAttention,
   resolveSessionNavLead,
 } from './nav-lead.ts';
+export { unloadTasksAbove } from './old-tasks.ts';
 export {
   getProjectStore,
   projectStore,

@@ -1,19 +1,17 @@
 import type { RunRecord } from '#api/backend.ts';
-import type { SessionHistory, StoredHistory } from '#api/cloud.ts';
+import type { SessionHistory } from '#api/cloud.ts';
 import { inParallel } from '#api/in-parallel.ts';
 import { asRecord, firstText } from '#page/foundation/json-value.ts';
 import { REQUESTS_AT_ONCE } from '#page/foundation/requests/connection.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
-import { parseServerTime } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ChatStore } from '../chat/chat-state.ts';
+import type { ChatStore, ListedTask } from '../chat/chat-state.ts';
 import { loadFromCloud } from '../chat/play-steps.ts';
 import { actOnStep } from '../chat/reporting/run-effects.ts';
 import { updateHistory } from '../chat/reporting/run-history.ts';
 import { stepOfEvent } from '../chat/stream/journal-steps.ts';
 import { takeJournal } from '../chat/stream/take-steps.ts';
 import { hasTaskStream } from '../chat/stream/task-streams.ts';
-import { isStoppedSummary } from '../chat/task/history-status.ts';
 import {
   findRecorded,
   forgetRecorded,
@@ -31,9 +29,12 @@ import {
   saveTaskRecord,
 } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
-import { stepTimestampMs } from '../events/run-event.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
+import { listTasks } from './list-tasks.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
+
+/** A session opens with this many of its tasks. */
+export const TASKS_AT_ONCE = 20;
 
 interface Sources {
   /** Null when the cloud can't be reached. */
@@ -52,8 +53,8 @@ interface LoadingSession {
 }
 
 /**
- * Shows every task of a session: first what this computer knows, then what only the cloud has. Returns
- * whether that is all of them.
+ * Shows the newest tasks of a session: first what this computer knows, then what only the cloud has. The
+ * older ones are only listed: see `showOlderTasks`. Returns whether nothing is missing.
  */
 export async function loadSessionTasks(
   chat: ChatStore,
@@ -65,28 +66,66 @@ export async function loadSessionTasks(
   for (const record of all) if (record.isWaiting) sources.queue(record);
   // An older list could lack tasks that are in the records, and these would seem to be deleted.
   const listing = sources.history();
-  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: null }));
-  const session: LoadingSession = {
-    chat,
-    runs: runs && new Map(runs.map((run) => [run.run_id, run])),
-    failed: new Set(),
-  };
-  await showKnownTasks(session, records);
+  const session = await beginLoading(chat, projectId);
+  const { runs, failed } = session;
+  const known = chooseTasks(session, records);
+  await showKnownTasks(
+    session,
+    records.filter(({ taskId }) => known.has(taskId)),
+  );
 
   const history = await listing;
   if (history) await settleWithCloud(chat, records, history);
-  // Runs at work may not have reached the cloud's list yet.
-  const unlisted = (runs ?? []).filter(({ status }) => !history || isUnfinishedRun(status));
-  const listed = [
-    ...(history ? recordsOf(projectId, history) : []),
-    ...recordsTakenByCloud(session, records, history),
-    ...recordsOfRuns(projectId, unlisted),
-  ];
-  await showListedTasks(session, listed);
+  const tasks = listTasks(projectId, { records, history, runs: runs && [...runs.values()] });
+  const chosen = chooseTasks(
+    session,
+    tasks.map(({ record }) => record),
+  );
+  await showTasks(
+    session,
+    tasks.filter(({ record }) => chosen.has(record.taskId)),
+  );
+  const older = tasks.filter(({ record }) => !chosen.has(record.taskId));
+  chat.setState({ olderTasks: older });
+  return Boolean(runs && history) && failed.size === 0;
+}
 
-  beginLostTasks(session, records);
-  for (const taskId of session.failed) showUnavailable(chat, taskId, listed);
-  return Boolean(runs && history) && session.failed.size === 0;
+/** Shows tasks that so far were only listed. Returns whether all of them could be loaded. */
+export async function showOlderTasks(
+  chat: ChatStore,
+  projectId: string,
+  older: ListedTask[],
+): Promise<boolean> {
+  const session = await beginLoading(chat, projectId);
+  // They stay listed, and the next attempt may find the backend.
+  if (!session.runs) return false;
+  const tasks = older
+    .filter(({ record }) => !isTaskDeleted(record.taskId))
+    .map((task) => ({ ...task, record: getTaskRecord(task.record.taskId) ?? task.record }));
+  await showTasks(session, tasks);
+  const shown = new Set(older);
+  chat.setState(({ olderTasks }) => ({ olderTasks: olderTasks.filter((one) => !shown.has(one)) }));
+  return session.failed.size === 0;
+}
+
+async function beginLoading(chat: ChatStore, projectId: string): Promise<LoadingSession> {
+  const { runs } = await fetchProjectRuns(projectId).catch(() => ({ runs: null }));
+  return { chat, runs: runs && new Map(runs.map((run) => [run.run_id, run])), failed: new Set() };
+}
+
+/** Returns the ids of the tasks to load at once: the newest, those that are shown, and those that go on. */
+function chooseTasks({ chat, runs }: LoadingSession, records: TaskRecord[]): Set<string> {
+  const { tasks } = chat.getState();
+  const isNeeded = (record: TaskRecord) => {
+    const { taskId, resumeRequestId, done } = record;
+    const status = runs?.get(taskId)?.status;
+    const isBeginning = !status && !done?.includes('end') && mayStillBegin(record);
+    const goesOn = isUnfinishedRun(status) || status === 'interrupted' || resumeRequestId;
+    return taskId in tasks || goesOn || isBeginning;
+  };
+  const newestFirst = records.toSorted((one, other) => other.createdAt - one.createdAt);
+  const chosen = newestFirst.filter((record, index) => index < TASKS_AT_ONCE || isNeeded(record));
+  return new Set(chosen.map(({ taskId }) => taskId));
 }
 
 /** Shows the tasks that this computer has records and journals of. */
@@ -107,11 +146,26 @@ async function showKnownTasks(session: LoadingSession, records: TaskRecord[]): P
   );
 }
 
-/** Shows the other tasks of the list: from their journals if there are any, or else from the cloud. */
-async function showListedTasks(session: LoadingSession, listed: ListedTask[]): Promise<void> {
+/** Shows the tasks that aren't shown yet, wherever their steps are. */
+async function showTasks(session: LoadingSession, tasks: ListedTask[]): Promise<void> {
   const { chat, runs, failed } = session;
-  await inParallel(listed, REQUESTS_AT_ONCE, async ({ record, task }) => {
-    const { taskId, done } = record;
+  const isStored = ({ taskId, historyId }: TaskRecord) => historyId || runs?.has(taskId);
+  await showStoredTasks(
+    session,
+    tasks.filter(({ record }) => isStored(record)),
+  );
+  const records = tasks.map(({ record }) => record);
+  beginLostTasks(session, records);
+  for (const record of records) if (failed.has(record.taskId)) showUnavailable(chat, record);
+}
+
+/** Shows tasks from their journals if there are any, or else from the cloud. */
+async function showStoredTasks(session: LoadingSession, tasks: ListedTask[]): Promise<void> {
+  const { chat, runs, failed } = session;
+  // The user sees the newest of them first.
+  await inParallel(tasks.toReversed(), REQUESTS_AT_ONCE, async ({ record, isStopped }) => {
+    const { taskId, historyId, done } = record;
+    if (historyId && !getTaskRecord(taskId)) void saveTaskRecord(record);
     if (isShown(chat, record)) return;
     const run = runs?.get(taskId);
     if (run && !failed.has(taskId)) {
@@ -121,8 +175,7 @@ async function showListedTasks(session: LoadingSession, listed: ListedTask[]): P
     const isHere = run && (!failed.has(taskId) || isUnfinishedRun(run.status));
     const isOnItsWay = runs && !run && !done?.includes('end') && mayStillBegin(record);
     if (isHere || isOnItsWay) return;
-    const isStopped = record.stoppedAt || isStoppedSummary(task?.summary);
-    const status = isStopped ? 'stopped' : (run?.status ?? 'completed');
+    const status = record.stoppedAt || isStopped ? 'stopped' : (run?.status ?? 'completed');
     await load(session, record, () =>
       loadFromCloud(chat, record, status).catch((error) => {
         if (!record.stoppedAt || isLostConnection(error)) throw error;
@@ -219,78 +272,6 @@ function attachedNames(message: Record<string, unknown> = {}): ChatAttachment[] 
 /** How long the cloud's list may lack a task that the cloud has accepted. */
 const NEW_MS = 60_000;
 
-interface ListedTask {
-  record: TaskRecord;
-  task?: StoredHistory;
-}
-
-/**
- * Returns the records of the tasks in the cloud's list, and creates those that this computer lacks.
- * Leaves out waiting messages, which are listed too if an earlier attempt to begin them failed.
- */
-function recordsOf(projectId: string, { tasks = [] }: SessionHistory): ListedTask[] {
-  return tasks
-    .filter(({ task_id: id }) => id && !isTaskDeleted(id) && !getTaskRecord(id)?.isWaiting)
-    .map((task, index) => {
-      const { task_id: taskId, question, created_at, mode: sessionMode } = task;
-      const historyId = String(task.id);
-      const known = getTaskRecord(taskId);
-      if (known) {
-        // The cloud has created its record, but the answer got lost.
-        if (!known.historyId) void changeTaskRecord(taskId, { historyId });
-        return { record: known, task };
-      }
-      const record: TaskRecord = {
-        taskId,
-        projectId,
-        // The newest comes first, also among those of one moment.
-        createdAt: parseServerTime(created_at, 0) - index / 1000,
-        question: question ?? '',
-        attaches: [],
-        sessionMode,
-        answers: [],
-        historyId,
-        // The page that ran it has already named and reported it.
-        done: ['end'],
-      };
-      void saveTaskRecord(record);
-      return { record, task };
-    });
-}
-
-/**
- * Returns the tasks that the cloud has accepted and can't list. It may still have their steps.
- */
-function recordsTakenByCloud(
-  { runs }: LoadingSession,
-  records: TaskRecord[],
-  history: SessionHistory | null,
-): ListedTask[] {
-  const mayLackTasks = !history || history.deleted_task_ids;
-  if (!runs || !mayLackTasks) return [];
-  const listed = new Set(history?.tasks.map(({ task_id }) => task_id));
-  return records
-    .filter(({ taskId, historyId }) => historyId && !listed.has(taskId) && !isTaskDeleted(taskId))
-    .map((record) => ({ record }));
-}
-
-/** For runs that only this computer's backend knows. Their journals tell what the user asked. */
-function recordsOfRuns(projectId: string, runs: RunRecord[]): ListedTask[] {
-  return runs
-    .filter(({ run_id }) => !getTaskRecord(run_id) && !isTaskDeleted(run_id))
-    .map(({ run_id: taskId, created_at }) => ({
-      record: {
-        taskId,
-        projectId,
-        createdAt: stepTimestampMs(created_at) ?? 0,
-        question: '',
-        attaches: [],
-        answers: [],
-        done: ['end'],
-      },
-    }));
-}
-
 /** Drops what the user has deleted on another device, and sends the cloud what earlier versions have left. */
 async function settleWithCloud(
   chat: ChatStore,
@@ -311,10 +292,9 @@ async function settleWithCloud(
   }
 }
 
-function showUnavailable(chat: ChatStore, taskId: string, listed: ListedTask[]): void {
-  const record =
-    getTaskRecord(taskId) ?? listed.find((one) => one.record.taskId === taskId)?.record;
-  if (!record) return;
+function showUnavailable(chat: ChatStore, listed: TaskRecord): void {
+  const { taskId } = listed;
+  const record = getTaskRecord(taskId) ?? listed;
   // The next attempt starts from scratch.
   forgetRecorded(taskId);
   const notice = { text: translate('chat.legacy-task-replay-unavailable'), isFailure: false };

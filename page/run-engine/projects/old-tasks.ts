@@ -1,25 +1,53 @@
-import { releaseTaskRecord } from '../chat/transcript/task-records.ts';
+import type { ListedTask } from '../chat/chat-state.ts';
+import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
+import { forgetJournal } from '../events/run-journals.ts';
+import { TASKS_AT_ONCE } from './load-session-tasks.ts';
 import { getProjectStore } from './project-store.ts';
 
 /** The agents are told about no more tasks than these. */
 const MOST_KEPT = 8;
 
 /**
- * Makes room in a session that nobody looks at, where automations may add a task every minute. Its older
- * tasks load again when it is opened. Call this while nothing is at work there.
+ * Makes room in a session that nobody looks at, where automations may add a task every minute. Call this
+ * while nothing is at work there.
  */
 export function unloadOldTasks(projectId: string): void {
-  const { activeProjectId, getActiveChatStore, setHistoryLoadIncomplete } = getProjectStore();
-  const chat = getActiveChatStore(projectId)?.getState();
-  if (!chat || projectId === activeProjectId) return;
+  if (projectId === getProjectStore().activeProjectId) return;
   disposeProjectEventStore(projectId);
-  const finished = Object.keys(chat.tasks).filter((id) => chat.tasks[id]?.status === 'finished');
-  const old = finished.slice(0, -MOST_KEPT);
-  if (old.length === 0) return;
-  for (const taskId of old) {
-    chat.removeTask(taskId);
-    releaseTaskRecord(taskId);
+  unload(projectId, MOST_KEPT);
+}
+
+/**
+ * The same for the session that the user looks at. Call this only while they are at its end. Returns whether
+ * there were enough tasks to unload some.
+ */
+export function unloadTasksAbove(projectId: string): boolean {
+  const { tasks = {} } = getProjectStore().getActiveChatStore(projectId)?.getState() ?? {};
+  return Object.keys(tasks).length > 2 * TASKS_AT_ONCE && unload(projectId, TASKS_AT_ONCE);
+}
+
+/** Only lists the older tasks from now on. They load again when the user scrolls up. */
+function unload(projectId: string, kept: number): boolean {
+  const chat = getProjectStore().getActiveChatStore(projectId);
+  if (!chat) return false;
+  const { tasks, activeTaskId, removeTask } = chat.getState();
+  const old = Object.entries(tasks)
+    .slice(0, -kept)
+    .filter(([taskId, { status }]) => status === 'finished' && taskId !== activeTaskId);
+  const listed = old.flatMap(([taskId, task]): ListedTask[] => {
+    const record = getTaskRecord(taskId);
+    return record ? [{ record, isStopped: task.durableRunStatus === 'stopped' }] : [];
+  });
+  if (listed.length === 0) return false;
+  for (const { record } of listed) {
+    removeTask(record.taskId);
+    forgetJournal(record.taskId);
   }
-  setHistoryLoadIncomplete(projectId, true);
+  chat.setState(({ olderTasks }) => ({
+    olderTasks: [...olderTasks, ...listed].sort(
+      (one, other) => one.record.createdAt - other.record.createdAt,
+    ),
+  }));
+  return true;
 }

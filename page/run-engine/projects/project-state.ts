@@ -114,6 +114,8 @@ export interface NavLeadActions {
 export interface HistoryActions {
   /** Fetches what the session that the user is looking at still lacks. Never fails. */
   hydrateProjectFromCloudHistory(projectId: string, options?: HydrationOptions): Promise<void>;
+  /** Loads those of the tasks that so far are only listed in the session's chat. Never fails. */
+  loadOlderTasks(projectId: string, taskIds: string[]): Promise<void>;
 }
 
 interface HydrationOptions {

@@ -64,7 +64,11 @@ export function forgetTask(store: ProjectStoreApi, { projectId, taskId }: Place)
 }
 
 export function hideTask({ getState: get }: ProjectStoreApi, { projectId, taskId }: Place): void {
-  const chat = get().getActiveChatStore(projectId)?.getState();
+  const store = get().getActiveChatStore(projectId);
+  store?.setState(({ olderTasks }) => ({
+    olderTasks: olderTasks.filter(({ record }) => record.taskId !== taskId),
+  }));
+  const chat = store?.getState();
   if (!chat?.tasks[taskId]) return;
   chat.removeTask(taskId);
   if (chat.activeTaskId !== taskId) return;

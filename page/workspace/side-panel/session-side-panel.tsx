@@ -4,7 +4,7 @@ import { Dialog, DialogContent } from '#page/kit/components/dialog.tsx';
 import { useSettledMark } from '../arriving.ts';
 import { DialogLinks } from '../dialog-links.tsx';
 import type { RunScope } from '../run-reader/index.ts';
-import { useProjectEvents } from '../timeline/project-events.tsx';
+import { useAllRuns, useProjectEvents } from '../timeline/project-events.tsx';
 import { AgentDetails } from './agent-details.tsx';
 import { AgentSection } from './agent-section.tsx';
 import { ContextSection } from './context-section.tsx';
@@ -37,6 +37,7 @@ export default function SessionSidePanel(props: Props) {
 function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: string }) {
   const { t } = useTranslation();
   const { hydration } = useProjectEvents();
+  useAllRuns(scope === 'all');
   const panel = useSessionPanelModel(projectId, scope);
   const { agents, progress, contextItems, environments, resources, files } = panel;
   const { currentRunId, isLive } = panel;

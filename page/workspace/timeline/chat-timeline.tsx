@@ -9,7 +9,7 @@ import { ArrivingHistory, useArrivingHistory } from '../chat/messages/list/arriv
 import { useListScrolling } from '../chat/messages/list/use-list-scrolling.ts';
 import { useSections } from '../chat/messages/list/use-sections.ts';
 import { limitTimelineNodes, TIMELINE_NODE_WINDOW, TimelineReader } from '../run-reader/index.ts';
-import { useEventSnapshot, useProjectEvents } from './project-events.tsx';
+import { useAllRuns, useEventSnapshot, useProjectEvents } from './project-events.tsx';
 import { TimelineState } from './timeline-state.tsx';
 import { TimelineTurn } from './timeline-turn.tsx';
 import { useStickToEnd } from './use-stick-to-end.ts';
@@ -26,6 +26,7 @@ export default function ChatTimeline(props: Props) {
   const { projectId, scrollContainerRef: container, scrollBottomInsetPx: inset } = props;
   const { t } = useTranslation();
   const { hydration } = useProjectEvents();
+  useAllRuns();
   const level = usePageTabStore((state) => state.chatTimelineDetailLevel);
   const column = useSettledMark<HTMLDivElement>();
   const { chat, view } = useEventSnapshot(projectId);

@@ -31,6 +31,14 @@ export function useProjectEvents(): ProjectEvents {
   return useContext(ProjectEventContext);
 }
 
+/** For screens that show older runs too. */
+export function useAllRuns(areWanted = true): void {
+  const { hydration } = useProjectEvents();
+  useEffect(() => {
+    if (areWanted) hydration.loadAll();
+  }, [areWanted, hydration]);
+}
+
 interface ProjectEventProviderProps {
   /** Null or empty for a session that hasn't started. */
   projectId: string | null;

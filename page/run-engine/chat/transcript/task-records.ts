@@ -109,12 +109,6 @@ export async function loadTaskRecord(projectId: string, taskId: string): Promise
   }
 }
 
-/** Makes room. The record is read again when it is needed. */
-export function releaseTaskRecord(taskId: string): void {
-  // Without a database, this is the only copy.
-  if (typeof indexedDB !== 'undefined') entries.delete(taskId);
-}
-
 /** Takes effect at once. The returned promise resolves when the record is on disk. */
 export function saveTaskRecord(record: TaskRecord): Promise<void> {
   // A task that is begun again has its record in the cloud already.

@@ -5,7 +5,7 @@ import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
-import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
+import { getProjectStore, projectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { noteSentTask } from '../sent-task.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
 
@@ -31,7 +31,45 @@ function addAnswered(projectId: string | null, id: string, question: string, cre
   addTask(projectId, { id, messages, status: 'finished', createdAt });
 }
 
+/** Like those of an automation that has run for long. */
+const olderTasks = Array.from({ length: 200 }, (_, index) => ({
+  record: {
+    taskId: `older-${index}`,
+    projectId: '',
+    createdAt: index - 1000,
+    question: '',
+    attaches: [],
+    answers: [],
+  },
+}));
+
 const chat = {
+  /** Opens a session with answered queries and many older tasks, which load on demand. */
+  openLongSession(id: string) {
+    getProjectStore().createProject({ id, name: id, setActive: false });
+    for (let index = 0; index < 20; index++)
+      addAnswered(id, `${id}-${index}`, `Query ${index}`, index);
+    const store = getProjectStore().getActiveChatStore(id);
+    store?.setState({ olderTasks });
+    projectStore.setState({
+      async loadOlderTasks(_, taskIds) {
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        const isWanted = (task: (typeof olderTasks)[number]) =>
+          taskIds.includes(task.record.taskId);
+        const found = olderTasks.filter(isWanted);
+        for (const { record } of found) {
+          addAnswered(id, record.taskId, `Asked ${record.taskId}`, record.createdAt);
+        }
+        store?.setState((state) => ({
+          tasks: Object.fromEntries(
+            Object.entries(state.tasks).sort(([, a], [, b]) => a.createdAt - b.createdAt),
+          ),
+          olderTasks: state.olderTasks.filter(({ record }) => !taskIds.includes(record.taskId)),
+        }));
+      },
+    });
+    getProjectStore().setActiveProject(id);
+  },
   /** Opens a session with this many answered queries. */
   openSession(id: string, queries: number) {
     getProjectStore().createProject({ id, name: id, setActive: false });

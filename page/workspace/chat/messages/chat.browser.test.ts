@@ -156,6 +156,30 @@ test('a task requested by another screen is shown once its session is open', asy
   expect(await page.evaluate(() => chat.isTurnRequested())).toBe(false);
 });
 
+test('older tasks load above what the user reads, which stays in its place', async () => {
+  await page.evaluate(() => chat.openLongSession('long'));
+  await eventually(async () => expect(await placeOf('long-19')).toBeDefined());
+  await historyHasCome();
+  expect(await placeOf('older-199')).toBeUndefined();
+
+  await page.$eval('#scroll-area', (area) => void area.scrollTo(0, 0));
+  const place = await placeOf('long-0');
+  await eventually(async () => expect(await placeOf('older-199')).toBeDefined());
+  await historyHasCome();
+  expect(await placeOf('long-0')).toBeCloseTo(place ?? 0, -1);
+});
+
+test('a requested task is loaded first, and those around it when the user goes on from there', async () => {
+  await page.evaluate(() => chat.openLongSession('long'));
+  await eventually(async () => expect(await placeOf('long-19')).toBeDefined());
+  await page.evaluate(() => chat.showTask('long', 'older-50'));
+  await eventually(async () => expect(await placeOf('older-50')).toBeCloseTo(12, -1));
+  await eventually(async () => expect(await placeOf('older-51')).toBeDefined());
+  await historyHasCome();
+  expect(await placeOf('older-50')).toBeCloseTo(12, -1);
+  expect(await placeOf('older-120')).toBeUndefined();
+});
+
 test('what an agent said before a question comes into view, unless the user has selected something', async () => {
   const isShown = () =>
     page.evaluate(() => {

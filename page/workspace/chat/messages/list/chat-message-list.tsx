@@ -1,9 +1,12 @@
-import { type RefObject, useRef } from 'react';
+import { Fragment, type RefObject, useRef } from 'react';
 import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { ArrivingHistory, useArrivingHistory } from './arriving-history.ts';
+import { OlderTasks } from './older-tasks.tsx';
 import { ProjectSection } from './project-section.tsx';
 import { queryGroupsOf } from './query-groups.ts';
+import { useKeptPlace } from './use-kept-place.ts';
 import { useListScrolling } from './use-list-scrolling.ts';
+import { useOlderTasks } from './use-older-tasks.ts';
 import { useSections } from './use-sections.ts';
 
 interface Props {
@@ -12,11 +15,12 @@ interface Props {
   scrollBottomInsetPx: number;
 }
 
-/** The whole history of the active session. */
+/** The history of the active session, of which older tasks load as the user scrolls to them. */
 export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Props) {
   const projectId = useProjectStore((state) => state.activeProjectId);
   const column = useRef<HTMLDivElement>(null);
   const sections = useSections(projectId);
+  const { olderTasks, gaps, loadGap } = useOlderTasks(projectId, sections);
 
   const queries = sections.flatMap(({ task }) =>
     queryGroupsOf(task.messages).filter(({ userMessage }) => userMessage),
@@ -30,7 +34,9 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
     lastTaskId: sections.at(-1)?.taskId,
     inset: scrollBottomInsetPx,
     lastAskedAt: sections.at(-1)?.task.createdAt ?? 0,
+    olderTasks,
   });
+  useKeptPlace({ container: scrollContainerRef, column, projectId, sections });
 
   const history = useArrivingHistory(sections.map(({ taskId }) => taskId));
 
@@ -41,8 +47,11 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
       style={{ paddingBottom: scrollBottomInsetPx }}
     >
       <ArrivingHistory value={history}>
-        {sections.map(({ chatStore, taskId }) => (
-          <ProjectSection key={taskId} {...{ chatStore, taskId }} />
+        {sections.map(({ chatStore, taskId }, index) => (
+          <Fragment key={taskId}>
+            {gaps[index] && <OlderTasks tasks={gaps[index]} onNear={loadGap} />}
+            <ProjectSection {...{ chatStore, taskId }} />
+          </Fragment>
         ))}
       </ArrivingHistory>
     </div>

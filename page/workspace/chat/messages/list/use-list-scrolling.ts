@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { useReducedMotionPreference } from '#page/kit/motion.ts';
+import type { ListedTask } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { isSentTask } from '../../sent-task.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
@@ -24,6 +25,8 @@ interface Scrolled {
   inset: number;
   /** Epoch milliseconds. */
   lastAskedAt?: number;
+  /** Tasks that a request must load first. */
+  olderTasks?: readonly ListedTask[];
   /** Called before it scrolls to some part of the chat. */
   onScroll?: () => void;
 }
@@ -35,7 +38,7 @@ interface Scrolled {
  */
 export function useListScrolling(list: Scrolled): void {
   const { container, column, projectId, queryCount, lastQueryId, onScroll } = list;
-  const { lastTaskId, inset, lastAskedAt = 0 } = list;
+  const { lastTaskId, inset, lastAskedAt = 0, olderTasks } = list;
   const isJustAsked = () => Date.now() - lastAskedAt < JUST_ASKED_MS;
   const isMotionReduced = useReducedMotionPreference();
   const stopScrolling = useRef<() => void>(undefined);
@@ -95,14 +98,23 @@ export function useListScrolling(list: Scrolled): void {
     return () => cancelAnimationFrame(frame);
   }, [projectId, queryCount, lastQueryId]);
 
+  /** Loads the task if it isn't. Its arrival changes `olderTasks`. */
+  function isComing(taskId: string | null): boolean {
+    const isOlder = olderTasks?.some(({ record }) => record.taskId === taskId);
+    if (!projectId || !taskId || !isOlder) return false;
+    void getProjectStore().loadOlderTasks(projectId, [taskId]);
+    return true;
+  }
+
   // Another screen requested a task.
   const turnRequest = usePageTabStore((state) => state.scrollToTurnRequest);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the request is the reason to scroll.
   useEffect(() => {
     if (!isRendered || !turnRequest || turnRequest.projectId !== projectId) return;
+    if (isComing(turnRequest.taskId)) return;
     scrollTo(find(column.current, 'data-task-id', turnRequest.taskId), 0.5);
     getPageTabStore().setScrollToTurnRequest(null);
-  }, [turnRequest, projectId, isRendered]);
+  }, [turnRequest, projectId, isRendered, olderTasks]);
 
   const cardRequestId = usePageTabStore((state) => state.taskBoxFocusRequestId);
   const cardProjectId = usePageTabStore((state) => state.taskBoxFocusProjectId);
@@ -112,6 +124,7 @@ export function useListScrolling(list: Scrolled): void {
   useEffect(() => {
     if (cardRequestId === seenCardRequest.current) return;
     if (cardProjectId && cardProjectId !== projectId) return;
+    if (isComing(cardTaskId)) return;
     seenCardRequest.current = cardRequestId;
     // Far from the visible area, the card is only rendered when the chat has scrolled to it.
     if (cardTaskId) writeTaskCardExpanded(cardTaskId, true);
@@ -119,7 +132,7 @@ export function useListScrolling(list: Scrolled): void {
     const cards = [...(section?.querySelectorAll('[data-task-card]') ?? [])];
     const card = cardTaskId ? cards[0] : cards.at(-1);
     if (card) scrollTo(card, 0.5);
-  }, [cardRequestId, cardProjectId, cardTaskId, projectId]);
+  }, [cardRequestId, cardProjectId, cardTaskId, projectId, olderTasks]);
 }
 
 /** Whether the user has selected something, or has scrolled away from the end, which is where the new turn begins. */

@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import type { ChatStore, ChatTask } from '#page/run-engine/chat/index.ts';
+import type { ChatStore, ChatTask, ListedTask } from '#page/run-engine/chat/index.ts';
 
 const REDRAW_MS = 100;
 
@@ -24,6 +24,17 @@ const NO_TASKS: Record<string, ChatTask> = {};
 export function useThrottledTasks(chat: ChatStore | null): Record<string, ChatTask> {
   const followed = useMemo(
     () => follow(chat ? [chat] : [], () => chat?.getState().tasks ?? NO_TASKS),
+    [chat],
+  );
+  return useSyncExternalStore(followed.subscribe, followed.get);
+}
+
+const NONE: readonly ListedTask[] = [];
+
+/** The tasks that leave this list are in `useThrottledTasks` at the same moment. */
+export function useThrottledOlderTasks(chat: ChatStore | null): readonly ListedTask[] {
+  const followed = useMemo(
+    () => follow(chat ? [chat] : [], () => chat?.getState().olderTasks ?? NONE),
     [chat],
   );
   return useSyncExternalStore(followed.subscribe, followed.get);

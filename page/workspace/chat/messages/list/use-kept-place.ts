@@ -1,0 +1,71 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import { unloadTasksAbove } from '#page/run-engine/projects/index.ts';
+import { animateScrollTo, isSelectingIn, noteOwnScrolling, offsetOf } from './animate-scroll.ts';
+import type { Section } from './use-sections.ts';
+
+/** By then the chat has scrolled to a new task. */
+const SETTLED_MS = 2000;
+
+interface Kept {
+  container: RefObject<HTMLElement | null>;
+  column: RefObject<HTMLElement | null>;
+  projectId: string | null;
+  sections: Section[];
+}
+
+/**
+ * Keeps what the user sees in its place while tasks above it come and go. The browser does so too, but not at the
+ * top of the chat, and not where room was made below its end.
+ */
+export function useKeptPlace({ container, column, projectId, sections }: Kept): void {
+  const firstId = sections[0]?.taskId;
+  const lastId = sections.at(-1)?.taskId;
+  const first = useRef(firstId);
+  /** Where the last section was before tasks above it were unloaded. */
+  const lastPlace = useRef<number>(undefined);
+
+  useLayoutEffect(() => {
+    const area = container.current;
+    const earlier = findSection(column.current, first.current);
+    const now = findSection(column.current, firstId);
+    const last = findSection(column.current, lastId);
+    const before = lastPlace.current;
+    first.current = firstId;
+    lastPlace.current = undefined;
+    if (!area || !column.current || !now) return;
+    if (before !== undefined && last) {
+      const removed = before - offsetOf(area, last);
+      const room = Number.parseFloat(column.current.style.minHeight);
+      const place = area.scrollTop - removed;
+      if (room) column.current.style.minHeight = `${room - removed}px`;
+      area.scrollTop = place;
+    } else if (earlier && earlier !== now && area.scrollTop === 0) {
+      const offset = offsetOf(area, now);
+      area.scrollTop = offsetOf(area, earlier) - offset;
+      // The tasks above it only now get their real height.
+      animateScrollTo(area, earlier, { offset, duration: 0 });
+    } else return;
+    noteOwnScrolling(area);
+  }, [container, column, firstId, lastId]);
+
+  useEffect(() => {
+    if (!projectId) return;
+    const timer = setTimeout(() => {
+      const last = findSection(column.current, lastId);
+      if (!container.current || !last || !isAtEnd(container.current, last)) return;
+      const place = offsetOf(container.current, last);
+      if (unloadTasksAbove(projectId)) lastPlace.current = place;
+    }, SETTLED_MS);
+    return () => clearTimeout(timer);
+  }, [container, column, projectId, lastId]);
+}
+
+/** Whether the newest task is in view, and nothing above it is selected. */
+function isAtEnd(area: HTMLElement, last: Element): boolean {
+  if (isSelectingIn(area)) return false;
+  return last.getBoundingClientRect().top < area.getBoundingClientRect().bottom;
+}
+
+function findSection(column: HTMLElement | null, taskId: string | undefined): Element | null {
+  return taskId && column ? column.querySelector(`[data-task-id="${CSS.escape(taskId)}"]`) : null;
+}
