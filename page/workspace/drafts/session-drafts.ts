@@ -6,8 +6,13 @@ import {
 } from '#page/foundation/tabs/page-tab-store.ts';
 import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { type ChatAttachment, onTaskKept } from '#page/run-engine/chat/index.ts';
-import { discardAttachments, mergeAttachments } from '#page/run-engine/control/index.ts';
+import { type ChatAttachment, type ChatMessage, onTaskKept } from '#page/run-engine/chat/index.ts';
+import {
+  discardAttachments,
+  findOpenAsk,
+  mergeAttachments,
+} from '#page/run-engine/control/index.ts';
+import { getProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** What the user is writing in a session. */
 export interface ComposerDraft {
@@ -17,6 +22,8 @@ export interface ComposerDraft {
   reviewHandoffIds: string[];
   /** Why the text is here again although it was sent. */
   refusal?: string;
+  /** When the text was begun, and the question that was open then. */
+  begun?: { at: number; askId?: string };
 }
 
 const EMPTY: ComposerDraft = { text: '', files: [], reviewHandoffIds: [] };
@@ -33,9 +40,37 @@ export function useDraft(projectId: string): ComposerDraft {
 }
 
 export function changeDraft(projectId: string, change: Partial<ComposerDraft>): void {
-  const { refusal, ...draft } = { ...getDraft(projectId), ...change };
+  const before = getDraft(projectId);
+  const { refusal, ...draft } = { ...before, ...change };
+  if (!change.begun && isBegunAnew(before.text, draft.text)) {
+    draft.begun = { at: Date.now(), askId: findShownAsk(projectId)?.id };
+  }
   // What is written next has nothing to do with it.
   drafts.setState({ [projectId]: refusal && draft.text ? { ...draft, refusal } : draft });
+}
+
+/** Also if the user has selected everything and writes over it. */
+function isBegunAnew(before: string, text: string): boolean {
+  if (!before.trim()) return text.trim() !== '';
+  return text !== '' && text[0] !== before[0] && text.at(-1) !== before.at(-1);
+}
+
+function findShownAsk(projectId: string): ChatMessage | undefined {
+  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
+  const task = chat?.tasks[chat.activeTaskId ?? ''];
+  return task && findOpenAsk(task);
+}
+
+/** Whether the text was there before the question came, and so can't be meant as its answer. */
+export function isOlderThanQuestion(
+  { text, begun }: ComposerDraft,
+  ask: ChatMessage,
+  askedAt = 0,
+): boolean {
+  if (!text.trim() || !begun || begun.askId === ask.id) return false;
+  // After a reload the user knows the question before it appears again.
+  const isKnown = askedAt < performance.timeOrigin && begun.at >= performance.timeOrigin;
+  return !isKnown;
 }
 
 type Written = Pick<ComposerDraft, 'text' | 'files'>;
@@ -107,7 +142,8 @@ export function putDraftBack(projectId: string, draft: ComposerDraft): void {
 
 function joinDrafts(draft: ComposerDraft, since: ComposerDraft): ComposerDraft {
   const reviewHandoffIds = distinctIds([...draft.reviewHandoffIds, ...since.reviewHandoffIds]);
-  return { ...joinWritten(draft, since), reviewHandoffIds, refusal: draft.refusal };
+  const begun = draft.begun ?? since.begun;
+  return { ...joinWritten(draft, since), reviewHandoffIds, refusal: draft.refusal, begun };
 }
 
 export function joinWritten({ text, files }: Written, since: Written): Written {

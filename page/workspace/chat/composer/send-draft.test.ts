@@ -281,6 +281,30 @@ test('a message that was sent before a question came is no answer to it', async 
   expect(sent()).toEqual(['/chat', FOLLOW_UPS]);
 });
 
+test('a draft that was there when a question came is a follow-up until it is sent or emptied', async () => {
+  changeDraft(PROJECT, { text: 'When you are done' });
+  await askUser('i1');
+  await send({}, { text: 'When you are done, write a report' });
+  expect(sent()).toEqual(['/chat', FOLLOW_UPS]);
+  expect(findOpenAsk(services.task())).toBeDefined();
+
+  changeDraft(PROJECT, { text: 'The old one' });
+  await send({}, { text: 'The old one.' });
+  expect(sent().at(-1)).toBe(REPLY);
+});
+
+test.each([
+  ['emptied', ['When', '', 'The old one']],
+  ['written over', ['When', 'T', 'The old one']],
+])('a draft that was %s after a question came answers it', async (_, texts) => {
+  const [before = '', ...since] = texts;
+  changeDraft(PROJECT, { text: before });
+  await askUser('i1');
+  for (const text of since) changeDraft(PROJECT, { text });
+  await send({}, { text: 'The old one' });
+  expect(sent()).toEqual(['/chat', REPLY]);
+});
+
 test.each([
   ['is refused', () => ({ code: 1, text: 'Too late' }), '', 'Too late'],
   ['fails', () => refusal('No', 500), 'browser_agent', 'No'],

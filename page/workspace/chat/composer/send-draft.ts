@@ -21,6 +21,7 @@ import {
   type ComposerDraft,
   changeDraft,
   getDraft,
+  isOlderThanQuestion,
   isWritten,
   keepUntilSent,
   putDraftBack,
@@ -31,8 +32,8 @@ import { showError } from '../../show-error.ts';
 import { noteSentTask } from '../sent-task.ts';
 
 /**
- * Sends the text in the session's composer: as the answer to the given question if it is still open, into
- * the queue behind a running task, or as the next task. Reports every failure to the user itself.
+ * Sends the text in the session's composer: as the answer to the given question if it is still open and was
+ * there before the text, into the queue behind a running task, or as the next task. Reports every failure to the user itself.
  */
 export async function sendDraft(projectId: string, askId?: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
@@ -41,8 +42,9 @@ export async function sendDraft(projectId: string, askId?: string): Promise<void
   const draft = getDraft(projectId);
   if (!chat || !task || !isWritten(draft)) return;
   const open = findOpenAsk(task);
-  // A message that waited for its files answers no question that has come since.
-  const ask = open?.id === askId ? open : undefined;
+  // A message that was being written, or waited for its files, answers no question that has come since.
+  const isAnswer = open?.id === askId && open && !isOlderThanQuestion(draft, open, task.askedAt);
+  const ask = isAnswer ? open : undefined;
   // The agents that ask have a model already.
   if (!ask && !requireModel(projectId)) return;
 

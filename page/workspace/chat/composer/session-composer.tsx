@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
@@ -27,8 +27,6 @@ import { sendDraft } from './send-draft.ts';
 
 /** After the first click of a double click, "Send" has already turned into another button. */
 const DOUBLE_CLICK_MS = 500;
-/** Too short to have read a question, so a message sent within it isn't an answer. */
-const NOTICING_MS = 1000;
 
 interface Props {
   projectId: string;
@@ -57,7 +55,6 @@ export function SessionComposer(props: Props) {
   const sessionMode = useSessionMode(projectId);
   const queuedMessages = useQueuedItems(projectId, isInterrupted);
   const sentAt = useRef(Number.NEGATIVE_INFINITY);
-  const isOvertaken = useOvertakenDraft(projectId);
 
   const control = (action: 'pause' | 'resume') => {
     if (performance.now() - sentAt.current < DOUBLE_CLICK_MS) return;
@@ -76,7 +73,6 @@ export function SessionComposer(props: Props) {
         onChange: (changed) => changeDraft(projectId, { text: changed }),
         onSend() {
           if (!canSend) return early.sendSoon();
-          if (askId && isOvertaken()) return;
           sentAt.current = performance.now();
           void sendDraft(projectId, askId);
         },
@@ -109,26 +105,6 @@ function useEarlySending(projectId: string, canSend: boolean) {
     void sendDraft(projectId);
   }, [canSend, isWaiting, projectId]);
   return { isWaiting, sendSoon: () => setFinished(draft) };
-}
-
-/** Returns whether a question has only just appeared while the user was writing something else. */
-function useOvertakenDraft(projectId: string): () => boolean {
-  const askId = useActiveTask((task) => {
-    // A question from before a reload isn't new, even though it has only just appeared.
-    const isNew = (task?.askedAt ?? 0) >= performance.timeOrigin;
-    return isNew ? findLiveAsk(task)?.id : undefined;
-  });
-  const overtaken = useRef({ askId: '', text: '', at: Number.NEGATIVE_INFINITY });
-  useLayoutEffect(() => {
-    // The question isn't new if the user only returns from another task.
-    if (!askId || askId === overtaken.current.askId) return;
-    overtaken.current = { askId, text: getDraft(projectId).text, at: performance.now() };
-  }, [askId, projectId]);
-  return () => {
-    const { text, at } = overtaken.current;
-    const isSame = text.trim() !== '' && getDraft(projectId).text.startsWith(text);
-    return isSame && performance.now() - at < NOTICING_MS;
-  };
 }
 
 function useQueuedItems(projectId: string, isInterrupted: boolean) {
