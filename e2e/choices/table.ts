@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
+import { ModelSettings } from '../model-settings.ts';
 import { Session } from '../session.ts';
 import { SettingsScreen } from '../settings-screen.ts';
 import { SpaceProfile } from '../space-profile.ts';
@@ -44,6 +45,12 @@ async function beginSession(page: Page): Promise<void> {
 const unsavedProfile = (page: Page) => page.getByText('Needs attention').first();
 
 const openAutomations = (page: Page) => page.getByRole('button', { name: /^Automations/ }).click();
+
+async function openConnectors(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Home' }).first().click();
+  const sections = page.getByRole('navigation', { name: 'Home' });
+  await sections.getByRole('button', { name: 'Connectors' }).click();
+}
 
 const modelMenu = (page: Page) => page.getByRole('button', { name: /^Model: .*Thinking effort/ });
 
@@ -117,6 +124,54 @@ export const CHOICES = {
     },
     choose: (page) => page.getByRole('switch', { name: 'Gemini Agents API' }).click(),
     chosen: (page) => page.getByRole('switch', { name: 'Gemini Agents API', checked: false }),
+  },
+  'a new model': {
+    savedAt: /\/api\/v1\/provider$/,
+    async open(page) {
+      const answer = { is_valid: true, is_tool_calls: true };
+      await page.route(/\/model\/validate$/, (route) => route.fulfill({ json: answer }));
+      await new ModelSettings(page).open('Models');
+    },
+    async choose(page) {
+      const settings = new ModelSettings(page);
+      await settings.choosePanel('OpenAI Compatible');
+      await settings.fill({
+        'API Key Setting': 'sk',
+        'API Host Setting': 'https://models.test/v1',
+        'Model Type Setting': 'oolong',
+      });
+      await settings.save();
+    },
+    chosen: (page) => page.getByRole('button', { name: /OpenAI Compatible \(oolong\)/ }),
+  },
+  'a key for web search': {
+    savedAt: /\/api\/v1\/configs(\/\d+)?$/,
+    open: openConnectors,
+    reopen: openConnectors,
+    async choose(page) {
+      await page.getByRole('button', { name: 'Web search', exact: true }).click();
+      await page.getByRole('switch', { name: 'Use Querit search' }).click();
+      await page.getByRole('textbox', { name: 'Querit API key' }).fill('key');
+      await page.getByRole('button', { name: 'Save Changes' }).click();
+      await page.getByRole('button', { name: 'Connector', exact: true }).click();
+    },
+    chosen: (page) => page.getByRole('row', { name: /Web search.* Connected/ }),
+  },
+  'a new connector': {
+    savedAt: /\/api\/v1\/mcp\/import\/remote$/,
+    open: openConnectors,
+    reopen: openConnectors,
+    async choose(page) {
+      await page.getByRole('button', { name: 'Add connector' }).first().click();
+      await page.getByRole('tab', { name: 'Custom remote' }).click();
+      await page.getByLabel('Connector name').fill('Tea');
+      await page.getByLabel('Remote MCP URL').fill('http://127.0.0.1:9/mcp');
+      await page.getByRole('button', { name: 'Install' }).click();
+    },
+    chosen: (page) =>
+      page
+        .getByRole('row', { name: /Tea/ })
+        .or(page.getByRole('heading', { name: 'Tea', exact: true })),
   },
   "a Space's approval mode": {
     savedAt: /\/spaces\/[^/]+\/permission-profile$/,
