@@ -4,7 +4,7 @@ export { DeletionWithAutomations } from './list/deletion-with-automations.tsx';
 export { startAutomations } from './start-automations.ts';
 export { reloadTriggersInAllTabs } from './trigger-queries.ts';
 export { triggerReconnect, useConnectionStatus } from './trigger-store.ts';
-export { switchTrigger } from './trigger-switch.ts';
+export { switchTrigger, tellSwitchFailure } from './trigger-switch.ts';
 export { useAutomations } from './use-automations.ts';
 
 export const loadAutomations = () => import('./list/triggers-tab.tsx');

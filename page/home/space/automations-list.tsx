@@ -2,10 +2,13 @@ import { Pencil, Power, Trash2 } from 'lucide-react';
 import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
-import { reloadTriggersInAllTabs, switchTrigger } from '#page/automations/index.ts';
+import {
+  reloadTriggersInAllTabs,
+  switchTrigger,
+  tellSwitchFailure,
+} from '#page/automations/index.ts';
 import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
-import { toast } from '#page/kit/components/toaster.tsx';
 import { useHomeHub } from '../home-hub.tsx';
 import { HubTable } from '../hub-table.tsx';
 import { formatHubRelativeTime } from '../list-formats.ts';
@@ -19,9 +22,7 @@ export function SpaceAutomationsList({ automations }: { automations: CloudTrigge
   const sorted = useMemo(() => sortItems(automations, order, SORT_VALUES), [automations, order]);
 
   function toggle(one: CloudTrigger): void {
-    switchTrigger(one).then(reloadTriggersInAllTabs, () =>
-      toast.error(t('triggers.failed-to-toggle')),
-    );
+    switchTrigger(one).then(reloadTriggersInAllTabs, tellSwitchFailure);
   }
 
   if (sorted.length === 0) {
