@@ -12,15 +12,15 @@ const LOGIN =
   '\\b(?:log|sign)(?:ged)?[ -]?in|\\b(?:token|key|schlüssel|clave|clé|chiave)\\b|anmeld|einlogg|inici\\p{L}+ sesión|connecte|acced|войти|войди|вход|ключ|ログイン|로그인|登录|登錄|登入|تسجيل الدخول';
 const SPEAKS_OF_SECRET = new RegExp(`${SECRET}|${LOGIN}`, 'iu');
 
-/** Also as in "password for bank.example". */
-const NOUN = `(?:${SECRET})\\p{L}*(?:[ -](?:number|code))?(?:\\s+\\p{L}+\\s+\\S+\\.\\S+)?`;
-const WORD = '([^\\s"“”„«»「」,;!?]+)';
+/** Also as in "password for bank.example". The limits keep it fast in any text. */
+const NOUN = `(?:${SECRET})\\p{L}{0,9}(?:[ -](?:number|code))?(?:\\s{1,9}\\p{L}{1,9}\\s{1,9}[^\\s.]{1,60}\\.\\S{1,60})?`;
+const WORD = '([^\\s"“”„«»「」,;!?]{1,99})';
 const IS = '(?:[:=—"“„«「]|\\s(?:is|ist|est|es|è)\\s|[は는은是为為])';
 const PART_ENDS =
   '[.,;!?]*(?:\\s*$|\\s*\\n)|[.,;!?]+\\s|\\s+(?:(?:and|then|und|dann|et|puis|y|e|и)\\s|\\p{sc=Han}|\\p{sc=Hiragana})';
 const NAMED = [
   `${NOUN}\\s*${IS}\\s*["“„«「]?${WORD}`,
-  `${NOUN}\\s+(?=\\S*\\d)${WORD}`,
+  `${NOUN}\\s+(?=\\S{0,99}\\d)${WORD}`,
   // As in "with the password tulips", but not "the password manager of my bank".
   `${NOUN}\\s+${WORD}(?=${PART_ENDS})`,
 ].map((pattern) => new RegExp(pattern, 'giu'));
