@@ -76,7 +76,9 @@ test('on a slow cloud, what is typed while a session begins or loads stands in i
   await session.begin();
   await quelix.cloudIs('slow');
   await session.say('Water the plants');
-  await quelix.page.keyboard.type('Feed the cat');
+  await quelix.page.keyboard.type('Feed the ');
+  // As from the clipboard or an input method.
+  await quelix.page.keyboard.insertText('cat');
   await session.expectDraft('Feed the cat');
 
   await quelix.page.reload();

@@ -16,8 +16,8 @@ import {
   useStartDraft,
   useStartMode,
 } from '../drafts/start-draft.ts';
+import { FieldMeanwhile } from './field-meanwhile.tsx';
 import { startSession } from './start-session.ts';
-import { useTypingMeanwhile } from './use-typing-meanwhile.ts';
 import { WorkforceStrip } from './workforce-strip.tsx';
 
 interface Props {
@@ -31,7 +31,7 @@ interface Props {
 export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = false }: Props) {
   const { t } = useTranslation();
   const field = useRef<HTMLDivElement>(null);
-  const { text, files, isStarting, place } = useStartDraft();
+  const { text, files, isStarting, typedMeanwhile, place } = useStartDraft();
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const [mode, setMode] = useStartMode(variant === 'new-project' ? activeProjectId : null);
   const { hasModel, isConfigLoaded } = useModelReadiness();
@@ -39,7 +39,6 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
   const isReadOnly = space !== null && isLegacySpace(space);
   useSkillPrompt((prompt) => changeStartDraft({ text: prompt }));
   useFocusRequests(field);
-  useTypingMeanwhile(field, isStarting, place);
 
   return (
     <section
@@ -94,6 +93,7 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
             ),
           }}
         />
+        {isStarting && <FieldMeanwhile composer={field} text={typedMeanwhile} place={place} />}
       </div>
     </section>
   );
