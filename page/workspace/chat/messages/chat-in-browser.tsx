@@ -5,6 +5,7 @@ import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
+import { saveTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
 import { getProjectStore, projectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { noteSentTask } from '../sent-task.ts';
 import { ChatMessageList } from './list/chat-message-list.tsx';
@@ -76,6 +77,14 @@ const chat = {
     for (let index = 0; index < queries; index++)
       addAnswered(id, `${id}-${index}`, `Query ${index}`);
     getProjectStore().setActiveProject(id);
+  },
+  /** Writes down a session's tasks, as if they had been begun here. */
+  async keep(projectId: string) {
+    const { tasks = {} } = getProjectStore().getActiveChatStore(projectId)?.getState() ?? {};
+    for (const [taskId, { createdAt }] of Object.entries(tasks)) {
+      const said = { question: '', attaches: [], answers: [] };
+      await saveTaskRecord({ taskId, projectId, createdAt, ...said });
+    }
   },
   /** Opens a session whose first query was answered before it could be shown. */
   begin(id: string) {

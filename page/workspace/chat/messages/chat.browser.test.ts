@@ -180,6 +180,21 @@ test('a requested task is loaded first, and those around it when the user goes o
   expect(await placeOf('older-120')).toBeUndefined();
 });
 
+test('tasks far above make room for new ones, and nothing moves', async () => {
+  await page.evaluate(() => chat.openSession('long', 45));
+  await eventually(async () => expect(await placeOf('long-44')).toBeDefined());
+  await historyHasCome();
+  await page.evaluate(() => chat.keep('long'));
+  await page.evaluate(() => chat.ask('new'));
+  await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
+  await vi.waitFor(async () => expect(await placeOf('long-10')).toBeUndefined(), 5000);
+  await scrollingHasEnded();
+  expect(await placeOf('new')).toBeCloseTo(44, -1);
+  expect(await placeOf('long-44')).toBeDefined();
+  // Without the room that they took.
+  expect(await distanceToEnd()).toBeLessThan(50);
+});
+
 test('what an agent said before a question comes into view, unless the user has selected something', async () => {
   const isShown = () =>
     page.evaluate(() => {

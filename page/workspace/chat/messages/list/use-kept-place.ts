@@ -22,7 +22,7 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
   const lastId = sections.at(-1)?.taskId;
   const first = useRef(firstId);
   /** Where the last section was before tasks above it were unloaded. */
-  const lastPlace = useRef<number>(undefined);
+  const lastPlace = useRef<{ offset: number; inView: number }>(undefined);
 
   useLayoutEffect(() => {
     const area = container.current;
@@ -34,11 +34,10 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
     lastPlace.current = undefined;
     if (!area || !column.current || !now) return;
     if (before !== undefined && last) {
-      const removed = before - offsetOf(area, last);
+      const offset = offsetOf(area, last);
       const room = Number.parseFloat(column.current.style.minHeight);
-      const place = area.scrollTop - removed;
-      if (room) column.current.style.minHeight = `${room - removed}px`;
-      area.scrollTop = place;
+      if (room) column.current.style.minHeight = `${room - before.offset + offset}px`;
+      area.scrollTop = offset - before.inView;
     } else if (earlier && earlier !== now && area.scrollTop === 0) {
       const offset = offsetOf(area, now);
       area.scrollTop = offsetOf(area, earlier) - offset;
@@ -53,8 +52,9 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
     const timer = setTimeout(() => {
       const last = findSection(column.current, lastId);
       if (!container.current || !last || !isAtEnd(container.current, last)) return;
-      const place = offsetOf(container.current, last);
-      if (unloadTasksAbove(projectId)) lastPlace.current = place;
+      const offset = offsetOf(container.current, last);
+      const inView = offset - container.current.scrollTop;
+      if (unloadTasksAbove(projectId)) lastPlace.current = { offset, inView };
     }, SETTLED_MS);
     return () => clearTimeout(timer);
   }, [container, column, projectId, lastId]);
