@@ -120,6 +120,14 @@ test.each([
   expect(where()).toEqual(before);
 });
 
+test('a message that is sent twice at once begins one session', async () => {
+  const { answer, starting, names } = await sendOnSlowCloud();
+  await startSession('single-agent');
+  answer.give({});
+  await starting;
+  expect(names.filter((name) => name === 'POST /api/v1/spaces/a/projects')).toHaveLength(1);
+});
+
 test('another try begins the same session, because the first one may have created it', async () => {
   const { answer, starting, requestsTo } = await sendOnSlowCloud();
   answer.refuse();
