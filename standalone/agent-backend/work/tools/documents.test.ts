@@ -84,6 +84,28 @@ test('the rows of a table in a PDF stay together, and its empty cells stay empty
   );
 });
 
+test('a table that goes on keeps its columns, though nothing stands in some of them', async () => {
+  const first = draw(
+    ...([
+      [5, 80, 'For'],
+      [50, 80, 'Debit'],
+      [70, 80, 'Credit'],
+    ] as const),
+    ...([
+      [5, 76, 'Rent'],
+      [70, 76, '800'],
+    ] as const),
+    ...([
+      [5, 72, 'Power'],
+      [50, 72, '45'],
+    ] as const),
+  );
+  const next = draw([5, 90, 'Account 123'], [5, 80, 'Rent'], [70, 80, '700']);
+  const bytes = pdf([first, next]);
+  expect(await textOf('account.pdf', bytes)).toMatch(/Account 123\nRent\t\t700\n$/);
+  expect((await readDocument('account.pdf', bytes, 2))?.text).toMatch(/\nRent\t\t700$/);
+});
+
 test('a text in two columns is read one column after the other', async () => {
   const column = (x: number, words: string[]) =>
     draw(...words.map((word, line): [number, number, string] => [x, 90 - line * 3, word]));

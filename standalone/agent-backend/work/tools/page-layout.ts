@@ -24,7 +24,7 @@ interface Cell {
 }
 
 type Row = Cell[];
-interface Column {
+export interface Column {
   left: number;
   right: number;
 }
@@ -46,23 +46,34 @@ const FARTHER = 1.3;
 const BULLET = /^[•◦▪‣●○■·\p{Co}]$/u;
 /** Side by side with another text, this many lines are a text of their own, and no cell of a table. */
 const LINES_OF_TEXT = 3;
+/** In points. Closer edges are one. */
+const SAME_EDGE = 2;
 
 /**
  * Returns the text of a page in the order in which its program wrote it. Where rows line up, there is a
- * line for each, with tabs between its cells.
+ * line for each, with tabs between its cells. `columns` are those of the last table so far: it may go on
+ * with rows that leave some of them empty.
  */
-export function layOut(pieces: Piece[]): string {
-  return splitTexts(findCells(pieces))
-    .map((cells) => {
-      const rows = findRows(cells);
-      const tables = findTables(rows);
-      const [first, last] = [cells[0], cells.at(-1)];
-      if (!first || !last) return '';
-      if (tables.length === 0) return asWritten(pieces.slice(first.from, last.to));
-      const isRtl = pieces.filter((piece) => piece.isRtl).length > pieces.length / 2;
-      return `${rows.map((row) => writeRow(row, tables, isRtl)).join('\n')}\n`;
-    })
-    .join('');
+export function layOut(
+  pieces: Piece[],
+  columns: Column[] = [],
+): { text: string; columns: Column[] } {
+  const isRtl = pieces.filter((piece) => piece.isRtl).length > pieces.length / 2;
+  const texts: string[] = [];
+  let latest = columns;
+  for (const cells of splitTexts(findCells(pieces))) {
+    const [first, last] = [cells[0], cells.at(-1)];
+    if (!first || !last) continue;
+    const rows = findRows(cells);
+    const tables = findTables(rows, latest);
+    latest = tables.at(-1)?.columns ?? latest;
+    texts.push(
+      tables.length === 0
+        ? asWritten(pieces.slice(first.from, last.to))
+        : `${rows.map((row) => writeRow(row, tables, isRtl)).join('\n')}\n`,
+    );
+  }
+  return { text: texts.join(''), columns: latest };
 }
 
 function asWritten(pieces: Piece[]): string {
@@ -139,17 +150,50 @@ function findRows(cells: Cell[]): Row[] {
   return rows.map((row) => row.sort((one, other) => one.left - other.left));
 }
 
-function findTables(rows: Row[]): Table[] {
+function findTables(rows: Row[], earlier: Column[]): Table[] {
   const groups: Row[][] = [[]];
   for (const [index, row] of rows.entries()) {
     const group = groups.at(-1) ?? [];
     if (partsTables(row, group, rows[index + 1])) groups.push([]);
     else group.push(row);
   }
-  return groups
-    .filter((group) => group.filter((row) => row.length > 1).length > 1)
-    .map((group) => group.slice(group.findIndex((row) => row.length > 1)))
-    .map(describeTable);
+  const tables: Table[] = [];
+  for (const group of groups) {
+    const withCells = group.filter((row) => row.length > 1);
+    const [first] = withCells;
+    if (!first) continue;
+    const from = group.slice(group.indexOf(first));
+    const table =
+      continueTable(from, tables.at(-1)?.columns ?? earlier) ??
+      (withCells.length > 1 ? describeTable(from) : null);
+    if (table) tables.push(table);
+  }
+  return tables;
+}
+
+/** Returns null unless the rows have fewer columns than the table before, and line up with it. */
+function continueTable(rows: Row[], earlier: Column[]): Table | null {
+  const found = findColumns(rows.filter((row) => row.length > 1));
+  if (found.length < 2 || found.length >= earlier.length) return null;
+  const places = found.map((column) => earlier.findIndex((one) => isAligned(one, column)));
+  if (places.includes(-1) || new Set(places).size < places.length) return null;
+  const columns = earlier.map((column, place) => {
+    const added = found[places.indexOf(place)];
+    return added ? join([column, added]) : column;
+  });
+  return { rows, columns };
+}
+
+function isAligned(one: Column, other: Column): boolean {
+  const distance = Math.min(Math.abs(one.left - other.left), Math.abs(one.right - other.right));
+  return overlap(one, other) && distance < SAME_EDGE;
+}
+
+function join(columns: Column[]): Column {
+  return {
+    left: Math.min(...columns.map((one) => one.left)),
+    right: Math.max(...columns.map((one) => one.right)),
+  };
 }
 
 /** Whether a row is a heading or a paragraph between tables, and no row with a single cell. */
@@ -183,11 +227,7 @@ function findColumns(rows: Row[]): Column[] {
   const cells = rows.flat().sort((a, b) => a.right - a.left - (b.right - b.left));
   for (const { left, right } of cells) {
     const touched = columns.filter((column) => overlap(column, { left, right }));
-    const joined = [...touched, { left, right }];
-    const whole = {
-      left: Math.min(...joined.map((one) => one.left)),
-      right: Math.max(...joined.map((one) => one.right)),
-    };
+    const whole = join([...touched, { left, right }]);
     const isWide =
       touched.length > 1 &&
       rows.some((row) => {

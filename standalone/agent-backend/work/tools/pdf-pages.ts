@@ -1,5 +1,5 @@
 import type { getDocumentProxy } from 'unpdf';
-import { layOut, type Piece } from './page-layout.ts';
+import { type Column, layOut, type Piece } from './page-layout.ts';
 import { type Drawn, joinPictures, type Matrix } from './page-picture.ts';
 
 type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
@@ -7,15 +7,19 @@ type Page = Awaited<ReturnType<Pdf['getPage']>>;
 
 /** More would need more memory than a document is worth. */
 const MOST_PIXELS = 100_000_000;
+/** A table of more pages names its columns again. */
+const PAGES_BEFORE = 20;
 
 /** Returns the text of each page. Null stands for one that is a picture. */
 export async function readPdf(bytes: Buffer): Promise<(string | null)[]> {
   // Without decoding any pictures, which would take minutes for a long scan.
   const pdf = await open(bytes, 1);
   const pages: (string | null)[] = [];
+  let columns: Column[] = [];
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number);
-    const text = await readText(page);
+    const { text, ...read } = await readText(page, columns);
+    columns = read.columns;
     const isPicture = !text.trim() && (await page.getOperatorList()).fnArray.length > 0;
     pages.push(isPicture ? null : text);
   }
@@ -32,7 +36,12 @@ export async function readPdfPage(
   const page = await pdf.getPage(number);
   const drawn = await findPictures(page);
   const { width, height } = page.getViewport({ scale: 1 });
-  return { text: await readText(page), picture: await joinPictures(drawn, width * height) };
+  let columns: Column[] = [];
+  for (let before = Math.max(1, number - PAGES_BEFORE); before < number; before++) {
+    columns = (await readText(await pdf.getPage(before), columns)).columns;
+  }
+  const { text } = await readText(page, columns);
+  return { text, picture: await joinPictures(drawn, width * height) };
 }
 
 async function open(bytes: Buffer, maxImageSize: number): Promise<Pdf> {
@@ -40,7 +49,8 @@ async function open(bytes: Buffer, maxImageSize: number): Promise<Pdf> {
   return getDocumentProxy(new Uint8Array(bytes), { maxImageSize, verbosity: 0 });
 }
 
-async function readText(page: Page): Promise<string> {
+/** See `layOut`. */
+async function readText(page: Page, columns: Column[]): Promise<ReturnType<typeof layOut>> {
   const { transform } = page.getViewport({ scale: 1 });
   const { items } = await page.getTextContent();
   return layOut(
@@ -50,6 +60,7 @@ async function readText(page: Page): Promise<string> {
       const { str: text, width, height, hasEOL: endsLine, dir } = item;
       return [{ text, x, y, width, height, endsLine, isRtl: dir === 'rtl' }];
     }),
+    columns,
   );
 }
 
