@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { BrowserContext, Page, Route } from '@playwright/test';
 import { SpaceProfile } from '../space-profile.ts';
 import { expect, test } from '../web-application.ts';
-import { CHOICES, type Choice } from './table.ts';
+import { CHOICES, type Choice, modelMenu } from './table.ts';
 
 /** Longer than a page tries to get a change through. */
 const TRYING_MS = 8000;
@@ -127,4 +127,15 @@ test('composers show the approval mode that was chosen in the Space settings or 
   await other.getByRole('button', { name: 'Approval mode' }).click();
   await other.getByRole('menuitemradio', { name: 'Read only' }).click();
   await expectMode('Read only');
+});
+
+test('the composer of another tab names a new default model', async ({ quelix }) => {
+  test.skip(!process.env.QUELIX_ALL_CHOICES, 'One of those that only npm run choices plays');
+  const { page } = quelix;
+  const tab = await page.context().newPage();
+  await tab.goto(page.url());
+  await modelMenu(tab).waitFor();
+  await CHOICES['a new model'].open(page);
+  await CHOICES['a new model'].choose(page);
+  await expect(modelMenu(tab).filter({ hasText: 'oolong' })).toBeVisible();
 });

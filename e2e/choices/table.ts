@@ -52,7 +52,8 @@ async function openConnectors(page: Page): Promise<void> {
   await sections.getByRole('button', { name: 'Connectors' }).click();
 }
 
-const modelMenu = (page: Page) => page.getByRole('button', { name: /^Model: .*Thinking effort/ });
+export const modelMenu = (page: Page) =>
+  page.getByRole('button', { name: /^Model: .*Thinking effort/ });
 
 export const CHOICES = {
   "a session's model": {

@@ -8,7 +8,12 @@ import { listOf, requireAccepted } from '#page/foundation/requests/service-respo
 import { translate } from '#page/foundation/texts/translation.ts';
 import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { isWebSearchConfigured } from '#page/run-engine/search-settings.ts';
-import { isLocal, reloadModelProviders, showPreferred } from './provider-records.ts';
+import {
+  isLocal,
+  reloadModelProviders,
+  reloadProvidersInOtherTabs,
+  showPreferred,
+} from './provider-records.ts';
 
 export interface Choice {
   number: number;
@@ -63,6 +68,7 @@ export async function makeDefault(
   }
   if (isOvertaken(choice)) return true;
   showPreferred(provider.id);
+  reloadProvidersInOtherTabs();
   const { setModelType, setHasModelConfigured } = getAuthStore();
   latest = { ...choice, modelType: isLocal(provider) ? 'local' : 'custom' };
   setModelType(latest.modelType);

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
+import { openTabChannel } from '#page/foundation/tab-channel.ts';
 import { providersQuery } from '#page/run-engine/models/index.ts';
 import { LOCAL_MODEL_PLATFORMS } from './catalogue/local-platforms.ts';
 
@@ -26,6 +27,16 @@ export async function reloadModelProviders(): Promise<ModelProvider[]> {
   // An answer that is on its way may be older than the last change.
   await queryClient.cancelQueries(query);
   return queryClient.fetchQuery({ ...query, staleTime: 0 });
+}
+
+const otherTabs = openTabChannel<null>('model-providers', () => {
+  const { queryKey } = providersQuery(getAuthStore().email);
+  void queryClient.invalidateQueries({ queryKey });
+});
+
+/** Call this when the user has changed a record, so that no other tab names a model that agents don't use. */
+export function reloadProvidersInOtherTabs(): void {
+  otherTabs.post(null);
 }
 
 /** Makes new runs use this one. */

@@ -14,7 +14,11 @@ import {
   requireAccepted,
 } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { findProvider, reloadModelProviders } from '../provider-records.ts';
+import {
+  findProvider,
+  reloadModelProviders,
+  reloadProvidersInOtherTabs,
+} from '../provider-records.ts';
 
 /** Lets the agents' service ask the model. Returns why it can't be used, or null if it can. */
 export async function validateModel(
@@ -68,6 +72,7 @@ export async function removeProvider(provider: ModelProvider): Promise<void> {
   await inTurn(turnOf(provider), () =>
     send(() => cloudDelete(path).then(requireAccepted).catch(ignoreGone)),
   );
+  reloadProvidersInOtherTabs();
   await reloadModelProviders();
 }
 
