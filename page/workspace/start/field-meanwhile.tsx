@@ -20,9 +20,8 @@ export function FieldMeanwhile({ composer, text, place }: Props) {
       // Whoever has gone to another field, to a button or to the home page means that.
       const isFree = activeElement === document.body || activeElement === composer.current;
       const isReading = getSelection()?.isCollapsed === false;
-      if (isFree && !isReading && field.current?.checkVisibility()) {
-        field.current.focus({ preventScroll: true });
-      }
+      // Behind the home page it is hidden, and can't take it.
+      if (isFree && !isReading) field.current?.focus({ preventScroll: true });
     };
     takeKeyboard();
     document.addEventListener('keydown', takeKeyboard);
