@@ -306,6 +306,22 @@ test("a question takes one answer, which the run's recording tells", async () =>
     ]);
 });
 
+test('the user answers and stops the task at work, although another message waits behind it', async () => {
+  const ask = { agent: 'a', run_id: 't1', interaction_id: 'i', question: 'Which tea?', version: 1 };
+  const steps = [{ step: 'ask', data: ask }, { waitFor: 'human-reply' }, { waitFor: 'skip' }];
+  await send('POST', '/__control/run', { steps });
+  const chat = await open('/chat', request());
+  await chat.until('ask');
+  // Two browsers may send their next messages at the same moment.
+  await send('POST', '/chat/p1', { question: 'And then?', task_id: 't2' });
+  const answer = { agent: 'a', reply: 'Green', interaction_id: 'i', decision_request_id: 'r' };
+  expect((await send('POST', '/chat/p1/human-reply', answer)).body).toEqual({ code: 0 });
+  await send('POST', '/chat/p1/skip-task', { task_id: 't1' });
+  await chat.until('new_task_state');
+  chat.close();
+  expect((await send('POST', '/chat/p1/human-reply', answer)).body).toEqual({ code: 0 });
+});
+
 test('agents ask before they run a command, and each answer counts once', async () => {
   const question = 'Please run `echo hello > made.txt` in there';
   const space_root_path = join(folder, 'work');

@@ -86,9 +86,15 @@ export class Conductor {
     this.beginRun(open, request, authorization ?? last.authorization);
   }
 
-  /** Returns the session's newest run, or null if no stream is open. */
+  /** Returns the session's run at work, or else its newest. Null if no stream is open. */
   runOf(projectId: string): Run | null {
-    return this.sessions.get(projectId)?.runs.at(-1) ?? null;
+    const runs = this.runsOf(projectId);
+    return runs.find((run) => this.isAtWork(run)) ?? runs.at(-1) ?? null;
+  }
+
+  /** Those of the open stream, in the order of their tasks. Several browsers may have sent one each. */
+  runsOf(projectId: string): readonly Run[] {
+    return this.sessions.get(projectId)?.runs ?? [];
   }
 
   runById(runId: string): Run | null {

@@ -90,18 +90,20 @@ export function runRoutes(
       };
     },
     'POST /chat/{projectId}/human-reply': ({ parameters, body }) => {
-      const run = conductor.runOf(parameters.projectId);
+      const runs = conductor.runsOf(parameters.projectId);
       const { interaction_id: id, reply, decision_request_id } = body;
-      if (run?.answer(id, { reply }, decision_request_id)) return { code: 0 };
-      const text = run?.isAnswered(id)
+      if (runs.some((run) => run.answer(id, { reply }, decision_request_id))) return { code: 0 };
+      const text = runs.some((run) => run.isAnswered(id))
         ? say('This question was answered elsewhere.')
         : say('The task no longer waits for this answer.');
       return { code: 1, text };
     },
     'POST /chat/{projectId}/skip-task': ({ parameters, body }) => {
-      const run = openRun(parameters.projectId);
+      const current = openRun(parameters.projectId);
+      const runs = conductor.runsOf(parameters.projectId);
       // Two tabs may stop the same task, and the first one lets the next task begin.
-      if (!body.task_id || body.task_id === run.id) run.stop('skipped');
+      const run = body.task_id ? runs.find(({ id }) => id === body.task_id) : current;
+      run?.stop('skipped');
       return {};
     },
     'PUT /chat/{projectId}': ({ parameters, body: { question, task_id, attaches = [] } }) => {
@@ -140,7 +142,7 @@ export function runRoutes(
       const run = openRun(parameters.projectId);
       if (body.action === 'pause') run.pause();
       else if (body.action === 'resume') run.resume();
-      else run.stop('skipped');
+      else for (const one of conductor.runsOf(parameters.projectId)) one.stop('skipped');
       return {};
     },
     'POST /task/{projectId}/add-agent': ({ parameters, body }) => {
