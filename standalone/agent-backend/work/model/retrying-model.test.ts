@@ -80,6 +80,16 @@ test('a service that is overloaded for two minutes costs only time, from the fir
   expect(told).toEqual(Array(2).fill('tea failed: Overloaded. Trying again.'));
 });
 
+test('an overloaded service may also drop connections and fail in other ways', async () => {
+  const broken = new ModelFailed('tea failed: Error', {
+    refused: 'question',
+    repeat: 'a few times',
+  });
+  const failures = [overloaded, overloaded, overloaded, unreachable, broken, unreachable, broken];
+  await startRun().askUntil(() => failures.shift() ?? null);
+  expect(failures).toEqual([]);
+});
+
 test('a server that is off is explained within ten seconds, also if it has worked before', async () => {
   const { toldAt, ask } = startRun();
   const first = clock.now;

@@ -8,7 +8,10 @@ import { withoutRefusedTools } from './refused-tools.ts';
 
 /** Many services refuse to answer more questions at once. */
 const turns = new Turns(4);
-/** Once a run has had an answer, its service is down for a while, rather than set up wrongly. */
+/**
+ * Once a run has had an answer, even if only that there is too much to do, its service is down for a
+ * while, rather than set up wrongly.
+ */
 const answered = new WeakSet<Run>();
 /** What the user of each run knows to be wrong. Agents that ask at the same time all meet the same failure. */
 const told = new WeakMap<Run, string>();
@@ -25,7 +28,7 @@ const NOTICEABLE_MS = 10_000;
 export function retryingModel(given: Model, run: Run, tell: (notice: string) => void): Model {
   const model = withoutRefusedTools(given, tell);
   async function ask(question: Question): Promise<Answer> {
-    let failures = 0;
+    const failures = { inSettings: 0, atFirst: 0, later: 0 };
     for (let attempt = 0; ; attempt++) {
       try {
         const asking = turns.run(model.service, () => model.ask(question));
@@ -37,10 +40,11 @@ export function retryingModel(given: Model, run: Run, tell: (notice: string) => 
         run.signal.throwIfAborted();
         if (!(error instanceof ModelFailed) || !error.repeat) throw error;
         const isLimit = error.repeat === 'until answered';
-        if (!isLimit) failures += 1;
-        const isDown = !error.refused && (error.isOverloaded || answered.has(run));
+        if (isLimit || error.isOverloaded) answered.add(run);
+        const isDown = !error.refused && answered.has(run);
         const kind = isDown ? 'later' : error.settings ? 'inSettings' : 'atFirst';
-        if (failures > MOST_FAILURES[kind]) throw error;
+        if (!isLimit) failures[kind] += 1;
+        if (failures[kind] > MOST_FAILURES[kind]) throw error;
         const reason = error.reason.replace(/([^.。])$/, '$1.');
         const notice = isLimit
           ? say('{reason} The agent waits and then goes on by itself.', { reason })
