@@ -78,6 +78,26 @@ test('coordinator and members learn what the user made of the plan, and answered
   expect(JSON.stringify(conversation.entries)).toContain('Removed 2');
 });
 
+test('another attempt at a task also learns what the user removed before it', async () => {
+  const conversation = new Conversation(() => {});
+  const attempts: string[] = [];
+  const team = teamWith(
+    { confirmPlan: async (lines: Subtask[]) => lines.slice(1) },
+    {
+      conversation,
+      async carryOut(_, known) {
+        attempts.push(known.join());
+        throw new Error('The kettle is broken');
+      },
+    },
+  );
+  const tea = task('2', 'Make tea', '1');
+  await team.planTool.use({ title: 'Tea', tasks: [task('1', 'Add sugar'), tea] }, how);
+  conversation.add({ result: '', call: { id: '', name: 'make_plan', input: {} } });
+  await team.planTool.use({ title: 'Tea', tasks: [task('2', 'Make tea in a pan')] }, how);
+  expect(attempts).toEqual(Array(2).fill(expect.stringContaining('Removed 1: Add sugar')));
+});
+
 test('a task that failed keeps its id when it is planned again, even after an interruption', async () => {
   const facts = new Map<string, unknown>();
   const log = {

@@ -176,7 +176,7 @@ export class Team {
         .filter((id) => !failed || id !== task.id)
         .map((id) => (isOwn(task, id) ? rename(id) : id));
       const failures = failed && (failed.failures ?? 0) + 1;
-      return { ...task, id: rename(task.id), depends_on, failures };
+      return { ...task, id: rename(task.id), depends_on, failures, isCut: failed?.isCut };
     });
   }
 
@@ -240,7 +240,8 @@ export class Team {
     this.assign(task, 'running');
     run.step('activate_agent', { ...turn, state: 'running', message: content });
     const results = needed.map(({ id, result }) => `<result of="${id}">\n${result}\n</result>`);
-    const changes = task.isCut && this.plans[planIndex]?.changes;
+    // The user changes only the first plan.
+    const changes = task.isCut && this.plans[0]?.changes;
     const told = [changes, listAnswers(this.answers)].flatMap((words) => words || []);
     const outcome = await carryOut(task, [...results, ...told]).then(
       (result) => ({ isDone: true, result }),
