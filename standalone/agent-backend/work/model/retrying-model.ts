@@ -17,9 +17,9 @@ const answered = new WeakSet<Run>();
 const told = new WeakMap<Run, string>();
 const MOST_FAILURES = { inSettings: 2, atFirst: 3, later: 8 };
 /** Before the next attempts, unless the service says how long to wait. */
-const WAITS_MS = [1000, 4000, 15_000];
+const WAITS_MS = [1000, 4000, 15_000, 30_000];
 /** Overloaded services often ask for a second at most, and then need minutes. */
-const MOST_SHORT_WAITS = 5;
+const MOST_SHORT_WAITS = 3;
 const WAIT_LIMITS_MS = { shortest: 1000, longest: 60_000 };
 /** Whatever passes sooner isn't worth a word, and what doesn't pass is explained when the run fails. */
 const NOTICEABLE_MS = 10_000;
