@@ -198,6 +198,25 @@ test.each([
   },
 );
 
+test('a disk that fills up after the work keeps no answer from the user', async () => {
+  const runs = await openRuns();
+  const conductor = new Conductor(runs, async (run) => {
+    disk.refusal = 'ENOSPC';
+    run.step('artifact_manifest', { artifacts: [], scan_status: 'complete', truncated: false });
+    run.step('end', { message: 'Green tea' });
+  });
+  onTestFinished(() => {
+    disk.refusal = '';
+  });
+  const request = plainRequest({ project_id: 'p', run_id: 'r' });
+  conductor.open(request, null);
+  await vi.waitUntil(() => !conductor.isBusy('p'));
+  expect(runs.list({}).runs).toMatchObject([{ status: 'completed' }]);
+  const [answer, end] = runs.journal(request).linesAfter(0).slice(-2);
+  expect(JSON.parse(answer ?? '').payload).toEqual({ message: 'Green tea' });
+  expect(JSON.parse(end ?? '').event_type).toBe('run.completed');
+});
+
 test('what fails only after its run was stopped does not end the backend', async () => {
   const unheeded = vi.fn();
   process.on('unhandledRejection', unheeded);

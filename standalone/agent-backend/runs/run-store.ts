@@ -119,7 +119,7 @@ export class RunStore {
   }
 
   keepManifest(runId: string, manifest: ArtifactManifest): void {
-    this.manifests.put(runId, manifest);
+    this.manifests.note(runId, manifest);
   }
 
   journal({ run_id, project_id }: Pick<StoredRun, 'run_id' | 'project_id'>): Journal {

@@ -31,6 +31,8 @@ interface OpenAsk {
   answer(answer: Answer): void;
 }
 
+/** The steps that tell what came of the work. */
+const OUTCOME = new Set<StepName>(['artifact_manifest', 'wait_confirm', 'end']);
 /** How exactly the working time is known of a run that is killed with the program. */
 const SIGN_OF_LIFE_MS = 1000;
 
@@ -61,7 +63,7 @@ export class Run {
   private signsOfLife: NodeJS.Timeout | undefined;
   private hasFailed = false;
 
-  /** From now on, a full disk keeps nothing from being told: otherwise nobody would learn of the end. */
+  /** From now on, a full disk keeps nothing from being told: otherwise nobody would learn what came of the work. */
   isEnding = false;
 
   /** How often the user has made the agents wait. They may have used the agents' browser meanwhile. */
@@ -100,6 +102,7 @@ export class Run {
   /** Sends the step to the page and records it. */
   step<Name extends StepName>(step: Name, whole: StepData[Name]): void {
     if (this.isDeleted) return;
+    if (OUTCOME.has(step)) this.isEnding = true;
     const data = fitEvent(whole);
     if (step === 'artifact_manifest') {
       this.runs.keepManifest(this.id, whole as ArtifactManifest);
