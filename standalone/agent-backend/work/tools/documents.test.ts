@@ -127,7 +127,7 @@ test('a Word document says what stands in empty cells, headers and footers', asy
     ${p('Who has paid?')}
     <w:tbl>${row(p('Name'), p('May'), p('June'))}${row(p('Ada') + p('Tea'), p('40,00'), p(''))}
       ${row(p('Ben'), p(''), p('40,00'))}${row(wide + p('Both'), p('80,00'))}</w:tbl>
-    <w:p><w:del><w:r><w:delText>Old</w:delText></w:r></w:del><w:r><w:t>Thanks</w:t><w:tab/><w:t>Ann</w:t></w:r></w:p>
+    <w:p><w:del><w:r><w:delText>Old</w:delText></w:r></w:del><w:r><w:sym w:font="Wingdings" w:char="F0FE"/><w:t>Thanks</w:t><w:tab/><w:t>Ann</w:t></w:r></w:p>
     <w:sectPr><w:headerReference w:type="default" r:id="h"/><w:headerReference w:type="first" r:id="f"/>
       <w:footerReference w:type="default" r:id="a"/></w:sectPr></w:body></w:document>`;
   const bytes = await pack({
@@ -141,7 +141,7 @@ test('a Word document says what stands in empty cells, headers and footers', asy
     [
       '--- Header\nTea Club\n--- Text\nWho has paid?\n',
       'Name\tMay\tJune\nAda Tea\t40,00\t\nBen\t\t40,00\nBoth\t\t80,00\n',
-      'Thanks\tAnn\n--- Footer\nAccount 123',
+      '🗹Thanks\tAnn\n--- Footer\nAccount 123',
     ].join('\n'),
   );
 });

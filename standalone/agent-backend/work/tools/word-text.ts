@@ -1,3 +1,4 @@
+import { hex } from 'dingbat-to-unicode';
 import type { Archive } from '#documents/archive.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from '#documents/xml.ts';
 
@@ -110,10 +111,19 @@ function readParagraph(element: XmlElement): string {
   return visible(element)
     .map((child) => {
       if (child.name === 't') return child.text;
+      if (child.name === 'sym') return readSymbol(child);
       if (child.name === 'txbxContent') return `\n${readBlocks(child).join('')}`;
       return SIGNS.get(child.name) ?? readParagraph(child);
     })
     .join('');
+}
+
+/** Forms have boxes to tick that are letters of a font with symbols. */
+function readSymbol(element: XmlElement): string {
+  const letter = relationOf(element, 'char');
+  // Word adds F000 to the letters of such fonts.
+  const known = hex(relationOf(element, 'font'), letter.replace(/^F0/i, ''));
+  return known?.string ?? String.fromCharCode(Number.parseInt(letter, 16) || 0x20);
 }
 
 /** Newer parts of a document have a second version for older programs. */
