@@ -34,6 +34,10 @@ test('scanned pages of a PDF are named, and shown when they are asked for', asyn
   expect(await readDocument('letter.pdf', bytes)).toEqual({
     text: '--- Page 1\nTea\n--- Page 2\n(A picture without text. read_file shows it with page 2.)\n--- Page 3\n',
   });
+  const marked = pdf(['q 99 0 0 99 0 0 cm /P Do Q BT /F 9 Tf (Scanned with Tea) Tj ET', '']);
+  expect(await textOf('marked.pdf', marked)).toMatch(
+    /with Tea\n\(The rest is a picture\. .* page 1/,
+  );
   const scan = await readDocument('letter.pdf', bytes, 2);
   const { data, info } = await sharp(scan?.picture).raw().toBuffer({ resolveWithObject: true });
   const at = (x: number, y: number) =>

@@ -49,11 +49,15 @@ export async function readDocument(
 async function readPages(bytes: Buffer): Promise<DocumentContent> {
   const pages = await readPdf(bytes);
   // Whoever opens a scanned letter wants to see it.
-  if (pages.length === 1 && pages[0] === null) return readPage(bytes, 1);
-  const texts = pages.map(
-    (text, index) => text ?? `(A picture without text. read_file shows it with page ${index + 1}.)`,
-  );
-  return { text: texts.map((text, index) => `--- Page ${index + 1}\n${text}`).join('\n') };
+  if (pages.length === 1 && pages[0]?.isPicture) return readPage(bytes, 1);
+  const texts = pages.map(({ text, isPicture }, index) => {
+    const title = `--- Page ${index + 1}`;
+    if (!isPicture) return `${title}\n${text}`;
+    const kind = text.trim() ? 'The rest is a picture' : 'A picture without text';
+    const hint = `(${kind}. read_file shows it with page ${index + 1}.)`;
+    return [title, text.trim(), hint].filter(Boolean).join('\n');
+  });
+  return { text: texts.join('\n') };
 }
 
 async function readPage(bytes: Buffer, number: number): Promise<DocumentContent> {

@@ -14,8 +14,8 @@ export interface Drawn {
 
 /** Enough to read small print. */
 const LONGEST_SIDE = 1568;
-/** A smaller part of a page is an illustration. */
-const LEAST_PART = 0.5;
+/** Pictures that cover less of a page are illustrations. */
+export const LEAST_PART = 0.5;
 
 /** Puts the parts of a scanned page together. Returns null if they cover only a little of it. */
 export async function joinPictures(drawn: Drawn[], pageArea: number): Promise<Buffer | null> {

@@ -1,6 +1,6 @@
 import type { getDocumentProxy } from 'unpdf';
 import { type Column, layOut, type Piece } from './page-layout.ts';
-import { type Drawn, joinPictures, type Matrix } from './page-picture.ts';
+import { type Drawn, joinPictures, LEAST_PART, type Matrix } from './page-picture.ts';
 
 type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
 type Page = Awaited<ReturnType<Pdf['getPage']>>;
@@ -9,19 +9,26 @@ type Page = Awaited<ReturnType<Pdf['getPage']>>;
 const MOST_PIXELS = 100_000_000;
 /** A table of more pages names its columns again. */
 const PAGES_BEFORE = 20;
+/** In characters. Longer texts are what the page says. */
+const LONGEST_MARK = 100;
 
-/** Returns the text of each page. Null stands for one that is a picture. */
-export async function readPdf(bytes: Buffer): Promise<(string | null)[]> {
+interface PageText {
+  text: string;
+  /** Whether there is little text, but a picture with more of it. */
+  isPicture: boolean;
+}
+
+/** Returns the text of each page. */
+export async function readPdf(bytes: Buffer): Promise<PageText[]> {
   // Without decoding any pictures, which would take minutes for a long scan.
   const pdf = await open(bytes, 1);
-  const pages: (string | null)[] = [];
+  const pages: PageText[] = [];
   let columns: Column[] = [];
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number);
     const { text, ...read } = await readText(page, columns);
     columns = read.columns;
-    const isPicture = !text.trim() && (await page.getOperatorList()).fnArray.length > 0;
-    pages.push(isPicture ? null : text);
+    pages.push({ text, isPicture: await isPicture(page, text.trim()) });
   }
   return pages;
 }
@@ -64,20 +71,24 @@ async function readText(page: Page, columns: Column[]): Promise<ReturnType<typeo
   );
 }
 
+/** Many programs for scans write their own name on each page. */
+async function isPicture(page: Page, text: string): Promise<boolean> {
+  if (text.length > LONGEST_MARK) return false;
+  const steps = await readSteps(page);
+  if (!text) return steps.length > 0;
+  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
+  const { width, height } = page.getViewport({ scale: 1 });
+  // A picture that isn't decoded has a place, but nothing is drawn there.
+  return steps.some(({ operation, place: [a, b, c, d] }, index) => {
+    const isSkipped = operation === OPS.transform && steps[index + 1]?.operation === OPS.restore;
+    return isSkipped && Math.abs(a * d - b * c) >= width * height * LEAST_PART;
+  });
+}
+
 async function findPictures(page: Page): Promise<Drawn[]> {
   const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
-  const { fnArray, argsArray } = await page.getOperatorList();
   const found: Drawn[] = [];
-  const earlier: Matrix[] = [];
-  let place = page.getViewport({ scale: 1 }).transform as Matrix;
-  for (const [index, operation] of fnArray.entries()) {
-    const given = argsArray[index] ?? [];
-    if (operation === OPS.save || operation === OPS.paintFormXObjectBegin) earlier.push(place);
-    if (operation === OPS.restore || operation === OPS.paintFormXObjectEnd) {
-      place = earlier.pop() ?? place;
-    }
-    if (operation === OPS.transform) place = multiply(place, given);
-    if (operation === OPS.paintFormXObjectBegin && given[0]) place = multiply(place, given[0]);
+  for (const { operation, given, place } of await readSteps(page)) {
     const isMask = operation === OPS.paintImageMaskXObject;
     if (!isMask && operation !== OPS.paintImageXObject && operation !== OPS.paintInlineImageXObject)
       continue;
@@ -87,6 +98,32 @@ async function findPictures(page: Page): Promise<Drawn[]> {
     if (picture?.data) found.push({ ...picture, place, isMask });
   }
   return found;
+}
+
+interface Step {
+  operation: number;
+  // biome-ignore lint/suspicious/noExplicitAny: each operation has others
+  given: any[];
+  /** Where a picture would be drawn now. */
+  place: Matrix;
+}
+
+/** Returns what is done to draw a page. */
+async function readSteps(page: Page): Promise<Step[]> {
+  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
+  const { fnArray, argsArray } = await page.getOperatorList();
+  const earlier: Matrix[] = [];
+  let place = page.getViewport({ scale: 1 }).transform as Matrix;
+  return fnArray.map((operation, index) => {
+    const given = argsArray[index] ?? [];
+    if (operation === OPS.save || operation === OPS.paintFormXObjectBegin) earlier.push(place);
+    if (operation === OPS.restore || operation === OPS.paintFormXObjectEnd) {
+      place = earlier.pop() ?? place;
+    }
+    if (operation === OPS.transform) place = multiply(place, given);
+    if (operation === OPS.paintFormXObjectBegin && given[0]) place = multiply(place, given[0]);
+    return { operation, given, place };
+  });
 }
 
 function pictureOf(page: Page, name: string): Promise<Omit<Drawn, 'place' | 'isMask'> | null> {
