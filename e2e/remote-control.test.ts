@@ -81,6 +81,9 @@ test('a phone follows a session by its link, answers, stops and goes on, until t
   await phone.expectToSee('I read about green tea.');
   await phone.choose('Stop task');
   await phone.confirm('Stop task');
+  await phone.expectToSee('Stop task command sent');
+  // The notice covers nothing that is in use.
+  await phone.page.getByRole('textbox').click({ trial: true, timeout: 2000 });
   await phone.expectToSee('There is half a report.');
 
   await scriptNextRun(addresses.backend, [

@@ -11,6 +11,8 @@ import { useMediaQuery } from '#page/kit/media-query.ts';
 /** Narrower windows have no room for a long notice between the Space's name and the account's button. */
 const HAS_WIDE_TOP_BAR = '(min-width: 1130px)';
 const MARGIN = 8;
+/** That of a session on another device. It has buttons, and the field is at the foot of its page. */
+const REMOTE_HEADER_HEIGHT = 61;
 
 /** Shows notices where they cover neither headings nor the buttons and fields in use. */
 export function Notices() {
@@ -19,6 +21,7 @@ export function Notices() {
   useLeavingNotice();
   const isRtl = i18n.dir() === 'rtl';
   const [start, end] = isRtl ? (['right', 'left'] as const) : (['left', 'right'] as const);
+  const aboveComposer = pathname === '/' ? 160 : MARGIN;
   const places = {
     topBar: { position: `top-${end}`, offset: { top: 3, [end]: 52 }, width: '480px' },
     // Its lists seldom reach that far.
@@ -30,18 +33,27 @@ export function Notices() {
     // At the foot of the panel beside a session, or above the composer if that panel is folded, too.
     besideComposer: {
       position: `bottom-${end}`,
-      offset: { bottom: pathname === '/' ? 160 : MARGIN, [end]: MARGIN },
+      offset: { bottom: aboveComposer, [end]: MARGIN },
       width: 'calc(40vw - 16px)',
+    },
+    belowRemoteHeader: {
+      position: 'top-center',
+      offset: { top: REMOTE_HEADER_HEIGHT + MARGIN },
+      width: '480px',
     },
   } as const;
   const hasWideTopBar = useMediaQuery(HAS_WIDE_TOP_BAR);
   const narrowPlace = usePageTabStore(({ workspaceSidebarHidden: isHidden }) =>
     isHidden ? 'besideComposer' : 'footOfSidebar',
   );
-  const { width, ...place } = places[hasWideTopBar ? 'topBar' : narrowPlace];
+  const ownPlace = hasWideTopBar ? 'topBar' : narrowPlace;
+  const isRemote = pathname.startsWith('/remote-control/');
+  const { width, ...place } = places[isRemote ? 'belowRemoteHeader' : ownPlace];
   return (
     <Toaster
       {...place}
+      // Notices are as wide as a very small window.
+      mobileOffset={{ ...place.offset, bottom: aboveComposer }}
       // Several at once stay clear of the buttons below the top bar.
       gap={5}
       style={{ zIndex: 999999, position: 'fixed', '--width': width } as CSSProperties}
