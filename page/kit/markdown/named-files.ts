@@ -28,12 +28,14 @@ export async function linkNamedFiles(
     // From the end, so that the places of the others stay.
     for (const { start, end, path } of findFiles(text.data).reverse()) {
       const name = text.splitText(start);
-      name.splitText(end - start);
+      const rest = name.splitText(end - start);
       const link = document.createElement('a');
       link.href = '#';
       link.dataset.filePath = joinContentPath(folder, path);
       name.replaceWith(link);
       link.append(name);
+      // Firefox gives empty text at the end of code a box of its own.
+      if (rest.data === '') rest.remove();
     }
   }
 }
