@@ -134,7 +134,7 @@ function TextareaElement({
       onKeyDown={handleKey}
       data-scrollbar="ui-textarea"
       className={joinClassNames(
-        'w-full bg-transparent text-ds-ink-default-default outline-none [scrollbar-gutter:stable] placeholder:text-ds-ink-muted-default disabled:cursor-not-allowed',
+        'w-full bg-transparent text-ds-ink-default-default outline-none placeholder:text-ds-ink-muted-default disabled:cursor-not-allowed',
         placeholderClass,
         className,
       )}
