@@ -26,6 +26,8 @@ export const READONLY_CODE_VIEWER_OPTIONS = {
   lineNumbersMinChars: 4,
   lineDecorationsWidth: 8,
   renderLineHighlight: 'none',
+  // Otherwise the last line's number can hardly be read.
+  renderFinalNewline: 'on',
   renderValidationDecorations: 'off',
   renderWhitespace: 'selection',
   unicodeHighlight: {
