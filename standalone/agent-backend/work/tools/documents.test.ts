@@ -110,6 +110,19 @@ test('a table that goes on keeps its columns, though nothing stands in some of t
   expect((await readDocument('account.pdf', bytes, 2))?.text).toMatch(/\nRent\t\t700$/);
 });
 
+test('a table that was written column by column is read in rows', async () => {
+  const column = (x: number, texts: string[]) =>
+    draw(...texts.map((text, line) => [x, 90 - line * 4, text] as const).filter(([, , t]) => t));
+  const columns = [
+    column(5, ['For', 'Rent', 'Tea', 'Power']),
+    column(50, ['Debit', '', '8,00', '45,90']),
+    column(70, ['Credit', '800,00', '', '']),
+  ];
+  expect(await textOf('account.pdf', pdf([columns.join('\n')]))).toMatch(
+    'For\tDebit\tCredit\nRent\t\t800,00\nTea\t8,00\nPower\t45,90',
+  );
+});
+
 test('a text in two columns is read one column after the other', async () => {
   const column = (x: number, words: string[]) =>
     draw(...words.map((word, line): [number, number, string] => [x, 90 - line * 3, word]));

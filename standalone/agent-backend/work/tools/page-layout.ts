@@ -44,6 +44,8 @@ const LARGER = 1.05;
 const FARTHER = 1.3;
 /** Before the lines of a list. Some fonts have them among their own signs. */
 const BULLET = /^[•◦▪‣●○■·\p{Co}]$/u;
+/** It may end with a currency or a sign for debit. */
+const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*\p{L}{0,3}$/u;
 /** Side by side with another text, this many lines are a text of their own, and no cell of a table. */
 const LINES_OF_TEXT = 3;
 /** In points. Closer edges are one. */
@@ -124,7 +126,27 @@ function splitTexts(cells: Cell[]): Cell[][] {
     }
     text.push(cell);
   }
-  return [...texts, text];
+  return joinAmounts([...texts, text]);
+}
+
+/** Some programs write a table column by column. The columns of a text aren't full of numbers. */
+function joinAmounts(texts: Cell[][]): Cell[][] {
+  const joined: Cell[][] = [];
+  for (const [index, text] of texts.entries()) {
+    const before = joined.at(-1);
+    const isTable =
+      before && (hasAmounts(text, before) || hasAmounts(texts[index - 1] ?? [], text));
+    if (isTable) before.push(...text);
+    else joined.push([...text]);
+  }
+  return joined;
+}
+
+/** Whether there are mostly numbers in the lines that another text has, too. */
+function hasAmounts(text: Cell[], other: Cell[]): boolean {
+  const beside = text.filter((cell) => other.some((one) => isSameLine(one, cell)));
+  const amounts = beside.filter((cell) => AMOUNT.test(cell.text.trim()));
+  return amounts.length > 1 && amounts.length > beside.length / 2;
 }
 
 /** Counts the lines from here on that aren't below the last one before. */
