@@ -1,4 +1,4 @@
-import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
+import { splitTriggerContext } from '#api/trigger-context.ts';
 
 /**
  * Splits what was asked for into the user's words and, for an automation, what started it. Agents get the
@@ -8,12 +8,10 @@ export function readRequest(
   content: string,
   mostContext = content.length,
 ): { words: string; context: string } {
-  const start = content.indexOf(TRIGGER_CONTEXT);
-  if (start < 0) return { words: content, context: '' };
-  const contextStart = start + TRIGGER_CONTEXT.length;
-  const context = content
-    .slice(contextStart, contextStart + mostContext)
+  const { own, context } = splitTriggerContext(content);
+  const plain = context
+    .slice(0, mostContext)
     .replace(/^(- \*\*Request Body:\*\*)\n```json\n(.*?)(?:\n```$|(?!.))/ms, '$1 $2')
     .replace(/^- \*\*([\w ]+:)\*\* (?:`(.*)`$)?/gm, '$1 $2');
-  return { words: content.slice(0, start), context };
+  return { words: own, context: plain };
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
+import { splitTriggerContext } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
 import type { ToolCall } from './model/model.ts';
 import type { Task } from './team.ts';
@@ -18,8 +18,7 @@ export interface LiteralAction {
  * about something else.
  */
 export function literalActions(message: string): LiteralAction[] {
-  // Strangers may have written what started an automation.
-  const [own = ''] = message.split(TRIGGER_CONTEXT, 1);
+  const { own } = splitTriggerContext(message);
   const begins = own
     .trim()
     .replace(/^(?:please|now|then)[\s,]+/i, '')

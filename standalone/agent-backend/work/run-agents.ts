@@ -1,5 +1,5 @@
 import type { PoolBrowser } from '#api/backend.ts';
-import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
+import { splitTriggerContext } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
 import { MEMORY_PLACES } from '../memory/task-memory.ts';
 import { everybody, type ProfileAtWork } from '../profiles/profile-at-work.ts';
@@ -361,8 +361,7 @@ class RunAgents {
     const { run, lead, isBegun } = this;
     if (isBegun) return;
     const { question, project_context } = run.request;
-    const [own = '', ...context] = question.split(TRIGGER_CONTEXT);
-    const trigger = context.join(TRIGGER_CONTEXT);
+    const { own, context: trigger } = splitTriggerContext(question);
     const words = [own];
     if (lead.isEmpty && project_context) words.unshift(`<before>\n${project_context}\n</before>`);
     if (!lead.isEmpty && lead.lastAnswer() === null) words.unshift(UNFINISHED);

@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import type { McpServer, NewAgent, PoolBrowser } from '#api/backend.ts';
 import type { SkillSummary } from '#api/skills.ts';
-import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
+import { splitTriggerContext } from '#api/trigger-context.ts';
 import { say } from '../../texts/index.ts';
 import type { RunChanges } from '../changes/run-changes.ts';
 import { withOwnNames } from '../library/skills.ts';
@@ -66,9 +66,9 @@ export class Toolbox {
     const { run, place, profile } = parts;
     this.longTexts = new LongTexts(place.resultsOf(run.request), profile.secrets);
     const messages = place.messagesOf(run.request).map(({ question }) => question);
-    this.messages = messages.map((message) => message.split(TRIGGER_CONTEXT, 1)[0] ?? '');
+    this.messages = messages.map((message) => splitTriggerContext(message).own);
     this.words = new OutsideWords(this.messages, place.internetOf(run.request));
-    this.words.hear(run.request.question.split(TRIGGER_CONTEXT)[1] ?? '');
+    this.words.hear(splitTriggerContext(run.request.question).context);
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.integrations = findIntegrations(run, place.services);
     // The failure is reported to the agents that need the integrations.
