@@ -40,6 +40,11 @@ function placeOf(userId: number | null, spaceId?: string | null): string {
   return spaceId ? `${userId} ${spaceId}` : String(userId);
 }
 
+/** Returns the place for what holds in all Spaces of the same user. */
+function withoutSpace(place: string): string {
+  return place.replace(/ .*/, '');
+}
+
 export function getStartDraft(place = startPlace()): StartDraft {
   return drafts.getState()[place] ?? EMPTY;
 }
@@ -68,8 +73,7 @@ export function changeStartDraft(change: Partial<StartDraft>, place = startPlace
 
 /** Empties the composer, except for files that were added after `sent`. The mode was for this session only. */
 export function clearSentStartDraft(sent: StartDraft, place: string): void {
-  const [userPlace = place] = place.split(' ');
-  changeStartDraft({ mode: undefined }, userPlace);
+  changeStartDraft({ mode: undefined }, withoutSpace(place));
   const files = getStartDraft(place).files.filter((file) => !sent.files.includes(file));
   changeStartDraft({ text: '', files, typedMeanwhile: '', projectId: undefined }, place);
 }
@@ -96,7 +100,7 @@ export function allStartDrafts(): Record<string, StartDraft> {
 /** What the user has written in all Spaces, by place. */
 export function startDraftsOf(userId: number | null): [string, StartDraft][] {
   return Object.entries(drafts.getState()).filter(
-    ([place]) => place.split(' ')[0] === String(userId),
+    ([place]) => withoutSpace(place) === placeOf(userId),
   );
 }
 
