@@ -33,7 +33,8 @@ import { noteSentTask } from '../sent-task.ts';
 
 /**
  * Sends the text in the session's composer: as the answer to the given question if it is still open and was
- * there before the text, into the queue behind a running task, or as the next task. Reports every failure to the user itself.
+ * there before the text, into the queue behind a running task, or as the next task. Reports every failure to
+ * the user itself.
  */
 export async function sendDraft(projectId: string, askId?: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
