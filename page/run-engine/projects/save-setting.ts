@@ -15,16 +15,8 @@ import type { ProjectMetadata } from './project-types.ts';
  * cloud can.
  */
 const SETTINGS = {
-  modelSelection: {
-    name: 'model selection',
-    goesBack: false,
-    choices: choicesOf('modelSelection', true),
-  },
-  thinkingEffort: {
-    name: 'thinking effort',
-    goesBack: true,
-    choices: choicesOf('thinkingEffort', false),
-  },
+  modelSelection: describe('modelSelection', { name: 'model selection', goesBack: false }),
+  thinkingEffort: describe('thinkingEffort', { name: 'thinking effort', goesBack: true }),
 };
 
 type Setting = keyof typeof SETTINGS;
@@ -43,10 +35,10 @@ const recentChoices = new Map<string, RecentChoice>();
 
 const keyOf = (projectId: string, setting: string) => `${setting} ${projectId}`;
 
-function choicesOf(setting: string, isKept: boolean) {
+function describe(setting: string, { name, goesBack }: { name: string; goesBack: boolean }) {
   const spaceOf = (projectId: string) => getSpaceStore().projectIdIndex[projectId] ?? '';
-  return openChoices<unknown, Partial<CloudProject>>(`session ${setting}`, {
-    isKept,
+  const choices = openChoices<unknown, Partial<CloudProject>>(`session ${setting}`, {
+    isKept: !goesBack,
     async read(projectId) {
       const listed = await proxyFetchSpaceProjects(spaceOf(projectId));
       return listed.find(({ id }) => id === projectId);
@@ -56,6 +48,7 @@ function choicesOf(setting: string, isKept: boolean) {
       proxyUpdateSpaceProject(spaceOf(projectId), projectId, { metadata: { [setting]: value } }),
     onResumed: (projectId) => void getSpaceStore().syncProjectsAnew(spaceOf(projectId)),
   });
+  return { name, goesBack, choices };
 }
 
 /** Shows the choice at once, and saves it in the cloud. */
