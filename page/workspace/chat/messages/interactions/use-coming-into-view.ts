@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react';
-import { hasUserScrolled, isSelectingIn, noteOwnScrolling } from '../list/animate-scroll.ts';
+import { hasUserScrolled, isSelectingIn, noteOwnScrolling } from '../list/signs-of-reading.ts';
 
 /** Longer than the fold takes to open in which the question may be. */
 const OPENED_MS = 300;

@@ -1,4 +1,4 @@
-import { noteOwnScrolling } from './animate-scroll.ts';
+import { noteOwnScrolling } from './signs-of-reading.ts';
 
 /** How long a chat must keep its height before its history counts as complete. */
 const SETTLED_MS = 300;

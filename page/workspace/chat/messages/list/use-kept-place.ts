@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { unloadTasksAbove } from '#page/run-engine/projects/index.ts';
-import { animateScrollTo, isSelectingIn, noteOwnScrolling, offsetOf } from './animate-scroll.ts';
+import { animateScrollTo, offsetOf } from './animate-scroll.ts';
+import { isSelectingIn, noteOwnScrolling } from './signs-of-reading.ts';
 import type { Section } from './use-sections.ts';
 
 /** By then the chat has scrolled to a new task. */

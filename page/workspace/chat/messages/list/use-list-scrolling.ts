@@ -5,7 +5,8 @@ import type { ListedTask } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { isSentTask } from '../../sent-task.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
-import { animateScrollTo, isSelectingIn, offsetOf } from './animate-scroll.ts';
+import { animateScrollTo, offsetOf } from './animate-scroll.ts';
+import { isSelectingIn } from './signs-of-reading.ts';
 import { stayAtEnd } from './stay-at-end.ts';
 
 /** The space left above the newest query. */
