@@ -141,7 +141,8 @@ test('a Word document says what stands in empty cells, headers and footers', asy
     `<w:tr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`;
   const wide = '<w:tcPr><w:gridSpan w:val="2"/></w:tcPr>';
   const document = `<w:document ${RELATIONS}><w:body>
-    ${p('Who has paid?')}
+    <w:tbl>${row(p('Tea Club') + p('Teatown'), p('1 May'))}</w:tbl>
+    ${p('Who has paid?')}<w:tbl>${row(p('Eve'), p(''), p('40,00'))}</w:tbl>
     <w:tbl>${row(p('Name'), p('May'), p('June'))}${row(p('Ada') + p('Tea'), p('40,00'), p(''))}
       ${row(p('Ben'), p(''), p('40,00'))}${row(wide + p('Both'), p('80,00'))}</w:tbl>
     <w:p><w:del><w:r><w:delText>Old</w:delText></w:r></w:del><w:r><w:sym w:font="Wingdings" w:char="F0FE"/><w:t>Thanks</w:t><w:tab/><w:t>Ann</w:t></w:r></w:p>
@@ -156,7 +157,7 @@ test('a Word document says what stands in empty cells, headers and footers', asy
   });
   expect(await textOf('list.docx', bytes)).toBe(
     [
-      '--- Header\nTea Club\n--- Text\nWho has paid?\n',
+      '--- Header\nTea Club\n--- Text\nTea Club\n\nTeatown\n1 May\n\nWho has paid?\n\nEve\t\t40,00\n',
       'Name\tMay\tJune\nAda Tea\t40,00\t\nBen\t\t40,00\nBoth\t\t80,00\n',
       '🗹Thanks\tAnn\n--- Footer\nAccount 123',
     ].join('\n'),

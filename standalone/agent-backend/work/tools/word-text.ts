@@ -134,10 +134,9 @@ function visible(element: XmlElement | undefined): XmlElement[] {
 
 function readTable(table: XmlElement): string {
   const rows = rowsOf(table).map(readRow);
-  const [only] = rows;
-  // Whoever sets text side by side, as in a letter's head, has only one row.
-  if (only && rows.length === 1) {
-    const texts = only.map((cell) => cell.trim());
+  const texts = rows.flat().map((cell) => cell.trim());
+  // Whoever sets paragraphs side by side, as in a letter's head, has only one row.
+  if (rows.length === 1 && texts.some((text) => text.includes('\n'))) {
     return texts.filter(Boolean).join('\n');
   }
   return rows.map((cells) => cells.map(asOneLine).join('\t')).join('\n');
