@@ -7,7 +7,7 @@ import { TooltipSimple, type TooltipVariant } from './tooltip.tsx';
 
 const BASE_CLASS = [
   NO_DRAG_CLASS,
-  'flex h-[32px] min-h-[32px] w-full shrink-0 cursor-pointer items-center justify-start gap-3 overflow-hidden rounded-[12px] px-3 text-start outline-none transition-colors duration-200 ease-in-out',
+  'flex h-[32px] min-h-[32px] w-full shrink-0 cursor-pointer items-center justify-start gap-3 overflow-hidden rounded-[12px] px-3 text-start outline-none transition-colors duration-200 ease-in-out [&_svg]:text-inherit!',
   'hover:bg-ds-neutral-subtle-default focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset',
 ].join(' ');
 
@@ -15,8 +15,8 @@ export function sidebarNavItemClass(active: boolean): string {
   return joinClassNames(
     BASE_CLASS,
     active
-      ? 'bg-ds-neutral-subtle-default text-ds-ink-muted-default [&_svg]:text-ds-ink-muted-default!'
-      : 'text-ds-ink-subtle-default [&_svg]:text-ds-ink-subtle-default!',
+      ? 'bg-ds-neutral-subtle-default text-ds-ink-muted-default'
+      : 'text-ds-ink-subtle-default',
   );
 }
 
