@@ -26,6 +26,14 @@ export function noticeMovingOn(): () => boolean {
   };
 }
 
+/** For what another device asks of this page: whether the user is writing here, or has something open. */
+export function isUserOccupied(): boolean {
+  const field = globalThis.document?.activeElement;
+  // The composer has the keyboard even if nobody writes.
+  const isInText = field?.matches('[contenteditable=true]') && field.textContent !== '';
+  return isInText || field?.matches('input, textarea') || whereUserIs().opened !== null;
+}
+
 function whereUserIs() {
   const { activeWorkspaceTab: tab } = getPageTabStore();
   return {

@@ -1,6 +1,7 @@
 import type { CloudProject, CloudSpace } from '#api/cloud.ts';
 import { isRecord } from '#api/json.ts';
 import type { RemoteCommand } from '#api/remote-control.ts';
+import { isUserOccupied } from '#page/foundation/moving-on.ts';
 import { toLocalSpace } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
@@ -27,10 +28,14 @@ export function ensureRemoteProject(command: RemoteCommand): string {
   return projectId;
 }
 
-/** Shows the session here, as the other device does. */
+/** Shows the session here, as the other device does. Whoever is writing here stays, and finds it in the list. */
 export function switchProjectView(command: RemoteCommand): void {
   const projectId = commandProjectId(command);
   if (!projectId) throw new Error('switch_project_view requires target_project_id');
+  if (isUserOccupied()) {
+    ensureRemoteProject(command);
+    return;
+  }
   storeRecords(command, { isActive: true });
   if (!getProjectStore().projects[projectId]) {
     const historyId = historyIdOf(command, projectId);
