@@ -281,7 +281,11 @@ export function createBackend(
       countLocalValues: (spaceId) => proposals.ofSpace(spaceId)?.values.length ?? 0,
     }),
     ...installRoutes({
-      ...{ proposals, configurations, assets, secrets, serverUrl: environment.serverUrl },
+      proposals,
+      configurations,
+      assets,
+      secrets,
+      serverUrl: environment.serverUrl,
       async applyProfile(id, user, document) {
         const { permissions, git } = document.spec;
         workspaces.setProfile(id, permissionOf(permissions.profile));

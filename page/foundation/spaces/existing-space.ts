@@ -30,7 +30,11 @@ async function restoreSpace(space: Space): Promise<void> {
     ...space.metadata,
   };
   await proxyCreateSpace({
-    ...{ id, name, description, metadata, source_type: sourceType },
+    id,
+    name,
+    description,
+    metadata,
+    source_type: sourceType,
     ...(sourceType === 'folder' && { root_path: rootPath, root_fingerprint: rootFingerprint }),
   });
 }

@@ -89,7 +89,9 @@ async function decide({ id, user_id, payload = {} }: RemoteCommand): Promise<Res
     throw new Error('interaction_decision requires run_id and interaction_id');
   }
   const interaction = {
-    ...{ run_id, interaction_id, interaction_type: 'approval' },
+    run_id,
+    interaction_id,
+    interaction_type: 'approval',
     version: Number(payload.expected_version) || 0,
     action_digest: textOf(payload.action_digest),
   };
@@ -129,7 +131,9 @@ async function steerChat(command: RemoteCommand): Promise<Result> {
         return forceStop(projectId);
       case 'add_task':
         await localPost(at('/chat/{projectId}/add-task', { projectId }), {
-          ...{ content: text, project_id: projectId, task_id: taskId },
+          content: text,
+          project_id: projectId,
+          task_id: taskId,
           additional_info: payload.additional_info,
           insert_position: payload.insert_position as number | undefined,
         });

@@ -67,7 +67,13 @@ function createProject(
   const known = getSpaceStore().getProjectMeta(id);
   const { createdAt, updatedAt, description, workdirMode } = known ?? {};
   getProjectStore().createProject({
-    ...{ id, historyId, setActive, createdAt, updatedAt, description, workdirMode },
+    id,
+    historyId,
+    setActive,
+    createdAt,
+    updatedAt,
+    description,
+    workdirMode,
     name: textOf(payload.project_name) ?? known?.name ?? name,
     spaceId: known?.spaceId ?? textOf(payload.space_id) ?? space_id ?? undefined,
     mode: known?.mode ?? 'single-agent',

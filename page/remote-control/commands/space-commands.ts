@@ -36,12 +36,14 @@ function request(
       });
     case 'space_apply_project_run':
       return cloudPost(at('/api/v1/spaces/{spaceId}/projects/{projectId}/apply', place), {
-        ...{ run_id, paths },
+        run_id,
+        paths,
         force_resolutions: payload.force_resolutions,
       });
     case 'space_discard_project_overlays':
       return cloudPost(at('/api/v1/spaces/{spaceId}/projects/{projectId}/discard', place), {
-        ...{ run_id, paths },
+        run_id,
+        paths,
       });
     case 'space_refresh_project':
       return cloudPost(at('/api/v1/spaces/{spaceId}/projects/{projectId}/refresh', place), {

@@ -344,8 +344,11 @@ export function openRemoteSession(access: LinkAccess) {
     decide(question: OpenAsk, decision: Record<string, unknown>, label: string): Promise<void> {
       const { interaction_id, version = 0, action_digest } = question.ask.interaction ?? {};
       const payload = {
-        ...{ run_id: question.runId, interaction_id, decision },
-        ...{ expected_version: version, action_digest },
+        run_id: question.runId,
+        interaction_id,
+        decision,
+        expected_version: version,
+        action_digest,
       };
       return send('interaction_decision', payload, label, question);
     },

@@ -116,7 +116,9 @@ export function SessionHeader({ session, record }: Props) {
 
 function actionsOf(session: RemoteSession): Action[] {
   const control = (type: 'skip_task' | 'stop', label: string, question: string): Action => ({
-    ...{ label, question, needsDesktop: true },
+    label,
+    question,
+    needsDesktop: true,
     act: () => session.control(type, label),
     done: translate('layout.remote-control-command-sent', { label }),
     failed: translate('layout.remote-control-control-command-failed', {

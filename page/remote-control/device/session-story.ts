@@ -106,8 +106,12 @@ export class SessionStory {
     if (known) return known;
     const createdAt = stepTimestampMs(created_at) ?? Date.now();
     const record: TaskRecord = {
-      ...{ taskId, projectId: this.projectId, createdAt },
-      ...{ question: '', attaches: [], answers: [] },
+      taskId,
+      projectId: this.projectId,
+      createdAt,
+      question: '',
+      attaches: [],
+      answers: [],
     };
     const run = { record, transcript: new Transcript(record) };
     this.runs.set(taskId, run);

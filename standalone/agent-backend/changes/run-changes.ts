@@ -26,8 +26,11 @@ const FILES_AT_ONCE = 16;
 const MOST_EDITS = 2000;
 
 const UNKNOWN: KeptFile = {
-  ...{ size: null, modifiedAt: 0, digest: null },
-  ...{ isText: false, hasCopy: false },
+  size: null,
+  modifiedAt: 0,
+  digest: null,
+  isText: false,
+  hasCopy: false,
 };
 
 const { compare } = new Intl.Collator();

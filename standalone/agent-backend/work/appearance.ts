@@ -67,7 +67,9 @@ export class Appearance {
       print: (output) => this.run.step('terminal', { agent_name, process_task_id, output }),
       wrote: (file_path) =>
         this.run.step('write_file', {
-          ...{ agent_name, process_task_id, file_path },
+          agent_name,
+          process_task_id,
+          file_path,
           // Other devices also read the journal, and local paths mean nothing to them.
           relative_path: relative(folder, file_path).replaceAll(sep, '/'),
         }),

@@ -115,7 +115,14 @@ class RunAgents {
     const { permissions, changes, memory, sessionLog } = this;
     this.toolbox = new Toolbox(
       {
-        ...{ run, place, folder, profile, permissions, changes, memory, sessionLog },
+        run,
+        place,
+        folder,
+        profile,
+        permissions,
+        changes,
+        memory,
+        sessionLog,
         hear: (...answered) => this.team?.hear(...answered),
       },
       poolBrowsers,
@@ -157,7 +164,9 @@ class RunAgents {
     const asker = { agent: name };
     const contextWindow = await this.findContextWindow();
     const { skills, tools, connectors, programs } = await this.toolbox.equip(asker, {
-      ...{ kits: ALL_KITS, assignee: everybody, contextWindow },
+      kits: ALL_KITS,
+      assignee: everybody,
+      contextWindow,
     });
     const todoTools = {
       update_todos: createTool('update_todos', {
@@ -264,7 +273,10 @@ class RunAgents {
     const model = (ownModel && (await connectModel(ownModel))) || this.model;
     const contextWindow = await this.findContextWindow(model);
     const { skills, tools, connectors, programs } = await this.toolbox.equip(asker, {
-      ...{ kits, assignee: name, worker, contextWindow },
+      kits,
+      assignee: name,
+      worker,
+      contextWindow,
     });
     const conversation = this.log.of(`task ${id}${failures ? `, failures: ${failures}` : ''}`);
     if (conversation.isEmpty) {

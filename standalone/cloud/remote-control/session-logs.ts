@@ -77,7 +77,10 @@ export class SessionLogs {
     });
     setTimeout(endHistory, HISTORY_LIMIT_MS).unref();
     this.logs.set(projectId, {
-      ...{ owner, projectId, history, endHistory },
+      owner,
+      projectId,
+      history,
+      endHistory,
       events: [],
       length: 0,
       // Higher than before a restart, so that pages that were open then notice that they missed
@@ -194,7 +197,9 @@ function shorten(log: SessionLog): void {
 function describeRun(run: RunRecord): RemoteSnapshot['runs'][number] {
   const { run_id, status, version, updated_at, origin } = run;
   return {
-    ...{ run_id, status, origin },
+    run_id,
+    status,
+    origin,
     run_version: version,
     expected_next_run_sequence: version + 1,
     updated_at: new Date(updated_at * 1000).toISOString(),

@@ -116,7 +116,9 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
     .map(({ task_id: id, content, processing = false, executionId, source }) => {
       const isWrittenHere = !executionId && source !== 'scheduled' && source !== 'remote_control';
       return {
-        ...{ id, content, processing },
+        id,
+        content,
+        processing,
         onRemove: () => void removeFromQueue(projectId, id),
         onSendNow: isWrittenHere && !isInterrupted ? () => void sendNow(projectId, id) : undefined,
       };

@@ -34,7 +34,10 @@ export async function tryModel(
   const failed = (message: string) => ({ is_valid: false, is_tool_calls: false, message });
   const limit = AbortSignal.timeout(limitMs);
   const config = {
-    ...{ model_platform, model_type, model_config_dict, extra_params },
+    model_platform,
+    model_type,
+    model_config_dict,
+    extra_params,
     api_key: api_key ?? '',
     api_url: url,
   };
