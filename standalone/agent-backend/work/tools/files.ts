@@ -28,8 +28,9 @@ const LARGEST_TEXT = 20 * 1024 * 1024;
 const LARGEST_DOCUMENT = 100 * 1024 * 1024;
 /** Whoever reads on until they find it carries all of it through the task. */
 const SEARCH_ADVICE = ', or find what you need with search_files';
-const DOCUMENTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub)$/i;
-const MOST_DOCUMENTS = 10;
+/** A search for text finds nothing in these. */
+const UNSEARCHED = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub)$/i;
+const MOST_UNSEARCHED = 10;
 /** No program could open these if they held plain text. */
 const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
 
@@ -187,11 +188,11 @@ export function fileTools(places: Places): Record<string, Tool> {
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
-        const isDocument = NO_TEXTS.test(path);
-        if (isDocument && stats.size > LARGEST_DOCUMENT) {
+        const mayBeText = !NO_TEXTS.test(path);
+        if (!mayBeText && stats.size > LARGEST_DOCUMENT) {
           throw new Error('Too large. Use a command.');
         }
-        const isLarge = !isDocument && stats.size > LARGEST_TEXT;
+        const isLarge = mayBeText && stats.size > LARGEST_TEXT;
         const { bytes, ...place } = isLarge
           ? await readPart(path, part, signal)
           : { bytes: await readFile(path) };
@@ -225,7 +226,7 @@ export function fileTools(places: Places): Record<string, Tool> {
           findText(pattern, { path, glob, signal }, name),
           findFiles({ path, glob, signal }),
         ]);
-        const documents = files.filter((file) => DOCUMENTS.test(file)).map(name);
+        const documents = files.filter((file) => UNSEARCHED.test(file)).map(name);
         return [describeFound(found) || 'Nothing found.', ...describeUnsearched(documents)].join(
           '\n',
         );
@@ -447,8 +448,8 @@ function countLines(count: number): string {
 
 function describeUnsearched(documents: string[]): string[] {
   if (documents.length === 0) return [];
-  const rest = documents.length - MOST_DOCUMENTS;
-  const names = documents.slice(0, MOST_DOCUMENTS).join(', ');
+  const rest = documents.length - MOST_UNSEARCHED;
+  const names = documents.slice(0, MOST_UNSEARCHED).join(', ');
   const all = rest > 0 ? `${names} and ${rest} more` : names;
   return [`Documents aren't searched. Read those that matter: ${all}`];
 }
