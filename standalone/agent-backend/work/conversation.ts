@@ -1,5 +1,6 @@
 import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
+import type { ContextWindow } from './context-window.ts';
 import type { Entry } from './entry.ts';
 import { type Reader, textOf, toMessages } from './messages.ts';
 import type { ToolCall } from './model/model.ts';
@@ -73,11 +74,8 @@ export class Conversation {
     this.tokens = lengthOf(this.entries);
   }
 
-  /**
-   * Whether it should be summed up. `contextWindow` is null if only the model's service knows, which then
-   * refuses what is too long.
-   */
-  isLong(contextWindow: number | null): boolean {
+  /** Whether it should be summed up. A service whose context window isn't known refuses what is too long. */
+  isLong(contextWindow: ContextWindow): boolean {
     const size = contextWindow ?? Number.POSITIVE_INFINITY;
     // The service also counts the tools, which a summary doesn't make shorter.
     return (
@@ -160,7 +158,7 @@ export class Conversation {
    * Returns the older half, or more if a single step is longer or the context window is small. Null if
    * there is nothing to sum up.
    */
-  olderHalf(contextWindow: number | null): Entry[] | null {
+  olderHalf(contextWindow: ContextWindow): Entry[] | null {
     const first = this.entries.findIndex((entry) => 'said' in entry);
     if (first < 0) return null;
     const whole = lengthOf(this.entries);
@@ -181,7 +179,7 @@ export class Conversation {
   }
 
   /** Returns the same, and all earlier tasks with it. */
-  olderHalfAndTasks(contextWindow: number | null): Entry[] | null {
+  olderHalfAndTasks(contextWindow: ContextWindow): Entry[] | null {
     const half = this.olderHalf(contextWindow);
     return half && this.entries.slice(0, Math.max(half.length, this.taskStart));
   }
