@@ -30,7 +30,11 @@ export function listTasks(projectId: string, { records, history, runs }: Sources
   // Runs at work may not have reached the cloud's list yet.
   const unlisted = (runs ?? []).filter(({ status }) => !history || isUnfinishedRun(status));
   for (const run of unlisted) add({ record: recordOfRun(projectId, run) });
-  return [...tasks.values()].sort((one, other) => one.record.createdAt - other.record.createdAt);
+  return [...tasks.values()].sort(oldestFirst);
+}
+
+export function oldestFirst(one: ListedTask, other: ListedTask): number {
+  return one.record.createdAt - other.record.createdAt;
 }
 
 /** Leaves out waiting messages, which are listed too if an earlier attempt to begin them failed. */

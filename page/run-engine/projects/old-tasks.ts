@@ -2,6 +2,7 @@ import type { ListedTask } from '../chat/chat-state.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { forgetJournal } from '../events/run-journals.ts';
+import { oldestFirst } from './list-tasks.ts';
 import { TASKS_AT_ONCE } from './load-session-tasks.ts';
 import { getProjectStore } from './project-store.ts';
 
@@ -45,9 +46,7 @@ function unload(projectId: string, kept: number): boolean {
     forgetJournal(record.taskId);
   }
   chat.setState(({ olderTasks }) => ({
-    olderTasks: [...olderTasks, ...listed].sort(
-      (one, other) => one.record.createdAt - other.record.createdAt,
-    ),
+    olderTasks: [...olderTasks, ...listed].sort(oldestFirst),
   }));
   return true;
 }
