@@ -19,9 +19,10 @@ export function mergeChanges<Value>(base: Value, ours: Value, theirs: Value): Me
       hasConflict = true;
       return mine;
     }
-    const [a, b, c] = [entriesOf(before), entriesOf(mine), entriesOf(other)];
-    const merged = [...new Set([...b.keys(), ...c.keys()])].flatMap((key) => {
-      const value = merge(a.get(key), b.get(key), c.get(key));
+    const entries = { before: entriesOf(before), mine: entriesOf(mine), other: entriesOf(other) };
+    const keys = new Set([...entries.mine.keys(), ...entries.other.keys()]);
+    const merged = [...keys].flatMap((key) => {
+      const value = merge(entries.before.get(key), entries.mine.get(key), entries.other.get(key));
       return value === undefined ? [] : [[key, value] as const];
     });
     return areLists ? merged.map(([, value]) => value) : Object.fromEntries(merged);
