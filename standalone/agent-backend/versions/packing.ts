@@ -1,3 +1,5 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import { runGit } from './git.ts';
 import { isCreatedHere, type Repository } from './repository.ts';
 
@@ -8,6 +10,9 @@ const GENTLY = ['-c', 'pack.threads=1', '-c', 'pack.windowMemory=200m'];
 const PATIENCE = 60 * 60_000;
 /** Git's exit code for options that it doesn't know. */
 const UNKNOWN_OPTION = 129;
+
+/** Packs that aren't complete. */
+const DRAFT = /^\.?tmp[-_]/;
 
 type Loose = typeof MANY;
 
@@ -32,6 +37,7 @@ export class Packing {
       const isWorthIt =
         objects - left.objects >= MANY.objects || kilobytes - left.kilobytes >= MANY.kilobytes;
       if (!isWorthIt) return;
+      await removeDrafts(join(gitFolder, 'objects', 'pack'));
       await pack(folder);
       this.left.set(gitFolder, await countLoose(folder));
     } catch (error) {
@@ -52,6 +58,17 @@ async function pack(folder: string): Promise<void> {
   const { exitCode, stderr } = found.exitCode === UNKNOWN_OPTION ? await repack() : found;
   // What couldn't be packed stays as it was.
   if (exitCode !== 0) console.error(`Git could not pack the versions in ${folder}: ${stderr}`);
+}
+
+/** Git never removes those that it was writing when it was killed. Each can be as large as all versions. */
+async function removeDrafts(packs: string): Promise<void> {
+  for (const name of await readdir(packs)) {
+    if (!DRAFT.test(name)) continue;
+    const draft = join(packs, name);
+    const changed = await stat(draft).catch(() => null);
+    // Git may be writing a younger one.
+    if (changed && changed.mtimeMs < Date.now() - PATIENCE) await rm(draft, { force: true });
+  }
 }
 
 async function countLoose(folder: string): Promise<Loose> {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readFile, rm, truncate, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -140,6 +141,10 @@ test.each([
   await save();
   const names = Array.from({ length: 500 }, (_, index) => `many/${index}.txt`);
   await write(Object.fromEntries(names.map((name) => [name, name])));
+  // As a computer leaves it that was switched off meanwhile.
+  const draft = '.git/objects/pack/tmp_pack_a';
+  await write({ [draft]: 'half a pack' });
+  await utimes(join(folder, draft), 0, 0);
   await run('r1', () => rm(join(folder, 'many'), { recursive: true }));
   const countLoose = () => Number.parseInt(git('count-objects'), 10);
   if (isUsers) {
@@ -149,6 +154,7 @@ test.each([
   } else {
     await expect.poll(countLoose).toBe(0);
   }
+  expect(existsSync(join(folder, draft))).toBe(isUsers);
   expect(git('show', 'HEAD:a.txt')).toBe('first');
   expect(git('show', 'refs/quelix/archive/runs/r1/base:many/7.txt')).toBe('many/7.txt');
 });
