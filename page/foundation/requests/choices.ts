@@ -49,32 +49,41 @@ export function openChoices<Value, Result>(kind: string, of: ChoiceKind<Value, R
   });
   const has = (result: Result, value: Value) => isSame(of.valueOf(result), value);
 
+  /** Whether the user hasn't chosen again since. */
+  const isLast = (id: string) => !waiting.has(id);
+
   /** Fails only if it is to be sent again. */
   async function deliver(id: string, { choice }: { choice: Choice<Value> }): Promise<void> {
-    const hasLeft = noticeLeaving();
     const chooser = waiting.get(id);
     waiting.delete(id);
-    const isLast = () => !waiting.has(id);
-    let isTried = true;
+    await (chooser ? send(id, choice, chooser) : resume(id, choice));
+  }
+
+  async function send(id: string, { value }: Choice<Value>, chooser: Chooser<Result>) {
+    const hasLeft = noticeLeaving();
     try {
-      if (chooser) {
-        const result = await save(id, choice.value, chooser.save);
-        saved.set(id, choice.value);
-        chooser.tell({ result, isLast: isLast() });
-      } else {
-        isTried = false;
-        const stored = await answerInTime(of.read(id));
-        isTried = true;
-        if (stored !== undefined && isWanted(stored, choice)) await save(id, choice.value);
-        if (isLast()) of.onResumed(id);
-      }
+      const result = await save(id, value, chooser.save);
+      saved.set(id, value);
+      chooser.tell({ result, isLast: isLast(id) });
     } catch (error) {
-      const isOver = isTried && !of.isKept && !hasLeft();
-      if (!isLast() || hasLeft()) chooser?.tell({ isLast: false });
-      else if (chooser) chooser.fail(error);
-      else if (isOver) of.onResumed(id, error);
-      if (!isOver) throw error;
+      if (isLast(id) && !hasLeft()) chooser.fail(error);
+      else chooser.tell({ isLast: false });
+      if (of.isKept || hasLeft()) throw error;
     }
+  }
+
+  /** For a choice that a reload or a failure has left unsent. */
+  async function resume(id: string, choice: Choice<Value>) {
+    const hasLeft = noticeLeaving();
+    const stored = await answerInTime(of.read(id));
+    try {
+      if (stored !== undefined && isWanted(stored, choice)) await save(id, choice.value);
+    } catch (error) {
+      if (of.isKept || hasLeft()) throw error;
+      if (isLast(id)) of.onResumed(id, error);
+      return;
+    }
+    if (isLast(id)) of.onResumed(id);
   }
 
   async function save(id: string, value: Value, own?: () => Promise<Result>): Promise<Result> {
