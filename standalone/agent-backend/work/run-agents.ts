@@ -281,7 +281,7 @@ class RunAgents {
     const conversation = this.log.of(`task ${id}${failures ? `, failures: ${failures}` : ''}`);
     if (conversation.isEmpty) {
       const words = [content, ...needed].join('\n\n');
-      conversation.add(await this.describe(words, { contextWindow, connectors }));
+      conversation.add(await this.describe(words, contextWindow, { connectors }));
     }
     return {
       name,
@@ -378,8 +378,7 @@ class RunAgents {
     if (lead.isEmpty && project_context) words.unshift(`<before>\n${project_context}\n</before>`);
     if (!lead.isEmpty && lead.lastAnswer() === null) words.unshift(UNFINISHED);
     if ((run.stored.latest_attempt?.attempt_number ?? 1) > 1) words.unshift(RESUMED);
-    const described = await this.describe(words.join('\n\n'), {
-      contextWindow,
+    const described = await this.describe(words.join('\n\n'), contextWindow, {
       connectors,
       trigger,
     });
@@ -388,20 +387,16 @@ class RunAgents {
 
   private describe(
     words: string,
-    {
-      contextWindow,
-      ...known
-    }: Pick<Situation, 'connectors' | 'trigger'> & { contextWindow: ContextWindow },
+    contextWindow: ContextWindow,
+    known: Pick<Situation, 'connectors' | 'trigger'>,
   ) {
     const { folder, place, run } = this;
-    const { attaches } = run.request;
-    const cameIn = place.cameIn(run.request);
     return describeTask(words, {
-      folder,
-      attaches,
-      mostTokens: shareOf(contextWindow),
-      cameIn,
       ...known,
+      folder,
+      attaches: run.request.attaches,
+      mostTokens: shareOf(contextWindow),
+      cameIn: place.cameIn(run.request),
     });
   }
 }
