@@ -45,7 +45,7 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
   if (!change.begun && isBegunAnew(before.text, draft.text)) {
     draft.begun = { at: Date.now(), askId: findShownAsk(projectId)?.id };
   }
-  // What is written next has nothing to do with it.
+  // An empty field forgets the refusal, which has nothing to do with what is written next.
   drafts.setState({ [projectId]: refusal && draft.text ? { ...draft, refusal } : draft });
 }
 

@@ -267,7 +267,8 @@ export class Run {
   answer(id: string | undefined, answer: Answer, requestId?: string): boolean {
     const given = JSON.stringify(answer);
     const taken = requestId && this.takenRequests.get(requestId);
-    // Browsers repeat requests by themselves when the connection breaks. Another tab has other words.
+    // Browsers repeat requests by themselves when the connection breaks. Another tab, where the
+    // question has the same request, may have sent another answer.
     if (taken) return taken === given;
     const [oldest] = this.asks.keys();
     const key = id ?? oldest ?? '';
