@@ -1,4 +1,4 @@
-import { isTabFocusAwaited, stopAwaitingTabFocus } from '#page/foundation/tabs/chosen-tab.ts';
+import { isTabFocusAwaited, stopAwaitingTabFocus } from '#page/foundation/tabs/tab-focus.ts';
 
 /**
  * Lets the user type at once in a tab that they have just opened or chosen, unless they are going through the

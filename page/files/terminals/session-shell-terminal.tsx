@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { DesktopApi } from '#bridge/contract.ts';
-import { awaitTabFocus } from '#page/foundation/tabs/chosen-tab.ts';
+import { awaitTabFocus } from '#page/foundation/tabs/tab-focus.ts';
 import {
   ensureTerminalCreated,
   getTerminalStatus,

@@ -7,7 +7,6 @@ import { getHost } from '../host.tsx';
 import { uniqueId } from '../ids.ts';
 import { validFields } from '../valid-fields.ts';
 import { normalizeBrowserUrl } from './browser-address.ts';
-import { awaitTabFocus, stopAwaitingTabFocus } from './chosen-tab.ts';
 import { findLostReport } from './lost-report.ts';
 import {
   createPageTabStorage,
@@ -45,6 +44,7 @@ import {
   togglePreview,
   withoutShowing,
 } from './session-preview.ts';
+import { awaitTabFocus, stopAwaitingTabFocus } from './tab-focus.ts';
 import { disposeTerminalEntry } from './terminal-registry.ts';
 
 export const WorkspaceTab = {
