@@ -121,7 +121,7 @@ export class Team {
     const callNumber = conversation.resultCount;
     let plan = this.plans.find((one) => one.callNumber === callNumber);
     if (!plan) {
-      const tasks = this.check(wanted.tasks);
+      const tasks = this.accept(wanted.tasks);
       const agreed = this.hasPlan ? { tasks } : await this.agreeOn(wanted.title, tasks);
       plan = { callNumber, ...agreed };
       this.plans.push(plan);
@@ -139,8 +139,11 @@ export class Team {
     return results.join('\n\n');
   }
 
-  /** Throws an error that tells the model what is wrong with the plan. */
-  private check(given: Task[]): PlannedTask[] {
+  /**
+   * Returns the tasks with ids that tell them from earlier ones. Throws an error that tells the model what is
+   * wrong with the plan.
+   */
+  private accept(given: Task[]): PlannedTask[] {
     const earlier = this.plans.flatMap((plan) => plan.tasks);
     const isTaken = (id: string) => earlier.some((task) => task.id === id);
     const failedTask = (id: string) => {
@@ -192,7 +195,7 @@ export class Team {
     if (changes) run.step('to_sub_tasks', { sub_tasks: agreed, summary_task });
     run.step('project_metadata', { project_name: title, project_summary: question, summary_task });
     const isRemoved = (id: string) => !agreed.some((line) => line.id === id);
-    /** What a removed task needed, those after it need now. */
+    /** Tasks that depended on a removed one now depend on what that one depended on. */
     const withoutRemoved = (ids: string[]): string[] =>
       ids.flatMap((id) => {
         if (!isRemoved(id)) return id;
