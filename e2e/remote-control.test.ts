@@ -98,6 +98,34 @@ test('a phone follows a session by its link, answers, stops and goes on, until t
   await expect(phone.page.getByText('The report is whole.')).toBeHidden();
 });
 
+test('what a phone was about to answer begins no task when the question was answered elsewhere', async ({
+  quelix,
+  addresses,
+  phone,
+}) => {
+  await quelix.enter();
+  await scriptNextRun(addresses.backend, [
+    { step: 'create_agent', data: { ...WORKER, tools: [] } },
+    { step: 'ask', data: ASK },
+    { waitFor: 'human-reply' },
+    { step: 'activate_agent', data: { ...WORKER, message: 'I read about green tea.' } },
+    { waitFor: 'skip' },
+  ]);
+  const session = new Session(quelix.page);
+  await session.begin();
+  await session.say('Write about tea');
+  await session.expectToSee('Green or black tea?');
+  await phone.page.goto(await createLink(quelix.page));
+  await phone.expectToSee('Green or black tea?');
+  await phone.page.getByRole('textbox').fill('Black');
+  await session.reopen('Write about tea');
+  await session.say('Green');
+  await phone.expectToSee('I read about green tea.');
+  await phone.page.getByRole('button', { name: 'Send' }).tap();
+  await phone.expectToSee('This question was answered elsewhere');
+  await expect(phone.page.getByRole('textbox')).toHaveValue('Black');
+});
+
 test('tasks that another service adds wait for the current one, unless it withdraws them', async ({
   quelix,
   addresses,

@@ -37,6 +37,8 @@ export function Composer({ session, isOnline }: Props) {
   const tasks = useStore(session.store, (state) => state.tasks);
   const trouble = useStore(session.store, (state) => findTrouble(state.commands));
   const [text, setText] = useDraft(session.id);
+  /** The question that was open when the user began to type. */
+  const [meant, setMeant] = useState<OpenAsk>();
   const [isSending, setIsSending] = useState(false);
   // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
@@ -66,6 +68,18 @@ export function Composer({ session, isOnline }: Props) {
     event?.preventDefault();
     const words = text.trim();
     if (!words) return;
+    if (meant && meant.ask.id !== question?.ask.id) {
+      // The words would begin a task. Whoever wants that sends them again.
+      setMeant(undefined);
+      const isOver = tasks.some(
+        ({ runId, task }) => runId === meant.runId && task.status === 'finished',
+      );
+      const reason = isOver
+        ? 'chat.no-longer-waiting'
+        : 'layout.remote-control-error-answered-elsewhere';
+      toast.info(t(reason));
+      return;
+    }
     void act(async () => {
       await (question && !isApproval ? session.reply(question, words) : session.say(words));
       setText('');
@@ -97,7 +111,10 @@ export function Composer({ session, isOnline }: Props) {
           readOnly={isSending}
           aria-label={placeholder}
           placeholder={placeholder}
-          onChange={(event) => setText(event.target.value)}
+          onChange={(event) => {
+            if (!text) setMeant(isApproval ? undefined : question);
+            setText(event.target.value);
+          }}
           onEnter={hasKeyboard ? send : undefined}
           // Phones zoom in on fields with a smaller font.
           className="min-w-0 flex-1 resize-none text-[16px]!"
