@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { CloudSpace } from '#api/cloud.ts';
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
@@ -88,7 +88,10 @@ async function sendOnSlowCloud() {
   const answer = heldAnswer();
   const services = startServices({
     'POST /workspace/scratch': { workspace_root: '/a' },
-    'POST /api/v1/spaces/a/projects': () => answer.promise,
+    'POST /api/v1/spaces/a/projects': async ({ body }) => {
+      const given = await answer.promise;
+      return given instanceof Response ? given : { ...body, status: 'active', metadata: {} };
+    },
   });
   changeStartDraft({ text: 'Water the plants' });
   const starting = startSession('single-agent');
@@ -118,6 +121,21 @@ test.each([
   answer.give({});
   await starting;
   expect(where()).toEqual(before);
+});
+
+test('what is typed for yet another session stays in the start composer', async () => {
+  getPageTabStore().setActiveWorkspaceTab('workforce');
+  const { answer, starting } = await sendOnSlowCloud();
+  const chat = { activeTaskId: 'first', startTask: async () => {} };
+  const getActiveChatStore = () => ({ getState: () => chat }) as never;
+  const { getActiveChatStore: original } = getProjectStore();
+  projectStore.setState({ getActiveChatStore });
+  onTestFinished(() => projectStore.setState({ getActiveChatStore: original }));
+  getPageTabStore().setActiveWorkspaceTab('new-project');
+  changeStartDraft({ typedMeanwhile: 'Feed the cat' });
+  answer.give({});
+  await starting;
+  expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: false });
 });
 
 test('a message that is sent twice at once begins one session', async () => {

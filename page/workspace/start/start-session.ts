@@ -110,6 +110,11 @@ async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
   return (await probeLocalHealth()) ? 'artifact-only' : null;
 }
 
+function isAtStart(place: string): boolean {
+  const { activeWorkspaceTab: tab } = getPageTabStore();
+  return place === startPlace() && (tab === 'workforce' || tab === 'new-project');
+}
+
 interface Handover {
   projectId: string;
   question: string;
@@ -129,8 +134,11 @@ async function handOverDraft({ projectId, question, mode, place, hasMovedOn }: H
     isKept = true;
     const { typedMeanwhile } = getStartDraft(place);
     clearSentStartDraft(draft, place);
-    if (typedMeanwhile) changeDraft(projectId, { text: typedMeanwhile });
-    if (hasMovedOn()) return;
+    const isElsewhere = hasMovedOn();
+    // Whoever has asked for yet another session, or has a menu open, still sees the start composer.
+    if (isElsewhere && isAtStart(place)) changeStartDraft({ typedMeanwhile }, place);
+    else if (typedMeanwhile) changeDraft(projectId, { text: typedMeanwhile });
+    if (isElsewhere) return;
     getProjectStore().setActiveProject(projectId);
     getPageTabStore().setActiveWorkspaceTab('project');
     hasLeftSession = noticeMovingOn();
