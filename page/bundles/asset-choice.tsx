@@ -46,7 +46,12 @@ export function AssetChoice({ publish, review, isFixed }: AssetChoiceProps) {
         </>
       )}
       {review.prepared_assets && review.prepared_assets.length > 0 && (
-        <PreparedAssets {...{ publish, review, isFixed }} assets={review.prepared_assets} />
+        <PreparedAssets
+          publish={publish}
+          review={review}
+          isFixed={isFixed}
+          assets={review.prepared_assets}
+        />
       )}
     </ReviewCard>
   );

@@ -54,7 +54,9 @@ export function InstallSetup({ install, view, onLeave }: InstallSetupProps) {
         {plan.connector_slots.map((slot) => (
           <ConnectorRow
             key={slot.slot_id}
-            {...{ install, slot, onLeave }}
+            install={install}
+            slot={slot}
+            onLeave={onLeave}
             isBound={bound.has(slot.slot_id)}
           />
         ))}
@@ -62,7 +64,7 @@ export function InstallSetup({ install, view, onLeave }: InstallSetupProps) {
           <p>{t('layout.workspace-bundle-no-folder-connector')}</p>
         )}
       </ReviewCard>
-      <ActionsAndReadiness {...{ install, view, bound }} />
+      <ActionsAndReadiness install={install} view={view} bound={bound} />
     </>
   );
 }

@@ -44,7 +44,7 @@ function Wizard({ initialHandle, initialProposalId, onLeave }: InstallWizardProp
   return (
     <div className="flex flex-col gap-ds-12">
       <Failure install={install} />
-      {view && <Proposal {...{ install, view, onLeave }} />}
+      {view && <Proposal install={install} view={view} onLeave={onLeave} />}
       {!view && revision && <InstallReview install={install} revision={revision} />}
       {!view && !revision && <HandleForm install={install} />}
     </div>
@@ -133,7 +133,7 @@ function Proposal({ install, view, onLeave }: ProposalProps) {
   const { state } = view.proposal;
   return (
     <>
-      {state === 'materialized' && <Installed {...{ install, view, onLeave }} />}
+      {state === 'materialized' && <Installed install={install} view={view} onLeave={onLeave} />}
       {state === 'proposed' && <ProposedPlan install={install} plan={view.proposal.install_plan} />}
       {state === 'materializing' && (
         <ReviewCard title={t('layout.workspace-bundle-checking-progress')}>
@@ -148,7 +148,7 @@ function Proposal({ install, view, onLeave }: ProposalProps) {
           </BusyButton>
         </ReviewCard>
       )}
-      {isOpenForSetup(view) && <InstallSetup {...{ install, view, onLeave }} />}
+      {isOpenForSetup(view) && <InstallSetup install={install} view={view} onLeave={onLeave} />}
       <ImportAnother install={install} />
     </>
   );

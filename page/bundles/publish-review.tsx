@@ -53,7 +53,7 @@ export function PublishReview({ publish, review, onApplyRequirements }: PublishR
           </Notice>
         )}
       </Requirements>
-      <AssetChoice {...{ publish, review, isFixed }} />
+      <AssetChoice publish={publish} review={review} isFixed={isFixed} />
       <Sharing publish={publish} isFixed={isFixed} />
       {review.warnings.map(({ code, message }) => (
         <Notice key={`${code} ${message}`} tone="warning">

@@ -94,8 +94,10 @@ export function HubTable<Item>({
           ))}
         </TableRow>
       </TableHeader>
-      <WindowedTableBody {...{ items, onShow }} idOf={idOf} rowHeight={ROW_HEIGHT}>
-        {(item, attributes) => <HubRow {...row} {...{ item, attributes, columns }} />}
+      <WindowedTableBody items={items} onShow={onShow} idOf={idOf} rowHeight={ROW_HEIGHT}>
+        {(item, attributes) => (
+          <HubRow {...row} item={item} attributes={attributes} columns={columns} />
+        )}
       </WindowedTableBody>
     </Table>
   );

@@ -11,7 +11,7 @@ test('the dialog stays with what was typed until the new name is saved', async (
   const onClose = vi.fn();
   const { render, press, run, type } = showComponents();
   const texts = { title: 'Rename', placeholder: 'Name', failureText: 'Failed' };
-  await render(<RenameDialog currentName="Tea" {...{ rename, onClose }} {...texts} />);
+  await render(<RenameDialog currentName="Tea" rename={rename} onClose={onClose} {...texts} />);
   const field = document.querySelector('input');
   await type(field, 'Coffee');
   await press(translate('layout.save'));

@@ -23,7 +23,7 @@ test('a note is added once, and unsaved text stays', async () => {
   const editor = createMemoryEditor(scope);
   await editor.reload();
   const { render, press, type, run } = showComponents();
-  await render(<MemoryNotes {...{ editor, scope }} isNamedSession={false} />);
+  await render(<MemoryNotes editor={editor} scope={scope} isNamedSession={false} />);
 
   await type(field(translate('setting.memory-new')), 'Milk');
   await press(translate('setting.add'));
@@ -39,7 +39,7 @@ test('a note is added once, and unsaved text stays', async () => {
   expect(field(edited)?.value).toBe('Green tea at four');
 
   await render(null);
-  await render(<MemoryNotes {...{ editor, scope }} isNamedSession={false} />);
+  await render(<MemoryNotes editor={editor} scope={scope} isNamedSession={false} />);
   expect(field(edited)?.value).toBe('Green tea at four');
   expect(field(translate('setting.memory-new'))?.value).toBe('Milk');
 });
@@ -55,7 +55,7 @@ test('an edit that was begun before another window changed the note replaces it 
   const editor = createMemoryEditor(scope);
   await editor.reload();
   const { render, press, type, run } = showComponents();
-  await render(<MemoryNotes {...{ editor, scope }} isNamedSession={false} />);
+  await render(<MemoryNotes editor={editor} scope={scope} isNamedSession={false} />);
   const edited = translate('setting.memory-edit');
   await press(translate('setting.edit'));
   await type(field(edited), 'Green tea');

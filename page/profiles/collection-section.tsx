@@ -70,7 +70,7 @@ export function CollectionSection({ id, kind, editing }: CollectionSectionProps)
             {t(`layout.workspace-configuration-${plural}-empty`)}
           </p>
         ) : (
-          <ResourceList {...{ kind, items, editing }} />
+          <ResourceList kind={kind} items={items} editing={editing} />
         )}
       </SettingsRow>
     </ProfileSection>
@@ -148,7 +148,7 @@ function ResourceList({ kind, items, editing }: ResourceListProps) {
         {(part) => (
           <ul className="flex flex-col">
             {part.map(({ item, index }) => (
-              <ResourceRow key={index} {...{ kind, item, index, editing }} />
+              <ResourceRow key={index} kind={kind} item={item} index={index} editing={editing} />
             ))}
           </ul>
         )}

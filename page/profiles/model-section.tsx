@@ -50,7 +50,7 @@ export function ModelSection({ editing }: { editing: ProfileEditing }) {
       {Object.entries(models ?? {}).map(([name, profile], index) => (
         // The row in which the name is being changed must stay.
         // biome-ignore lint/suspicious/noArrayIndexKey: a new name keeps its place.
-        <ModelRow key={index} {...{ name, profile, editing }} />
+        <ModelRow key={index} name={name} profile={profile} editing={editing} />
       ))}
     </ProfileSection>
   );

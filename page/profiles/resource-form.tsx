@@ -32,15 +32,15 @@ export function ResourceForm({ editor, editing }: ResourceFormProps) {
   const { type } = editing;
   switch (editor.kind) {
     case 'environment':
-      return <VariableForm {...{ editor, document, type }} />;
+      return <VariableForm editor={editor} document={document} type={type} />;
     case 'instruction':
-      return <InstructionForm {...{ editor, document, type }} />;
+      return <InstructionForm editor={editor} document={document} type={type} />;
     case 'context':
-      return <ContextForm {...{ editor, type }} />;
+      return <ContextForm editor={editor} type={type} />;
     case 'agent':
-      return <AgentForm {...{ editor, document, type }} />;
+      return <AgentForm editor={editor} document={document} type={type} />;
     case 'skill':
-      return <SkillForm {...{ editor, document, type }} />;
+      return <SkillForm editor={editor} document={document} type={type} />;
     case 'connector':
       return (
         <PlainForm

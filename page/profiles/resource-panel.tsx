@@ -151,7 +151,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
             )}
           </motion.div>
         </div>
-        <PanelFooter {...{ editor, editing, resourceName }} />
+        <PanelFooter editor={editor} editing={editing} resourceName={resourceName} />
       </form>
     </motion.div>
   );

@@ -43,7 +43,7 @@ export function SectionNavigation({ editing }: { editing: ProfileEditing }) {
               <span className="min-w-0 flex-1 truncate font-medium text-ds-text-base!">
                 {t(`layout.workspace-configuration-section-${name}`)}
               </span>
-              {kind && <Count {...{ store, kind }} />}
+              {kind && <Count store={store} kind={kind} />}
             </button>
           </li>
         ))}

@@ -32,7 +32,9 @@ export default function SpaceProfile({ spaceId }: { spaceId: string }) {
   return (
     <ProfileEditor
       key={`${spaceId} ${user.email}`}
-      {...{ spaceId, name: spaceDisplayName(name, t), user }}
+      spaceId={spaceId}
+      name={spaceDisplayName(name, t)}
+      user={user}
     />
   );
 }

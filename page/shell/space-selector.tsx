@@ -99,7 +99,13 @@ export function SpaceSelector(props: SpaceSelectorProps) {
           <Row Icon={Plus} onClick={closeThen(onNewSpace)}>
             {t('layout.spaces-create-new-space')}
           </Row>
-          {savePoint && <VersionRows {...{ savePoint, onOpenHistory, closeThen }} />}
+          {savePoint && (
+            <VersionRows
+              savePoint={savePoint}
+              onOpenHistory={onOpenHistory}
+              closeThen={closeThen}
+            />
+          )}
           {active && (
             <>
               <Row
@@ -207,7 +213,7 @@ function SpaceList({ onSwitch, dialogs }: SpaceListProps) {
                   </Row>
                   {!isLegacySpace(space) && (
                     <div className="absolute end-1 flex opacity-0 group-focus-within/space:opacity-100 group-hover/space:opacity-100 has-data-[state=open]:opacity-100">
-                      <SpaceActionsMenu {...{ space, name, dialogs }} />
+                      <SpaceActionsMenu space={space} name={name} dialogs={dialogs} />
                     </div>
                   )}
                 </li>

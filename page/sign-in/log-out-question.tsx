@@ -11,5 +11,5 @@ export default function LogOutQuestion(props: Props) {
   const { t } = useTranslation();
   const title = t('setting.log-out');
   const message = t('layout.close-durable-log-out-message');
-  return <AlertDialog {...props} {...{ title, message }} confirmText={title} />;
+  return <AlertDialog {...props} title={title} message={message} confirmText={title} />;
 }

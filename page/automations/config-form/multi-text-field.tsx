@@ -49,7 +49,7 @@ export function MultiTextField(props: ConfigFieldProps) {
           </IconButton>
         }
       />
-      <ValueChips {...{ values, disabled }} onRemove={remove} />
+      <ValueChips values={values} disabled={disabled} onRemove={remove} />
     </div>
   );
 }

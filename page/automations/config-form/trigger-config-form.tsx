@@ -50,7 +50,10 @@ export function TriggerConfigForm({
     fields.map(([name, property]) => (
       <ConfigField
         key={name}
-        {...{ name, property, disabled, form }}
+        name={name}
+        property={property}
+        disabled={disabled}
+        form={form}
         value={value[name]}
         isRequired={schema.required?.includes(name) ?? false}
         fault={touched.has(name) ? findConfigFault(schema, name, value[name]) : null}

@@ -75,11 +75,16 @@ export function AppSettings({ form, onChange, onFaults, trigger, isSaving }: App
             onChange={(webhookMethod) => onChange((now) => ({ ...now, webhookMethod }))}
           />
           <FoldedSection title={t('triggers.extra-settings')}>
-            <ConfigForm {...{ form, onChange, isSaving }} showSectionTitles={false} />
+            <ConfigForm
+              form={form}
+              onChange={onChange}
+              isSaving={isSaving}
+              showSectionTitles={false}
+            />
           </FoldedSection>
         </>
       ) : (
-        <ConfigForm {...{ form, onChange, isSaving, onFaults }} />
+        <ConfigForm form={form} onChange={onChange} isSaving={isSaving} onFaults={onFaults} />
       )}
     </div>
   );

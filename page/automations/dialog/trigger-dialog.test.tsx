@@ -30,7 +30,12 @@ function editTrigger() {
   const show = (isOpen: boolean) =>
     page.render(
       <QueryClientProvider client={queryClient}>
-        <TriggerDialog {...{ trigger, isOpen, onOpenChange }} onCreated={() => {}} />
+        <TriggerDialog
+          trigger={trigger}
+          isOpen={isOpen}
+          onOpenChange={onOpenChange}
+          onCreated={() => {}}
+        />
       </QueryClientProvider>,
     );
   return { ...page, show, saving, services, onOpenChange };

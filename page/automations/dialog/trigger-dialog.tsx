@@ -155,7 +155,9 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
           }}
         />
         <StartSettings
-          {...{ form, trigger, isSaving }}
+          form={form}
+          trigger={trigger}
+          isSaving={isSaving}
           onChange={setForm}
           onFaults={noteFaults}
           showErrors={fault === 'schedule' || fault === 'passed'}

@@ -99,7 +99,8 @@ export default function TriggersTab({ onOpenSession, ...view }: TriggersTabProps
         className="flex min-h-0 flex-1 transition-[filter,opacity] inert:opacity-50 inert:grayscale"
       >
         <TriggerList
-          {...{ triggers, selectedTriggerId }}
+          triggers={triggers}
+          selectedTriggerId={selectedTriggerId}
           isLoaded={data !== undefined || projectId === null}
           isLoading={isFetching}
           hasFailed={isError}
@@ -108,7 +109,10 @@ export default function TriggersTab({ onOpenSession, ...view }: TriggersTabProps
           onEdit={edit}
           onDelete={setDeleted}
         />
-        <LogPanel trigger={isExecutionLogsOpen ? selected : undefined} {...{ onOpenSession }} />
+        <LogPanel
+          trigger={isExecutionLogsOpen ? selected : undefined}
+          onOpenSession={onOpenSession}
+        />
       </div>
       <TriggerDialog
         trigger={edited}
@@ -185,7 +189,7 @@ function LogPanel({ trigger, onOpenSession }: LogPanelProps) {
       {trigger && (
         <>
           <RowHeader title={t('triggers.execution-logs')} className="px-ds-16" />
-          <TriggerExecutionLog key={trigger.id} {...{ trigger, onOpenSession }} />
+          <TriggerExecutionLog key={trigger.id} trigger={trigger} onOpenSession={onOpenSession} />
         </>
       )}
     </aside>

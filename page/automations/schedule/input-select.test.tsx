@@ -9,7 +9,13 @@ test('Enter takes the option that the arrow keys have reached, also after typing
   const options = ['00', '01', '02'].map((value) => ({ value, label: value }));
   const { render, type, run } = showComponents();
   await render(
-    <InputSelect title="Hour" value="00" {...{ options, onChange }} readText={(text) => text} />,
+    <InputSelect
+      title="Hour"
+      value="00"
+      options={options}
+      onChange={onChange}
+      readText={(text) => text}
+    />,
   );
   const field = document.querySelector('input');
   const press = (key: string) =>

@@ -122,7 +122,14 @@ export function InputSelect({
         preventCloseOnTriggerInteraction
         className="w-(--radix-popover-trigger-width) min-w-0"
       >
-        <Options {...{ listId, options, value, active }} onChoose={choose} onPoint={setActive} />
+        <Options
+          listId={listId}
+          options={options}
+          value={value}
+          active={active}
+          onChoose={choose}
+          onPoint={setActive}
+        />
       </PopoverContent>
     </Popover>
   );

@@ -35,7 +35,12 @@ export function ConnectDialog({ open, onClose, ...form }: ConnectDialogProps) {
           title={t('layout.connect-existing-browser')}
           subtitle={t('layout.connect-existing-browser-description')}
         />
-        <ConnectForm {...form} {...{ isChecking, setIsChecking, onClose }} />
+        <ConnectForm
+          {...form}
+          isChecking={isChecking}
+          setIsChecking={setIsChecking}
+          onClose={onClose}
+        />
       </DialogContent>
     </Dialog>
   );

@@ -12,7 +12,7 @@ test('the dialog can be closed again when the cloud never answers', async () => 
   const onClose = vi.fn();
   const { render, press, run } = showComponents();
   const target = { id: 1, mcp_name: 'tea' } as UserConnector;
-  await render(<DeleteMcpServerDialog {...{ target, onClose }} onDeleted={() => {}} />);
+  await render(<DeleteMcpServerDialog target={target} onClose={onClose} onDeleted={() => {}} />);
   await press(translate('setting.delete'));
   await press(translate('setting.cancel'));
   expect(onClose).not.toHaveBeenCalled();

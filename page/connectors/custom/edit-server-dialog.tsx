@@ -41,7 +41,10 @@ export function EditMcpServerDialog({ record, onClose, onSaved }: EditMcpServerD
         {record && (
           <EditForm
             key={record.id}
-            {...{ record, isBusy, setIsBusy, onClose }}
+            record={record}
+            isBusy={isBusy}
+            setIsBusy={setIsBusy}
+            onClose={onClose}
             onSaved={() => {
               onClose();
               onSaved();
@@ -108,7 +111,7 @@ function EditForm({ record, isBusy, setIsBusy, onClose, onSaved }: EditFormProps
               onChange={({ target }) => change({ server_url: target.value })}
             />
           ) : (
-            <LocalFields {...{ form, change, isBusy }} />
+            <LocalFields form={form} change={change} isBusy={isBusy} />
           )}
           {error && <Notice tone="error">{error}</Notice>}
         </form>

@@ -96,7 +96,9 @@ export function AddTabs(props: AddTabsProps) {
       {tab === 'browse' && !isGatewayKnown && <PlaceholderBlocks />}
       {tab === 'browse' && isGatewayKnown && (
         <CatalogueGrid
-          {...{ search, hasGateway, onChoose }}
+          search={search}
+          hasGateway={hasGateway}
+          onChoose={onChoose}
           builtIn={addable}
           onRetry={() => void lists.refresh()}
         />

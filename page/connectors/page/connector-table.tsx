@@ -75,7 +75,9 @@ export function ConnectorTable(props: ConnectorTableProps) {
         {rows.map((row) => (
           <ConnectorTableRow
             key={row.id}
-            {...{ row, actions, onOpen }}
+            row={row}
+            actions={actions}
+            onOpen={onOpen}
             onFocus={() => setFocusedId(row.id)}
           />
         ))}

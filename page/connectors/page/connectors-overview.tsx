@@ -106,7 +106,9 @@ export function ConnectorsOverview({ lists, actions, onOpen, onAdd }: Connectors
           rows={found}
           isEmpty={rows.length === 0}
           isLoading={isLoading}
-          {...{ actions, onOpen, onAdd }}
+          actions={actions}
+          onOpen={onOpen}
+          onAdd={onAdd}
         />
       </SettingsScrollArea>
     </div>

@@ -96,7 +96,8 @@ export default function ConnectorsSettingsPage() {
           ) : (
             <AddTabs
               tab={addTab}
-              {...{ search, lists }}
+              search={search}
+              lists={lists}
               onSearch={setSearch}
               onTab={(tab) => show({ addTab: tab })}
               onChoose={(id) => show({ addTab: 'browse', targetId: id })}

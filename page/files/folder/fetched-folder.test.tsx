@@ -26,7 +26,8 @@ test('a download that fails says nothing of the file that is shown by then', asy
   await act(async () =>
     root.render(
       <FetchedFolder
-        {...{ name: 'skill', files }}
+        name="skill"
+        files={files}
         firstFile={first}
         readFile={(file) => (file === first ? download : new Promise(() => {}))}
         failureText="It failed"

@@ -125,7 +125,9 @@ export function FileTreeView({ rows, selectedKey, onToggleFolder, onSelect, mark
             <Row
               key={`${key}:${index}`}
               id={`${id}-${index}`}
-              {...{ row, onToggleFolder, marksOf }}
+              row={row}
+              onToggleFolder={onToggleFolder}
+              marksOf={marksOf}
               top={index * ROW_HEIGHT}
               isSelected={key === selectedKey}
               isFocused={index === focused}

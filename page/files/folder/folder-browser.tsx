@@ -120,7 +120,10 @@ function Browser({ place }: { place: FolderPlace }) {
       {isRailOpen && (
         <FileTreeRail
           id={railId}
-          {...{ files, isListing, selectedFile, expandedFolders }}
+          files={files}
+          isListing={isListing}
+          selectedFile={selectedFile}
+          expandedFolders={expandedFolders}
           onRetry={hasFailed ? retry : undefined}
           onToggleFolder={toggleFolder}
           onSelectFile={select}

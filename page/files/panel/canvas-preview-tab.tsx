@@ -36,7 +36,10 @@ export default function CanvasPreviewTab() {
       fitView
       style={SURFACE}
       proOptions={{ hideAttribution: true }}
-      {...{ nodes, edges, onNodesChange, onEdgesChange }}
+      nodes={nodes}
+      edges={edges}
+      onNodesChange={onNodesChange}
+      onEdgesChange={onEdgesChange}
       onConnect={(connection) => setEdges((shown) => addEdge(connection, shown))}
     >
       <Background variant={BackgroundVariant.Dots} gap={16} size={1} />

@@ -36,7 +36,7 @@ export default function SessionPreviewPanel({ displaySettled, onJumpToFiles }: P
         className="flex min-h-0 flex-1 flex-col"
       >
         <Suspense>
-          <TabContent tab={active} {...{ displaySettled, onJumpToFiles }} />
+          <TabContent tab={active} displaySettled={displaySettled} onJumpToFiles={onJumpToFiles} />
         </Suspense>
       </div>
     </>

@@ -118,7 +118,7 @@ function Comment({ comment, onReveal, onEdit, onDelete }: CommentProps) {
       </div>
       <div className="flex shrink-0 opacity-60 transition-opacity focus-within:opacity-100 group-hover:opacity-100">
         {actions.map(({ label, Icon, onClick }) => (
-          <TooltipButton key={label} size="xs" {...{ label, onClick }}>
+          <TooltipButton key={label} size="xs" label={label} onClick={onClick}>
             <Icon aria-hidden />
           </TooltipButton>
         ))}

@@ -60,7 +60,8 @@ export function DiffFileCard({ headerActions, ...source }: Props) {
       >
         {kind && (
           <ViewChoice
-            {...{ kind, view }}
+            kind={kind}
+            view={view}
             onChoose={(next) => setChosen({ fileId: file.id, view: next })}
           />
         )}
@@ -72,7 +73,7 @@ export function DiffFileCard({ headerActions, ...source }: Props) {
         </p>
       )}
       <div className="flex min-h-0 flex-1 flex-col">
-        <Content {...{ loaded, source }} kind={view === 'preview' ? kind : null} />
+        <Content loaded={loaded} source={source} kind={view === 'preview' ? kind : null} />
       </div>
     </section>
   );
@@ -89,7 +90,7 @@ function Content({ loaded, source, kind }: ContentProps) {
   const { file } = source;
   const { sides } = loaded;
   if (loaded.problem || loaded.error) return <Problem file={file} {...loaded} />;
-  if (kind) return <RenderedDiff key={file.id} {...{ file, kind, sides }} />;
+  if (kind) return <RenderedDiff key={file.id} file={file} kind={kind} sides={sides} />;
   if (!sides) return <PreviewSkeleton />;
   return <SourceDiff key={file.id} {...source} sides={sides} />;
 }

@@ -20,7 +20,7 @@ interface Props {
 
 /** Both sides as a reader of the file would see them. */
 export function RenderedDiff({ file, kind, sides }: Props) {
-  if (kind === 'image' && sides !== undefined) return <ImageDiff {...{ file, sides }} />;
+  if (kind === 'image' && sides !== undefined) return <ImageDiff file={file} sides={sides} />;
   if (!sides) return <PreviewSkeleton />;
   if (kind === 'json') return <JsonDiffTable {...sides} />;
   const Side = kind === 'markdown' ? MarkdownDiffSide : SandboxedHtmlPreview;

@@ -45,21 +45,27 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
           </p>
           <DiffFileCard
             ref={source}
-            {...{ file, appearance, comments }}
+            file={file}
+            appearance={appearance}
+            comments={comments}
             viewMode={layout.isSplit ? 'split' : 'inline'}
             wordWrap={layout.wordWrap}
             onSelectionChange={composer.setSelection}
             onCommentRequest={composer.open}
             headerActions={
               <FileActions
-                {...{ files, composer, layout, commentButton }}
+                files={files}
+                composer={composer}
+                layout={layout}
+                commentButton={commentButton}
                 isReviewed={files.reviewedIds.has(file.id)}
                 goToDiff={(direction) => source.current?.goToDiff(direction)}
               />
             }
           />
           <CommentPanel
-            {...{ comments, composer }}
+            comments={comments}
+            composer={composer}
             path={file.path}
             onReveal={(selection) => source.current?.revealSelection(selection)}
             onDeleted={() => commentButton.current?.focus()}

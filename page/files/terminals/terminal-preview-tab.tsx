@@ -29,7 +29,14 @@ function SessionShellTerminalTab({ tab }: { tab: TerminalTab }) {
     return <PaneNotice icon={SquareTerminal}>{t('layout.terminal-desktop-only')}</PaneNotice>;
   if (cwd === undefined) return null;
   const shellId = tab.shellId ?? `session-shell:fallback:${tab.id}`;
-  return <SessionShellTerminal {...{ desktopApi, shellId, cwd }} onOpenLink={openLink} />;
+  return (
+    <SessionShellTerminal
+      desktopApi={desktopApi}
+      shellId={shellId}
+      cwd={cwd}
+      onOpenLink={openLink}
+    />
+  );
 }
 
 function AgentTerminalStreamTab({ sourceId }: { sourceId: string }) {

@@ -40,7 +40,8 @@ export default function ControlsAndContainers() {
             [false, true].map((checked) => (
               <Switch
                 key={`${variant} ${size} ${checked}`}
-                {...{ variant, size }}
+                variant={variant}
+                size={size}
                 defaultChecked={checked}
                 aria-label={`${variant}, ${size}`}
               />

@@ -13,7 +13,13 @@ export default function Tags() {
         <div key={variant} className="grid w-fit grid-cols-5 justify-items-start gap-2">
           {EMPHASES.flatMap((emphasis) =>
             TONES.map((tone) => (
-              <Tag key={`${tone} ${emphasis}`} {...{ variant, tone, emphasis }} text={tone} />
+              <Tag
+                key={`${tone} ${emphasis}`}
+                variant={variant}
+                tone={tone}
+                emphasis={emphasis}
+                text={tone}
+              />
             )),
           )}
         </div>

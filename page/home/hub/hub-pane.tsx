@@ -45,7 +45,8 @@ export function HubPane() {
     <>
       <HubToolbar
         spaceCount={spaces?.length}
-        {...{ search, viewMode }}
+        search={search}
+        viewMode={viewMode}
         onSearchChange={changeSearch}
         onViewModeChange={chooseViewMode}
       />
@@ -54,7 +55,8 @@ export function HubPane() {
           <HubOverview spaceCount={spaces?.length} />
           {spaces ? (
             <SpacesList
-              {...{ spaces, viewMode }}
+              spaces={spaces}
+              viewMode={viewMode}
               search={listSearch}
               onClearSearch={() => changeSearch('')}
             />

@@ -46,7 +46,7 @@ export function SpaceDetailPage({ spaceId, onBack, ...tabs }: SpaceDetailPagePro
           )
         }
       />
-      {space && <SpaceDetails {...{ space, name }} {...tabs} />}
+      {space && <SpaceDetails space={space} name={name} {...tabs} />}
       {!space && areKnown && <UnavailableSpace onBack={onBack} />}
       {!space && !areKnown && (
         <div className={COLLECTION_BOX_CLASS}>
@@ -90,7 +90,8 @@ function SpaceDetails({ space, name, activeTab, onTabChange }: SpaceDetailsProps
     >
       <div className={COLLECTION_BOX_CLASS}>
         <SpaceSummary
-          {...{ space, name }}
+          space={space}
+          name={name}
           sessionCount={history.isLoading ? undefined : sessions.length}
           taskCount={history.hasFailed ? '—' : history.isLoading ? undefined : taskCount}
           automationCount={automations.list?.length ?? (automations.hasFailed ? '—' : undefined)}
@@ -105,7 +106,13 @@ function SpaceDetails({ space, name, activeTab, onTabChange }: SpaceDetailsProps
             aria-labelledby={spaceTabButtonId(activeTab)}
             className="min-h-128 pt-4"
           >
-            <TabContent {...{ activeTab, sessions, history, automations }} spaceId={space.id} />
+            <TabContent
+              activeTab={activeTab}
+              sessions={sessions}
+              history={history}
+              automations={automations}
+              spaceId={space.id}
+            />
           </div>
         </div>
       </div>

@@ -55,7 +55,7 @@ export function SpaceDetailSidebar({
               label={name}
               endAction={
                 isLegacySpace(space) ? undefined : (
-                  <SpaceActionsMenu {...{ space, name, dialogs }} />
+                  <SpaceActionsMenu space={space} name={name} dialogs={dialogs} />
                 )
               }
               onClick={() => onSelectSpace(space.id)}

@@ -18,7 +18,7 @@ test.each([
   document.documentElement.dir = direction;
   const onValueChange = vi.fn();
   const { render, run } = showComponents();
-  await render(<IconPillToggle {...{ value, onValueChange }} options={OPTIONS} />);
+  await render(<IconPillToggle value={value} onValueChange={onValueChange} options={OPTIONS} />);
 
   const reachable = document.querySelectorAll<HTMLElement>('[role=radio][tabindex="0"]');
   expect([...reachable].map((option) => option.title)).toEqual([value]);

@@ -59,7 +59,14 @@ export function Input({
 
   return (
     <FieldBlock
-      {...{ fieldId, noteId, title, tooltip, note, required, optional, state }}
+      fieldId={fieldId}
+      noteId={noteId}
+      title={title}
+      tooltip={tooltip}
+      note={note}
+      required={required}
+      optional={optional}
+      state={state}
       className={look.block}
       noteClassName="overflow-hidden wrap-anywhere"
     >
@@ -102,7 +109,11 @@ export function Input({
           )}
         />
         <FieldButtons
-          {...{ backIcon, backIconAriaLabel, onBackIconClick, trailingButton, disabled }}
+          backIcon={backIcon}
+          backIconAriaLabel={backIconAriaLabel}
+          onBackIconClick={onBackIconClick}
+          trailingButton={trailingButton}
+          disabled={disabled}
         />
       </div>
     </FieldBlock>

@@ -57,7 +57,12 @@ export function PopoverTrigger({
   }
   return (
     <FieldTriggerFrame
-      {...{ title, tooltip, note, required, state, disabled }}
+      title={title}
+      tooltip={tooltip}
+      note={note}
+      required={required}
+      state={state}
+      disabled={disabled}
       className="w-full"
       titleClassName="font-semibold"
     >
@@ -117,7 +122,8 @@ export function PopoverContent({
       <PopoverPrimitive.Content
         collisionPadding={8}
         {...attributes}
-        {...{ align, sideOffset }}
+        align={align}
+        sideOffset={sideOffset}
         // If it bubbled, the dialog or list behind the panel would scroll, or keep the panel from it.
         onWheel={(event) => {
           event.stopPropagation();

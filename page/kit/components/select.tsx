@@ -56,7 +56,12 @@ export function SelectTrigger({
 }: SelectTriggerProps) {
   return (
     <FieldTriggerFrame
-      {...{ title, tooltip, note, required, state, disabled }}
+      title={title}
+      tooltip={tooltip}
+      note={note}
+      required={required}
+      state={state}
+      disabled={disabled}
       className={wrapperClassName ?? 'w-fit'}
       titleClassName="font-bold"
     >

@@ -66,7 +66,13 @@ export function Textarea({
   const look = resolveTextareaStateStyles(drawnState);
   return (
     <FieldBlock
-      {...{ fieldId, noteId, title, tooltip, note, required, state }}
+      fieldId={fieldId}
+      noteId={noteId}
+      title={title}
+      tooltip={tooltip}
+      note={note}
+      required={required}
+      state={state}
       className={look.block}
     >
       <div
@@ -98,7 +104,11 @@ export function Textarea({
           style={{ paddingInlineEnd: 4, ...style }}
         />
         <FieldButtons
-          {...{ backIcon, backIconAriaLabel, onBackIconClick, trailingButton, disabled }}
+          backIcon={backIcon}
+          backIconAriaLabel={backIconAriaLabel}
+          onBackIconClick={onBackIconClick}
+          trailingButton={trailingButton}
+          disabled={disabled}
           className="mt-2"
         />
       </div>

@@ -25,7 +25,11 @@ export function TooltipProvider({
 }: ComponentProps<typeof TooltipPrimitive.Provider>) {
   return (
     <ProvidedContext value={true}>
-      <TooltipPrimitive.Provider {...{ delayDuration, skipDelayDuration }} {...settings} />
+      <TooltipPrimitive.Provider
+        delayDuration={delayDuration}
+        skipDelayDuration={skipDelayDuration}
+        {...settings}
+      />
     </ProvidedContext>
   );
 }

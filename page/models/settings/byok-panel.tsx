@@ -80,7 +80,7 @@ export function ByokPanel({ entry, record }: Props) {
         onEnter={save}
       />
       {entry.modelsEndpoint ? (
-        <ListedModels {...{ entry, form, error: errors.model_type, change }} />
+        <ListedModels entry={entry} form={form} error={errors.model_type} change={change} />
       ) : (
         <Input
           title={t('setting.model-type-setting')}

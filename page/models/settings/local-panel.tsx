@@ -75,7 +75,10 @@ export function LocalPanel({ platform, record }: Props) {
       />
       {platform.models ? (
         <InstalledModels
-          {...{ list, refresh, model: model_type, error: errors.model_type }}
+          list={list}
+          refresh={refresh}
+          model={model_type}
+          error={errors.model_type}
           onChange={(chosen) => change({ model_type: chosen })}
         />
       ) : (

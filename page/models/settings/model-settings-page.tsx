@@ -52,7 +52,7 @@ function ModelSettings() {
         <p className="min-w-0 flex-1 basis-64 text-ds-ink-muted-default text-ds-text-base">
           {t('setting.models-default-setting-description')}
         </p>
-        <DefaultModelMenu {...{ providers, isSubscribed }} isLoading={isPending} />
+        <DefaultModelMenu providers={providers} isSubscribed={isSubscribed} isLoading={isPending} />
       </SettingsSection>
       <SettingsSection
         title={t('setting.models-configuration')}
@@ -60,7 +60,7 @@ function ModelSettings() {
         boxClassName="flex-wrap items-start gap-ds-16"
       >
         <div className="shrink-0 grow basis-52">
-          <ProviderSidebar {...{ providers, isSubscribed }} />
+          <ProviderSidebar providers={providers} isSubscribed={isSubscribed} />
         </div>
         <div className="sticky top-ds-16 min-w-0 grow-999 basis-72">
           <Panel providers={providers} />
@@ -93,9 +93,9 @@ function Panel({ providers }: { providers: readonly ModelProvider[] }) {
         (isSubscription(entry) ? (
           <CodexPanel entry={entry} />
         ) : (
-          <ByokPanel key={id} {...{ entry, record }} />
+          <ByokPanel key={id} entry={entry} record={record} />
         ))}
-      {platform && <LocalPanel key={id} {...{ platform, record }} />}
+      {platform && <LocalPanel key={id} platform={platform} record={record} />}
       {!entry && !platform && <CloudPanel />}
     </ConfigCard>
   );

@@ -97,11 +97,18 @@ export function Composer({ session, isOnline }: Props) {
         <Trouble
           command={trouble}
           onResend={() => void act(() => session.say(trouble.content))}
-          {...{ isOnline, isSending }}
+          isOnline={isOnline}
+          isSending={isSending}
         />
       )}
       {question && (
-        <Choices question={question} session={session} act={act} {...{ isOnline, isSending }} />
+        <Choices
+          question={question}
+          session={session}
+          act={act}
+          isOnline={isOnline}
+          isSending={isSending}
+        />
       )}
       <form onSubmit={send} className="flex items-end gap-2">
         <Textarea

@@ -30,7 +30,8 @@ export function SettingsContentFrame({
       <SettingsSectionMotion
         key={activeSection}
         section={activeSection}
-        {...{ scrollRef, layout }}
+        scrollRef={scrollRef}
+        layout={layout}
       />
     </AnimatePresence>
   );

@@ -76,7 +76,9 @@ export function SkillFileForm({
   return (
     <DialogContentSection className="flex flex-col gap-ds-12">
       <DropZone
-        {...{ file, isOtherType, isAdding }}
+        file={file}
+        isOtherType={isOtherType}
+        isAdding={isAdding}
         onChoose={(chosen) => void choose(chosen)}
         onClear={() => {
           setFile(null);

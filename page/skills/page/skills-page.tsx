@@ -30,10 +30,15 @@ export default function SkillsSettingsPage() {
 
   return (
     <>
-      <SkillsToolbar {...{ filter, isBusy, isCounted }} failureCount={notice.count} />
+      <SkillsToolbar
+        filter={filter}
+        isBusy={isBusy}
+        isCounted={isCounted}
+        failureCount={notice.count}
+      />
       <SettingsScrollArea contentClassName="max-w-[1100px] gap-ds-16 py-ds-16">
         {notice.text && <FailureNotice {...notice} onRetry={library.refresh} isBusy={isBusy} />}
-        {errors.length === 0 && <SkillLibraryOverview {...{ entries, isLoading }} />}
+        {errors.length === 0 && <SkillLibraryOverview entries={entries} isLoading={isLoading} />}
         <SelectionBar {...selection} isBusy={isBusy} />
         {isUnknown ? (
           <SettingsSectionLoading label={t('agents.library-loading')} rows={5} />

@@ -62,7 +62,8 @@ export function SkillsTable({ view, selection }: SkillsTableProps) {
       <WindowedTableBody items={view} idOf={({ id }) => id} rowHeight={SKILL_ROW_HEIGHT}>
         {(entry, attributes) => (
           <SkillRow
-            {...{ entry, attributes }}
+            entry={entry}
+            attributes={attributes}
             isSelected={selection.ids.has(entry.id)}
             isLocked={isChanging}
             onSelect={selection.toggle}

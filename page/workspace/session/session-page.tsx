@@ -53,7 +53,7 @@ function NewSession({ projectId }: { projectId: string | null }) {
         <div className="h-11 shrink-0" />
         <WorkspaceStartComposer variant="new-project" isBesidePanel={sidePanel.isVisible} />
       </div>
-      <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
+      <SidePanelColumn mode={mode} projectId={projectId} {...sidePanel} />
     </div>
   );
 }
@@ -93,7 +93,7 @@ function OpenSession({ projectId }: { projectId: string | null }) {
         {isPreviewOpen && <PreviewColumn key="preview" {...divider} />}
       </AnimatePresence>
       <Contained of={projectId}>
-        <SidePanelColumn {...{ mode, projectId }} {...sidePanel} />
+        <SidePanelColumn mode={mode} projectId={projectId} {...sidePanel} />
       </Contained>
     </div>
   );

@@ -55,7 +55,7 @@ function SummarySidePanelFrame({
   }, [isVisible]);
   return (
     <div className="relative size-full">
-      <SidePanelToggle ref={toggle} {...{ mode, isVisible, onToggle }} />
+      <SidePanelToggle ref={toggle} mode={mode} isVisible={isVisible} onToggle={onToggle} />
       <div
         ref={content}
         inert={!isVisible}

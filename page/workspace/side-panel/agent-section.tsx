@@ -48,7 +48,9 @@ export function PanelAgentAvatar({ agent }: { agent: SessionAgent }) {
       <AgentAvatar
         agentType={subagent ? 'subagent' : 'agent'}
         agentName={name}
-        {...{ provider, model, avatarSeed }}
+        provider={provider}
+        model={model}
+        avatarSeed={avatarSeed}
         fullBleed
       />
     </span>

@@ -63,7 +63,11 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
               <AgentSection
                 // A new run resets the user's choice.
                 key={`${currentRunId}:${subagent}`}
-                {...{ title, agents, subagent, headerAction, isLive }}
+                title={title}
+                agents={agents}
+                subagent={subagent}
+                headerAction={headerAction}
+                isLive={isLive}
                 onSelect={setSelectedId}
               />
             ),
@@ -77,7 +81,8 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
         )}
         {resources.length > 0 && <ResourcesSection items={resources} />}
         <FilesSection
-          {...{ projectId, currentRunId }}
+          projectId={projectId}
+          currentRunId={currentRunId}
           items={files}
           isComplete={hydration.status === 'ready'}
         />

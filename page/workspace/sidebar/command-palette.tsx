@@ -27,7 +27,8 @@ export function CommandPalette({ open, onOpenChange }: Props) {
   const { t } = useTranslation();
   return (
     <CommandMenuDialog
-      {...{ open, onOpenChange }}
+      open={open}
+      onOpenChange={onOpenChange}
       title={t('dashboard.search')}
       overlayClassName="backdrop-blur-none"
     >

@@ -81,7 +81,12 @@ export const SessionListRow = memo(function SessionListRow({
         <IconGlyph icon={Ellipsis} />
       </button>
       {isMenuOpen && (
-        <SessionRowMenu {...{ session, t, ...handlers }} onClose={() => setIsMenuOpen(false)} />
+        <SessionRowMenu
+          session={session}
+          t={t}
+          {...handlers}
+          onClose={() => setIsMenuOpen(false)}
+        />
       )}
     </div>
   );

@@ -93,7 +93,12 @@ export function SessionItemList({ sessions, activeSessionId, ...row }: SessionIt
               style={{ top: index * ROW_HEIGHT }}
               onFocus={() => setFocusedId(session.id)}
             >
-              <SessionListRow {...{ session, t, ...row }} active={session.id === activeSessionId} />
+              <SessionListRow
+                session={session}
+                t={t}
+                {...row}
+                active={session.id === activeSessionId}
+              />
             </li>
           ),
       )}

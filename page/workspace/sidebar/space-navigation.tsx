@@ -89,7 +89,9 @@ function NavigationItem({
           {mark}
         </span>
       }
-      tooltip={<ShortcutTooltipContent {...{ label, description, shortcutId }} />}
+      tooltip={
+        <ShortcutTooltipContent label={label} description={description} shortcutId={shortcutId} />
+      }
     />
   );
 }

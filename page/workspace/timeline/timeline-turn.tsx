@@ -43,10 +43,14 @@ export const TimelineTurn = memo(function TimelineTurn(props: Props) {
           answers={answer ? [{ id: answer.id, content: shownAnswer(answer.content) }] : []}
         >
           {level === 'trajectory' ? (
-            <TrajectoryRun {...{ run, isPaused, openPlan }} />
+            <TrajectoryRun run={run} isPaused={isPaused} openPlan={openPlan} />
           ) : (
             <NarrativeRun
-              {...{ run, isPaused, openPlan, isWorkforce, artifacts }}
+              run={run}
+              isPaused={isPaused}
+              openPlan={openPlan}
+              isWorkforce={isWorkforce}
+              artifacts={artifacts}
               deletedCount={task?.artifactManifestDeletedCount}
               elapsed={task?.elapsed ?? 0}
               taskTime={task?.status === 'running' ? task.taskTime : 0}

@@ -25,10 +25,10 @@ export function WorkspaceSwitcher({ isOpen, onPanActions }: Props): ReactNode {
     return <WorkforceCanvas taskAssigning={agents} onPanActions={onPanActions} />;
   }
   if (agent && workspace === 'browser') {
-    return <BrowserAgentWorkspace key={chosen} {...{ task, agent, isOpen }} />;
+    return <BrowserAgentWorkspace key={chosen} task={task} agent={agent} isOpen={isOpen} />;
   }
   if (agent && workspace === 'terminal') {
-    return <DeveloperAgentWorkspace key={chosen} {...{ task, agent }} />;
+    return <DeveloperAgentWorkspace key={chosen} task={task} agent={agent} />;
   }
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-3">

@@ -48,7 +48,8 @@ export function ToolSelect({ tools, onChange, available, onLeave }: Props) {
         <InfoHint text={t('workforce.agent-tool-tooltip')} />
       </div>
       <ChosenTools
-        {...{ tools, search }}
+        tools={tools}
+        search={search}
         onSearch={setSearch}
         onRemove={(one) => toggle(one, false)}
       />

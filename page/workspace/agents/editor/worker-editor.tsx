@@ -56,7 +56,8 @@ export default function WorkerEditor({ open, onOpenChange, worker }: Props) {
         onEscapeKeyDown={stayInSetUp}
       >
         <Views
-          {...{ form, worker }}
+          form={form}
+          worker={worker}
           onChange={(change) => setForm((now) => ({ ...now, ...change }))}
           onInstalling={(isBusy) => {
             isInstalling.current = isBusy;
@@ -186,7 +187,8 @@ function Editor({ form, worker, onChange, available, onLeave, onFinished }: Edit
         <ToolSelect
           tools={form.tools}
           onChange={(tools) => onChange({ tools })}
-          {...{ available, onLeave }}
+          available={available}
+          onLeave={onLeave}
         />
         <ModelSection
           isOn={form.hasOwnModel}

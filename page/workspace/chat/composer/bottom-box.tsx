@@ -118,7 +118,8 @@ export function BottomBox({
           )}
           {sessionMode && isInput && (
             <ComposerFooter
-              {...{ sessionMode, onSessionModeChange }}
+              sessionMode={sessionMode}
+              onSessionModeChange={onSessionModeChange}
               projectId={modelSelectProjectId}
               disabled={inputProps.disabled}
             />

@@ -116,7 +116,8 @@ export function ComposerInput({
       )}
       {!isBehindApproval && (
         <AttachmentChips
-          {...{ files, ...pending }}
+          files={files}
+          {...pending}
           // The pressed button goes with its file.
           onRemove={(file) => {
             remove(file);
@@ -136,7 +137,8 @@ export function ComposerInput({
         onChange={onChange}
         onEnter={submit}
         onPasteFiles={attachPasted}
-        {...{ placeholder, disabled }}
+        placeholder={placeholder}
+        disabled={disabled}
         className="mx-1"
       />
       {!isBehindApproval && (
@@ -170,7 +172,8 @@ export function ComposerInput({
           )}
           <div className="pointer-events-none! flex-1" />
           <PrimaryActionButton
-            {...{ hasContent, taskControlState }}
+            hasContent={hasContent}
+            taskControlState={taskControlState}
             isBusy={taskControlLoading}
             onSend={disabled ? undefined : submit}
             onPause={onPauseTask}

@@ -45,7 +45,7 @@ export function PrimaryActionButton({
     <TooltipSimple
       variant="instant"
       compact
-      content={<ShortcutTooltipContent {...{ label, shortcutLabel }} />}
+      content={<ShortcutTooltipContent label={label} shortcutLabel={shortcutLabel} />}
     >
       <Button
         size="sm"

@@ -153,7 +153,9 @@ function SubagentRow({ item, ...shared }: Shared & { item: SubagentItem }) {
           <AgentAvatar
             agentType="subagent"
             agentName={name}
-            {...{ avatarSeed, model: agentModel, provider: agentProvider }}
+            avatarSeed={avatarSeed}
+            model={agentModel}
+            provider={agentProvider}
             size="md"
           />
           <span dir="auto" className="min-w-0 truncate">

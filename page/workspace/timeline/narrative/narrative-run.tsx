@@ -34,7 +34,8 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
     () =>
       isTerminalRunStatus(status) && hasFiles ? (
         <RunFilesGroup
-          {...{ runId, projectId }}
+          runId={runId}
+          projectId={projectId}
           artifactNodes={run.artifacts}
           projectedArtifacts={artifacts}
           deletedCount={deletedCount}
@@ -51,7 +52,9 @@ export const NarrativeRun = memo(function NarrativeRun(props: NarrativeRunProps)
       {isLive && !hasProgress && <PreparingTasksIndicator />}
       {hasProgress && (
         <RunWorkLog
-          {...{ narrative, isLive, isPaused }}
+          narrative={narrative}
+          isLive={isLive}
+          isPaused={isPaused}
           title={<RunClock {...props} />}
           openPlan={openPlan?.content}
         />

@@ -36,7 +36,8 @@ export function ToolInvocationDetails({ invocation }: { invocation: ToolInvocati
         </p>
       ))}
       <RequestResponseDetails
-        {...{ input, output }}
+        input={input}
+        output={output}
         inputLabel={t('chat.input')}
         outputLabel={t('chat.output')}
       >

@@ -42,7 +42,8 @@ export const TrajectoryRun = memo(function TrajectoryRun(props: RunViewProps) {
                 <TraceRowView
                   // The question stays the same row, to which the chat may scroll, when the journal repeats it.
                   key={row.kind === 'node' && row.node === run.userQuery ? 'query' : row.id}
-                  {...{ row, openPlan }}
+                  row={row}
+                  openPlan={openPlan}
                   isPaused={isPaused || !isActive}
                 />
               ))}
@@ -62,8 +63,8 @@ function TraceRowView({ row, isPaused, openPlan }: Omit<RunViewProps, 'run'> & {
   if (row.kind === 'node') {
     const { node } = row;
     if (node.eventId === openPlan?.eventId) return <li>{openPlan.content}</li>;
-    if (node.kind === 'interaction') return <QuestionRow {...{ node, isPaused }} />;
-    return <NodeRow {...{ node, isPaused }} />;
+    if (node.kind === 'interaction') return <QuestionRow node={node} isPaused={isPaused} />;
+    return <NodeRow node={node} isPaused={isPaused} />;
   }
   const { invocation } = row;
   return (
@@ -99,7 +100,7 @@ const NodeRow = memo(function NodeRow({ node, isPaused, answerCard }: NodeRowPro
 
 function QuestionRow({ node, isPaused }: NodeRowProps<InteractionNode>) {
   const card = useAnswerCard(node.status === 'requested' ? node.interactionId : undefined);
-  return <NodeRow {...{ node, isPaused }} answerCard={card} />;
+  return <NodeRow node={node} isPaused={isPaused} answerCard={card} />;
 }
 
 const OPERATIONS = {

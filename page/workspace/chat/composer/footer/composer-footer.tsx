@@ -46,7 +46,7 @@ export function ComposerFooter({
           onValueChange={onSessionModeChange}
           compact={compact}
         />
-        <ApprovalModeMenu {...{ spaceId, disabled, compact }} />
+        <ApprovalModeMenu spaceId={spaceId} disabled={disabled} compact={compact} />
       </div>
       <ModelEffortMenu
         // Without a model nothing can be written, until one is chosen here.

@@ -175,7 +175,8 @@ function Controls({ interaction, isLocked, isSubmitting, onDecide }: ControlsPro
             <Input
               key={id}
               title={label}
-              {...{ type, required }}
+              type={type}
+              required={required}
               disabled={isDisabled}
               readOnly={isSubmitting}
               value={values[id] ?? ''}

@@ -50,7 +50,7 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
         {sections.map(({ chatStore, taskId }, index) => (
           <Fragment key={taskId}>
             {gaps[index] && <OlderTasks tasks={gaps[index]} onNear={loadGap} />}
-            <ProjectSection {...{ chatStore, taskId }} />
+            <ProjectSection chatStore={chatStore} taskId={taskId} />
           </Fragment>
         ))}
       </ArrivingHistory>

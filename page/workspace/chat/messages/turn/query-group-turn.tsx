@@ -43,7 +43,7 @@ export const QueryGroupTurn = memo(
             attaches={userMessage.attaches}
           />
         )}
-        {view.area === 'tasks' && <TaskListCard {...{ chatStore, taskId }} />}
+        {view.area === 'tasks' && <TaskListCard chatStore={chatStore} taskId={taskId} />}
         {view.area === 'planner' && planner}
         {view.isPreparing && view.hasWorkLog && <PreparingTasksIndicator />}
         {view.hasWorkLog && <AgentWorkLog chatStore={chatStore} taskId={taskId} />}

@@ -62,7 +62,7 @@ export const TurnMessage = memo(function TurnMessage({
   }
   if (step === 'agent_end' && content) {
     const { agent_name } = message;
-    return <AgentEndMessage {...{ id, content, attaches }} agentName={agent_name} />;
+    return <AgentEndMessage id={id} content={content} attaches={attaches} agentName={agent_name} />;
   }
   if (content) {
     return (

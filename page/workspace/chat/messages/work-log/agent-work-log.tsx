@@ -29,7 +29,7 @@ export const AgentWorkLog = memo(function AgentWorkLog({ chatStore, taskId }: Pr
   // biome-ignore lint/correctness/useExhaustiveDependencies: the parts tell when the task looks different.
   const task = useMemo(() => latest, [parts]);
   if (!task || task.status === 'pending') return null;
-  return <WorkLog {...{ taskId, task }} />;
+  return <WorkLog taskId={taskId} task={task} />;
 });
 
 const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: ChatTask }) {
