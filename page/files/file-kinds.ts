@@ -10,7 +10,7 @@ import {
   FileVideo,
   type LucideIcon,
 } from 'lucide-react';
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, lastPathSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 
 export type FileKind =
@@ -50,7 +50,7 @@ type NamedFile = Pick<PreviewFile, 'name' | 'path'>;
 
 /** The lower-case extension. What a listing calls the type isn't reliable enough to choose a viewer. */
 export function getFileType({ name, path }: NamedFile): string {
-  return extensionOf(name || lastSegment(path.split(/[?#]/)[0] ?? ''));
+  return extensionOf(name || lastPathSegment(path.split(/[?#]/)[0] ?? ''));
 }
 
 export function fileKind(file: NamedFile): FileKind | undefined {

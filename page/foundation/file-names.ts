@@ -1,5 +1,5 @@
 /** The last part of a path that may come from any system; empty when there is none. */
-export function lastSegment(path: string): string {
+export function lastPathSegment(path: string): string {
   return path.split(/[\\/]/).findLast(Boolean) ?? '';
 }
 

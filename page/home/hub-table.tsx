@@ -16,7 +16,7 @@ const MIN_WIDTH = 480;
 const ROOM_CLASSES = { wide: '@max-[780px]:hidden', narrow: '@min-[780px]:hidden' };
 
 /** A column beside the name, which takes the space that is left. */
-export interface HubColumn<Item> {
+export interface HomeHubColumn<Item> {
   header: string;
   /** In pixels, where the header needs no more. */
   width: number;
@@ -29,9 +29,9 @@ export interface HubColumn<Item> {
   show: (item: Item) => ReactNode;
 }
 
-interface HubTableProps<Item> {
+interface HomeHubTableProps<Item> {
   label: string;
-  columns: HubColumn<Item>[];
+  columns: HomeHubColumn<Item>[];
   items: readonly Item[];
   idOf: (item: Item) => string;
   nameOf: (item: Item) => string;
@@ -44,14 +44,14 @@ interface HubTableProps<Item> {
   onShow?: (ids: string) => void;
 }
 
-export function HubTable<Item>({
+export function HomeHubTable<Item>({
   label,
   columns,
   items,
   idOf,
   onShow,
   ...row
-}: HubTableProps<Item>) {
+}: HomeHubTableProps<Item>) {
   const { t } = useTranslation();
   return (
     <Table
@@ -109,7 +109,7 @@ function widthInDigits(text: string): number {
 }
 
 interface HubRowProps<Item>
-  extends Omit<HubTableProps<Item>, 'label' | 'items' | 'idOf' | 'onShow'> {
+  extends Omit<HomeHubTableProps<Item>, 'label' | 'items' | 'idOf' | 'onShow'> {
   item: Item;
   attributes: WindowedRowAttributes;
 }

@@ -1,1 +1,1 @@
-export const loadSpaceProfile = () => import('./space-profile.tsx');
+export const loadSpaceProfile = () => import('./workspace-configuration-editor.tsx');

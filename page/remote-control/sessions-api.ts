@@ -3,7 +3,12 @@ import {
   type NewRemoteControlSession,
   type RemoteControlSession,
 } from '#api/remote-control.ts';
-import { cloudBaseUrl, cloudDelete, cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
+import {
+  cloudDelete,
+  cloudGet,
+  cloudPost,
+  getCloudBaseUrl,
+} from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
@@ -25,7 +30,7 @@ export async function createRemoteControlSession(body: NewRemoteControlSession) 
 /** A cloud may leave out the address of the page that a link opens. */
 function resolveRemoteControlUrl(url: string): string {
   if (!url.startsWith('/')) return url;
-  return (settings.remoteControlWebBaseUrl.replace(/\/$/, '') || cloudBaseUrl()) + url;
+  return (settings.remoteControlWebBaseUrl.replace(/\/$/, '') || getCloudBaseUrl()) + url;
 }
 
 export async function getRemoteControlSession({

@@ -1,6 +1,6 @@
 import type { SignIn } from '#page/foundation/account/auth-store.ts';
 import type { Host } from '#page/foundation/host.tsx';
-import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { getCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { parseServiceResponse } from '#page/foundation/requests/service-response.ts';
 import { settings } from '#page/foundation/settings.ts';
 import { trackSigninFailed } from '#page/foundation/usage-events.ts';
@@ -136,7 +136,7 @@ function client(): Record<string, string> {
 }
 
 function callbackAddress(): string {
-  return `${cloudBaseUrl()}/api/v1/redirect/callback`;
+  return `${getCloudBaseUrl()}/api/v1/redirect/callback`;
 }
 
 async function hashVerifier(verifier: string): Promise<string> {

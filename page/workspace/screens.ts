@@ -10,4 +10,6 @@ export const SessionPreview = shownWhenLoaded(loadSessionPreviewPanel);
 export const SessionSidePanel = shownWhenLoaded(
   () => import('./side-panel/session-side-panel.tsx'),
 );
-export const WorkforceOverlay = shownWhenLoaded(() => import('./workforce/workforce-overlay.tsx'));
+export const WorkforceExpandedOverlay = shownWhenLoaded(
+  () => import('./workforce/workforce-expanded-overlay.tsx'),
+);

@@ -19,9 +19,9 @@ import { useAgentBrowsers } from './browser-views/agent-browsers.ts';
 import { BrowserPreviewHosts } from './browser-views/browser-preview-hosts.tsx';
 import { useDraftsAfterReload } from './drafts/drafts-after-reload.ts';
 import { Automations, DispatchPanel } from './screens.ts';
+import { AllSessionsList } from './session/all-sessions-list.tsx';
 import { findSessionToShow, goToSession, openSession } from './session/open-session.ts';
 import { ProjectSessionPage } from './session/session-page.tsx';
-import { SessionTasks } from './session/session-tasks.tsx';
 import { SharedTaskLink } from './session/shared-task-link.tsx';
 import { SpaceSidebar } from './sidebar/space-sidebar.tsx';
 import { WorkspaceStartComposer } from './start/workspace-start-composer.tsx';
@@ -45,7 +45,7 @@ export default function WorkspacePage() {
     files: <FilesScreen />,
     triggers: <Automations {...automations} onOpenSession={goToSession} />,
     dispatch: <DispatchPanel />,
-    runs: <SessionTasks />,
+    runs: <AllSessionsList />,
   };
   return (
     <SidebarLayout

@@ -26,11 +26,11 @@ import { AppSettings } from './app-settings.tsx';
 import { saveTrigger } from './save-trigger.ts';
 import {
   type FormFault,
-  findFormFault,
   MAX_NAME_LENGTH,
   MAX_PROMPT_LENGTH,
   type TriggerFormData,
   toTriggerFormData,
+  validateTriggerForm,
 } from './trigger-form.ts';
 
 interface TriggerDialogProps {
@@ -91,7 +91,7 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
 
   async function save(): Promise<void> {
     if (isSaving) return;
-    const found = findFormFault(form);
+    const found = validateTriggerForm(form);
     setFault(found);
     if (found) focusFirstFault(fields.current);
     if (found === 'prompt') toast.error(t('triggers.task-prompt-required'));

@@ -3,8 +3,8 @@ import type { CloudTrigger } from '#api/automations.ts';
 import {
   buildTriggerCreateRequest,
   buildTriggerUpdateRequest,
-  findFormFault,
   toTriggerFormData,
+  validateTriggerForm,
 } from './trigger-form.ts';
 
 const PLACE = { spaceId: 'garden', projectId: 'tea' };
@@ -29,22 +29,24 @@ function stored(more: Partial<CloudTrigger> = {}): CloudTrigger {
 
 test('a new automation runs daily at its creation time, and is checked before it is saved', () => {
   const form = toTriggerFormData();
-  expect(findFormFault({ ...form, prompt: 'Read' })).toBe('name');
-  expect(findFormFault({ ...form, name: 'News', prompt: ' ' })).toBe('prompt');
+  expect(validateTriggerForm({ ...form, prompt: 'Read' })).toBe('name');
+  expect(validateTriggerForm({ ...form, name: 'News', prompt: ' ' })).toBe('prompt');
   const named = { ...form, name: 'News', prompt: 'Read' };
-  expect(findFormFault({ ...named, schedule: { ...form.schedule, hour: '' } })).toBe('schedule');
-  expect(findFormFault({ ...named, startsBy: 'app' })).toBe('app');
+  expect(validateTriggerForm({ ...named, schedule: { ...form.schedule, hour: '' } })).toBe(
+    'schedule',
+  );
+  expect(validateTriggerForm({ ...named, startsBy: 'app' })).toBe('app');
   const until = (expirationDate: string) =>
-    findFormFault({ ...named, schedule: { ...form.schedule, expirationDate } });
+    validateTriggerForm({ ...named, schedule: { ...form.schedule, expirationDate } });
   expect(['31/31/2027', '2026-12-20', '2026-12-21'].map(until)).toEqual([
     'schedule',
     'passed',
     null,
   ]);
   const once = { ...form.schedule, frequency: 'one-time' as const };
-  expect(findFormFault({ ...named, schedule: once })).toBe('passed');
-  expect(findFormFault({ ...named, schedule: { ...once, minute: '38' } })).toBeNull();
-  expect(findFormFault(named)).toBeNull();
+  expect(validateTriggerForm({ ...named, schedule: once })).toBe('passed');
+  expect(validateTriggerForm({ ...named, schedule: { ...once, minute: '38' } })).toBeNull();
+  expect(validateTriggerForm(named)).toBeNull();
   expect(buildTriggerCreateRequest(named, undefined, PLACE)).toEqual({
     ...{ name: 'News', description: '', space_id: 'garden', trigger_type: 'schedule' },
     ...{ custom_cron_expression: '37 6 * * *', listener_type: 'workforce' },

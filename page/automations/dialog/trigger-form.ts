@@ -1,5 +1,5 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
-import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { getCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import {
   isComplete,
   isDay,
@@ -55,7 +55,7 @@ export function toTriggerFormData(trigger?: CloudTrigger): TriggerFormData {
 export type FormFault = 'name' | 'prompt' | 'app' | 'schedule' | 'passed';
 
 /** Returns the first thing to correct. */
-export function findFormFault(form: TriggerFormData): FormFault | null {
+export function validateTriggerForm(form: TriggerFormData): FormFault | null {
   const { name, prompt, startsBy, type, schedule } = form;
   if (!name.trim()) return 'name';
   if (!prompt.trim()) return 'prompt';
@@ -159,7 +159,7 @@ function withoutExcluded(config: Config, schema: TriggerConfigSchema | undefined
 
 /** The address that starts an automation when it is called. */
 export function webhookPublicUrl(path: string): string {
-  return `${cloudBaseUrl()}/api${path}`;
+  return `${getCloudBaseUrl()}/api${path}`;
 }
 
 /** Whether the service that calls it has yet to be verified. */

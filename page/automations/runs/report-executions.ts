@@ -40,7 +40,8 @@ function cancelOnSignOut(userId: number): void {
     const { executionId, event, chatTaskId, isSettled, isInterrupted } = task;
     // The backend keeps a queued task until the user returns. All others end with the sign-out.
     const isQueued = !event && !chatTaskId;
-    if (!isSettled && !isQueued && !isInterrupted) tellCloud(executionId, { status: 'cancelled' });
+    if (!isSettled && !isQueued && !isInterrupted)
+      updateExecutionStatus(executionId, { status: 'cancelled' });
   }
 }
 
@@ -58,10 +59,10 @@ function reportExecution(report: RunReport<'executionChanged'>): void {
     // It may have waited in its session for a long time.
     ...(isEnd ? { end: change, isSettled: true, event: undefined } : { takenAt: Date.now() }),
   });
-  tellCloud(executionId, change);
+  updateExecutionStatus(executionId, change);
 }
 
-function tellCloud(executionId: string, change: ExecutionChange): void {
+function updateExecutionStatus(executionId: string, change: ExecutionChange): void {
   if (isUnnamed(executionId)) return;
   // The cloud may not have heard of the interruption before.
   void unsentChanges.put(executionId, {

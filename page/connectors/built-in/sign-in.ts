@@ -1,7 +1,7 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { queryClient } from '#page/foundation/query-client.ts';
-import { cloudBaseUrl, cloudPost } from '#page/foundation/requests/cloud.ts';
+import { cloudPost, getCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { localPost } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { beginSaving } from '#page/foundation/requests/saving.ts';
@@ -37,7 +37,7 @@ export async function signInToBuiltInConnector(connector: BuiltInConnector): Pro
   pendingSignIns.keep({ ...pendingSignIns.read(), [provider]: signIn });
   listenForSignIns();
   const path = at('/api/v1/oauth/{provider}/login', { provider });
-  await openSignInPage(cloudBaseUrl() + path);
+  await openSignInPage(getCloudBaseUrl() + path);
 }
 
 /** From then on, until the page closes. */

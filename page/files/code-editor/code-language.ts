@@ -1,4 +1,4 @@
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { lastPathSegment } from '#page/foundation/file-names.ts';
 
 export interface KnownLanguage {
   id: string;
@@ -10,7 +10,7 @@ export interface KnownLanguage {
 
 /** Finds a language by the file's name, or else by its longest known extension. */
 export function codeLanguageForPath(path: string, languages: readonly KnownLanguage[]): string {
-  const name = /[\\/]$/.test(path) ? '' : lastSegment(path).toLowerCase();
+  const name = /[\\/]$/.test(path) ? '' : lastPathSegment(path).toLowerCase();
   if (!name) return 'plaintext';
   const named = languages.find(({ filenames }) =>
     filenames?.some((known) => known.toLowerCase() === name),

@@ -1,4 +1,4 @@
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { lastPathSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 
 type NamedFile = Pick<PreviewFile, 'name' | 'path' | 'relativePath'>;
@@ -12,7 +12,7 @@ export function fileTreePath({ name, path, relativePath }: NamedFile): string {
   const place = plain(relativePath ?? '');
   const plainName = plain(name);
   if (!place) return plainName || plain(path);
-  return !plainName || lastSegment(place) === plainName ? place : `${place}/${plainName}`;
+  return !plainName || lastPathSegment(place) === plainName ? place : `${place}/${plainName}`;
 }
 
 /** Finds a file that another listing may have described differently. */

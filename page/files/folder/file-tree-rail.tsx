@@ -7,7 +7,7 @@ import { RowHeader } from '#page/kit/components/row-header.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { SIDE_PANEL_WIDTH_CLASS } from '#page/kit/components/shell-layout.ts';
 import { buildFileTree, filterFileTree, type TreeRow, treeRows } from './file-tree.ts';
-import { FileTreeView, treeKey } from './file-tree-view.tsx';
+import { FileTree, treeKey } from './file-tree-view.tsx';
 
 interface Props {
   id: string;
@@ -65,7 +65,7 @@ export function FileTreeRail({ id, files, isListing, onRetry, selectedFile, ...t
       </div>
       <div className="flex min-h-0 flex-1 flex-col px-2 pb-2">
         {rows.length > 0 ? (
-          <FileTreeView
+          <FileTree
             rows={rows}
             selectedKey={selectedFile && treeKey(selectedFile)}
             onToggleFolder={tree.onToggleFolder}

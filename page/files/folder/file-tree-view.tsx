@@ -38,7 +38,7 @@ function rowKey(row: TreeRow): string {
 }
 
 /** Draws only the rows in view, because a folder may hold tens of thousands of files. */
-export function FileTreeView({ rows, selectedKey, onToggleFolder, onSelect, marksOf }: Props) {
+export function FileTree({ rows, selectedKey, onToggleFolder, onSelect, marksOf }: Props) {
   const { t } = useTranslation();
   const id = useId();
   const list = useRef<HTMLDivElement>(null);

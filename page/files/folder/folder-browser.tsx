@@ -1,6 +1,6 @@
 import { use, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { lastPathSegment } from '#page/foundation/file-names.ts';
 import { holdPreviewRoot } from '#page/foundation/preview-roots.ts';
 import { type PreviewFile, previewFileAt } from '#page/foundation/tabs/preview-tabs.ts';
 import { MarkdownContext } from '#page/kit/markdown/surroundings.ts';
@@ -135,7 +135,7 @@ function Browser({ place }: { place: FolderPlace }) {
 
 /** Folders that the application made have names for itself only. */
 function rootName({ space }: FolderPlace, folderPath: string | null): string | undefined {
-  return space?.sourceType === 'folder' && folderPath ? lastSegment(folderPath) : undefined;
+  return space?.sourceType === 'folder' && folderPath ? lastPathSegment(folderPath) : undefined;
 }
 
 function rememberInTask(taskId: string, file: PreviewFile): void {

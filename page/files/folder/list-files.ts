@@ -1,6 +1,6 @@
 import type { ProjectFile } from '#api/backend.ts';
 import type { DesktopIpc } from '#bridge/contract.ts';
-import { extensionOf, joinPath, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, joinPath, lastPathSegment } from '#page/foundation/file-names.ts';
 import { resolveLocalBaseUrl } from '#page/foundation/requests/connection.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -77,6 +77,6 @@ async function listTarget(
 }
 
 function sharedFields({ filename, relativePath, size, modifiedAt }: ProjectFile) {
-  const name = filename || lastSegment(relativePath);
+  const name = filename || lastPathSegment(relativePath);
   return { name, type: extensionOf(name), relativePath: relativePath || name, size, modifiedAt };
 }

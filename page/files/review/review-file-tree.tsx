@@ -1,7 +1,7 @@
 import { CircleCheck, ListFilter } from 'lucide-react';
 import { useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, lastPathSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import { joinClassNames, PRESSED_CLASS } from '#page/kit/components/class-names.ts';
@@ -14,7 +14,7 @@ import {
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { SearchInput } from '#page/kit/components/search-input.tsx';
 import { buildFileTree, type TreeRow, treeRows, withToggled } from '../folder/file-tree.ts';
-import { FileTreeView, treeKey } from '../folder/file-tree-view.tsx';
+import { FileTree, treeKey } from '../folder/file-tree-view.tsx';
 import type { ReviewFile } from './review-file.ts';
 import { STATUSES, StatusLetter } from './status-letter.tsx';
 
@@ -131,7 +131,7 @@ export function ReviewFileTree({
       </div>
       <div className="flex min-h-0 flex-1 flex-col px-2">
         {rows.length > 0 ? (
-          <FileTreeView
+          <FileTree
             rows={rows}
             selectedKey={selectedId ? treeKey({ path: selectedId }) : null}
             onToggleFolder={toggleFolder}
@@ -161,7 +161,7 @@ const stayOpen = (event: Event) => event.preventDefault();
 
 /** The tree knows files by their path, which need not be theirs alone here. */
 function toTreeFile({ id, path }: ReviewFile): PreviewFile {
-  const name = lastSegment(path) || path;
+  const name = lastPathSegment(path) || path;
   return { name, path: id, relativePath: path, type: extensionOf(name) };
 }
 

@@ -14,13 +14,13 @@ export const cloudPut = typed<CloudRequests, 'PUT'>(cloudRequest, 'PUT');
 export const cloudPatch = typed<CloudRequests, 'PATCH'>(cloudRequest, 'PATCH');
 export const cloudDelete = typed<CloudRequests, 'DELETE'>(cloudRequest, 'DELETE');
 
-export function cloudBaseUrl(): string {
+export function getCloudBaseUrl(): string {
   // The default is the cloud service that comes with the application.
   return settings.cloudBaseUrl.replace(/\/$/, '') || `http://127.0.0.1:${CLOUD_PORT}`;
 }
 
 export function cloudSocketAddress(path: string): string {
-  return cloudBaseUrl().replace(/^http/, 'ws') + path;
+  return getCloudBaseUrl().replace(/^http/, 'ws') + path;
 }
 
 async function cloudRequest(
@@ -67,5 +67,5 @@ function askCloud(path: string, request: ServiceRequest): Promise<unknown> {
 }
 
 function addressOf(path: string): string {
-  return /^https?:\/\//.test(path) ? path : cloudBaseUrl() + path;
+  return /^https?:\/\//.test(path) ? path : getCloudBaseUrl() + path;
 }

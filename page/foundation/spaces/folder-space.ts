@@ -1,5 +1,5 @@
 import { currentUser } from '../account/current-user.ts';
-import { lastSegment } from '../file-names.ts';
+import { lastPathSegment } from '../file-names.ts';
 import type { Host } from '../host.tsx';
 import { answerInTime } from '../requests/answer-in-time.ts';
 import { RequestError } from '../requests/service-response.ts';
@@ -52,7 +52,7 @@ export async function createSpaceFromFolderPicker({
   }
 
   const creation = store.createSpaceOnServer({
-    name: lastSegment(rootPath) || translate('layout.folder-space'),
+    name: lastPathSegment(rootPath) || translate('layout.folder-space'),
     sourceType: 'folder',
     rootPath,
     metadata: { createdFrom },

@@ -1,4 +1,4 @@
-import { extensionOf, lastSegment } from '../file-names.ts';
+import { extensionOf, lastPathSegment } from '../file-names.ts';
 import { translate } from '../texts/translation.ts';
 
 /** Where the cloud keeps a file. */
@@ -32,7 +32,7 @@ export interface PreviewFile {
 }
 
 export function previewFileAt(path: string, name?: string): PreviewFile {
-  const shownName = name || lastSegment(path) || path;
+  const shownName = name || lastPathSegment(path) || path;
   const type = extensionOf(shownName);
   return { name: shownName, path, ...(type && { type }) };
 }

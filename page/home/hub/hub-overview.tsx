@@ -9,7 +9,7 @@ import { dayTime, displayNameFromAccount } from './greeting.ts';
 import { useMemoryLeft } from './use-memory-left.ts';
 
 /** Greets the user and counts what they have. */
-export function HubOverview({ spaceCount }: { spaceCount?: number }) {
+export function HomeHubOverview({ spaceCount }: { spaceCount?: number }) {
   const { t } = useTranslation();
   const name = useAuthStore(({ username, email }) =>
     displayNameFromAccount(username || email || ''),

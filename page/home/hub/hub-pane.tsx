@@ -4,10 +4,10 @@ import { COLLECTION_BOX_CLASS } from '../collection-box.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { ListSkeleton } from '../list-skeleton.tsx';
 import { useListedSpaces } from '../use-listed-spaces.ts';
-import { HubOverview } from './hub-overview.tsx';
-import { HubToolbar } from './hub-toolbar.tsx';
+import { HomeHubOverview } from './hub-overview.tsx';
+import { HomeHubToolbar } from './hub-toolbar.tsx';
 import { SpacesList } from './spaces-list.tsx';
-import { readViewMode, type ViewMode, writeViewMode } from './view-mode.ts';
+import { type HomeHubViewMode, readHomeHubViewMode, writeHomeHubViewMode } from './view-mode.ts';
 
 /** All Spaces of the user. */
 export function HubPane() {
@@ -15,7 +15,7 @@ export function HubPane() {
   const spaces = useListedSpaces();
   const { lastPlace } = useHomeHub();
   const [search, setSearch] = useState(lastPlace.search);
-  const [viewMode, setViewMode] = useState(readViewMode);
+  const [viewMode, setViewMode] = useState(readHomeHubViewMode);
   // The field never waits for the list.
   const listSearch = useDeferredValue(search);
 
@@ -36,14 +36,14 @@ export function HubPane() {
     setSearch(text);
     lastPlace.search = text;
   }
-  function chooseViewMode(mode: ViewMode): void {
+  function chooseViewMode(mode: HomeHubViewMode): void {
     setViewMode(mode);
-    writeViewMode(mode);
+    writeHomeHubViewMode(mode);
   }
 
   return (
     <>
-      <HubToolbar
+      <HomeHubToolbar
         spaceCount={spaces?.length}
         search={search}
         viewMode={viewMode}
@@ -52,7 +52,7 @@ export function HubPane() {
       />
       <div ref={scroller} className="min-h-0 flex-1 overflow-y-scroll [scrollbar-gutter:stable]">
         <div className={COLLECTION_BOX_CLASS}>
-          <HubOverview spaceCount={spaces?.length} />
+          <HomeHubOverview spaceCount={spaces?.length} />
           {spaces ? (
             <SpacesList
               spaces={spaces}

@@ -21,23 +21,23 @@ import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { useFocusedHeading } from '#page/kit/use-focused-heading.ts';
 import { useHomeHub } from '../home-hub.tsx';
 import { chooseSortKey } from '../list-order.ts';
-import type { ViewMode } from './view-mode.ts';
+import type { HomeHubViewMode } from './view-mode.ts';
 
-interface HubToolbarProps {
+interface HomeHubToolbarProps {
   spaceCount?: number;
   search: string;
   onSearchChange: (search: string) => void;
-  viewMode: ViewMode;
-  onViewModeChange: (mode: ViewMode) => void;
+  viewMode: HomeHubViewMode;
+  onViewModeChange: (mode: HomeHubViewMode) => void;
 }
 
-export function HubToolbar({
+export function HomeHubToolbar({
   spaceCount,
   search,
   onSearchChange,
   viewMode,
   onViewModeChange,
-}: HubToolbarProps) {
+}: HomeHubToolbarProps) {
   const { t } = useTranslation();
   const { dialogs } = useHomeHub();
   const heading = useFocusedHeading();

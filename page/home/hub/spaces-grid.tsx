@@ -64,7 +64,7 @@ export function SpacesGrid({ spaces, onShow }: SpacesViewProps) {
                 height: CARD_HEIGHT,
               }}
             >
-              <SpaceCard {...listed} />
+              <HomeHubCard {...listed} />
             </li>
           ),
       )}
@@ -91,7 +91,7 @@ function useColumns(list: RefObject<HTMLElement | null>): number {
   return columns;
 }
 
-function SpaceCard({ space, name, figures }: ListedSpace) {
+function HomeHubCard({ space, name, figures }: ListedSpace) {
   const { t } = useTranslation();
   const { dialogs } = useHomeHub();
   const { openSpace } = useHomeNavigation();

@@ -15,7 +15,7 @@ import { useHistory } from '../use-history.ts';
 import type { ListedSpace } from './listed-space.ts';
 import { SpacesGrid } from './spaces-grid.tsx';
 import { SpacesTable } from './spaces-table.tsx';
-import type { ViewMode } from './view-mode.ts';
+import type { HomeHubViewMode } from './view-mode.ts';
 
 const SORT_VALUES: SortValues<ListedSpace> = {
   name: ({ name }) => name,
@@ -26,7 +26,7 @@ const SORT_VALUES: SortValues<ListedSpace> = {
 interface SpacesListProps {
   spaces: Space[];
   search: string;
-  viewMode: ViewMode;
+  viewMode: HomeHubViewMode;
   onClearSearch: () => void;
 }
 

@@ -5,7 +5,7 @@ import { Button } from '#page/kit/components/button.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import { useHomeNavigation } from '../address/use-home-navigation.ts';
 import { useHomeHub } from '../home-hub.tsx';
-import { type HubColumn, HubTable } from '../hub-table.tsx';
+import { type HomeHubColumn, HomeHubTable } from '../hub-table.tsx';
 import { formatCompactCount, formatHubRelativeTime } from '../list-formats.ts';
 import { listSpaceActions } from '../space-actions.tsx';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
@@ -16,7 +16,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
   const { dialogs } = useHomeHub();
   const { openSpace } = useHomeNavigation();
   const { openWorkspace } = useWorkspaceNavigation();
-  const columns: HubColumn<ListedSpace>[] = [
+  const columns: HomeHubColumn<ListedSpace>[] = [
     {
       header: t('layout.home-list-type'),
       width: 112,
@@ -75,7 +75,7 @@ export function SpacesTable({ spaces, onShow }: SpacesViewProps) {
     },
   ];
   return (
-    <HubTable
+    <HomeHubTable
       label={t('layout.spaces')}
       columns={columns}
       items={spaces}

@@ -1,13 +1,13 @@
 import { keepText, readKeptText } from '#page/foundation/kept-text.ts';
 
-export type ViewMode = 'grid' | 'list';
+export type HomeHubViewMode = 'grid' | 'list';
 
 const STORAGE_KEY = 'quelix-home-hub-view-mode';
 
-export function readViewMode(): ViewMode {
+export function readHomeHubViewMode(): HomeHubViewMode {
   return readKeptText(STORAGE_KEY) === 'list' ? 'list' : 'grid';
 }
 
-export function writeViewMode(mode: ViewMode): void {
+export function writeHomeHubViewMode(mode: HomeHubViewMode): void {
   keepText(STORAGE_KEY, mode);
 }

@@ -10,7 +10,7 @@ import {
 import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { useHomeHub } from '../home-hub.tsx';
-import { HubTable } from '../hub-table.tsx';
+import { HomeHubTable } from '../hub-table.tsx';
 import { formatHubRelativeTime } from '../list-formats.ts';
 import { type SortValues, sortItems } from '../list-order.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
@@ -29,7 +29,7 @@ export function SpaceAutomationsList({ automations }: { automations: CloudTrigge
     return <EmptyState icon={AutomationIcon} title={t('triggers.no-triggers')} />;
   }
   return (
-    <HubTable
+    <HomeHubTable
       label={t('layout.triggers')}
       columns={[
         {

@@ -5,7 +5,7 @@ import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { EmptyState } from '#page/kit/components/empty-state.tsx';
 import { useHomeHub } from '../home-hub.tsx';
-import { HubTable } from '../hub-table.tsx';
+import { HomeHubTable } from '../hub-table.tsx';
 import { formatCompactCount, formatHubRelativeTime } from '../list-formats.ts';
 import { type SortValues, sortItems, type Time, toTimestamp } from '../list-order.ts';
 import { useWorkspaceNavigation } from '../use-workspace-navigation.ts';
@@ -30,7 +30,7 @@ export function SpaceSessionsList({ sessions, automations }: SpaceSessionsListPr
     return <EmptyState icon={MessagesSquare} title={t('dashboard.no-projects-found')} />;
   }
   return (
-    <HubTable
+    <HomeHubTable
       label={t('layout.projects')}
       columns={[
         {

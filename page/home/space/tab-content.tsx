@@ -21,7 +21,7 @@ interface TabContentProps extends ReturnType<typeof useSpaceContents> {
 
 const Folder = shownWhenLoaded(loadFolderBrowser, <Loading content="layout.context" />);
 const SpaceMemory = shownWhenLoaded(loadSpaceMemory, <Loading content="setting.memory" />);
-const SpaceProfile = shownWhenLoaded(
+const WorkspaceConfigurationEditor = shownWhenLoaded(
   loadSpaceProfile,
   <Loading content="layout.workspace-settings" />,
 );
@@ -86,6 +86,6 @@ export function TabContent({
     case 'memory':
       return <SpaceMemory spaceId={spaceId} />;
     case 'workspace-profile':
-      return <SpaceProfile spaceId={spaceId} />;
+      return <WorkspaceConfigurationEditor spaceId={spaceId} />;
   }
 }

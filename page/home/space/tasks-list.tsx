@@ -8,7 +8,7 @@ import { toast } from '#page/kit/components/toaster.tsx';
 import { continueTask, pauseTask } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { useHomeHub } from '../home-hub.tsx';
-import { HubTable } from '../hub-table.tsx';
+import { HomeHubTable } from '../hub-table.tsx';
 import type { MenuAction } from '../item-menu.tsx';
 import { formatHubRelativeTime } from '../list-formats.ts';
 import { type SortValues, sortItems } from '../list-order.ts';
@@ -33,7 +33,7 @@ export function SpaceTasksList({ sessions }: { sessions: GroupedHistoryProject[]
     return <EmptyState icon={ListTodo} title={t('dashboard.no-tasks-found')} />;
   }
   return (
-    <HubTable
+    <HomeHubTable
       label={t('layout.tasks-heading')}
       columns={[
         {

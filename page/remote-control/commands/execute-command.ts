@@ -9,12 +9,12 @@ import { at } from '#page/foundation/requests/paths.ts';
 import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import {
   type Decision,
-  decideInteraction,
   forceStop,
   removeQueuedMessage,
   replyFromDevice,
   sendFromDevice,
   skipTask,
+  submitInteractionDecision,
   takeOverQueue,
 } from '#page/run-engine/control/index.ts';
 import { localAttachment } from '#page/run-engine/projects/index.ts';
@@ -96,7 +96,7 @@ async function decide({ id, user_id, payload = {} }: RemoteCommand): Promise<Res
     action_digest: textOf(payload.action_digest),
   };
   await unlessLost(() =>
-    decideInteraction(interaction, {
+    submitInteractionDecision(interaction, {
       decisionRequestId: textOf(payload.decision_request_id) ?? id,
       decision: (payload.decision ?? {}) as Decision,
       actorId: String(user_id ?? ''),

@@ -5,7 +5,7 @@ export { isForWantOfModel, isForWantOfSettings } from './start/choose-model.ts';
 export { answerPieceOf, stepOfEvent } from './stream/journal-steps.ts';
 export { keepPlanDraft } from './task/plan-confirmation.ts';
 export { hasEnded } from './task/subtasks.ts';
-export { splitSummary, taskElapsedMs } from './task/task.ts';
+export { getTaskElapsedMs, splitSummary } from './task/task.ts';
 export { hasUnconfirmedPlan, isFailure } from './task/task-phase.ts';
 export type {
   AgentLogEntry,

@@ -3,7 +3,7 @@ import { isRecord } from '#api/json.ts';
 import type { StepName } from '#api/run-stream.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { asRecord, firstText, stringOf } from '#page/foundation/json-value.ts';
-import { cloudBaseUrl, cloudGet } from '#page/foundation/requests/cloud.ts';
+import { cloudGet, getCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { localEventStream } from '#page/foundation/requests/event-stream.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { readJson } from '#page/foundation/requests/read-json.ts';
@@ -46,7 +46,7 @@ interface Recording {
 /** Resolves when the recording ends or is aborted. */
 export async function play(recording: Recording, take: TakeStep): Promise<void> {
   const { path, extraHeaders, taskId, signal } = recording;
-  const cloud = cloudBaseUrl();
+  const cloud = getCloudBaseUrl();
   const snapshots = await cloudGet('/api/v1/chat/snapshots', { api_task_id: taskId });
   const views = recordedViews(listOf(snapshots), cloud);
   let refusal: unknown;

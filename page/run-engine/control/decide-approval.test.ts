@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { refusal } from '#page/testing/services.ts';
-import { decideInteraction } from './decide-approval.ts';
+import { submitInteractionDecision } from './decide-approval.ts';
 
 let services: RunServices;
 
@@ -20,7 +20,7 @@ test.each([
   services.answer('GET /runs/{runId}/events', {
     events: [{ run_id: 'r', sequence: 1, event_type: 'approval.decided', payload }],
   });
-  const deciding = decideInteraction(
+  const deciding = submitInteractionDecision(
     { interaction_id: 'i', interaction_type: 'approval', run_id: 'r' },
     {
       decisionRequestId: 'd',

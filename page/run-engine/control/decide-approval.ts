@@ -24,7 +24,7 @@ export async function decideApproval(
   const { interaction_id: id, version = 0 } = interaction;
   const { decision, scope } = choice;
   try {
-    await decideInteraction(interaction, {
+    await submitInteractionDecision(interaction, {
       // The same decision counts only once.
       decisionRequestId: `desktop-approval:${encodeURIComponent(id)}:${version}:${decision}:${scope}`,
       decision: choice,
@@ -37,7 +37,7 @@ export async function decideApproval(
 }
 
 /** Saves the user's decision for the run that waits for it. */
-export async function decideInteraction(
+export async function submitInteractionDecision(
   interaction: InteractionRequest,
   {
     decisionRequestId,

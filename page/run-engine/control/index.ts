@@ -4,8 +4,8 @@ export { answerQuestion, isBeingAnswered, recordAnswer } from './answer-question
 export {
   type Decision,
   decideApproval,
-  decideInteraction,
   isInteractionStillPending,
+  submitInteractionDecision,
 } from './decide-approval.ts';
 export { deleteSession } from './delete-session.ts';
 export { deleteSpace } from './delete-space.ts';

@@ -1,6 +1,6 @@
 import { shallow } from 'zustand/shallow';
 import type { FollowUpRequest } from '#api/backend.ts';
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { lastPathSegment } from '#page/foundation/file-names.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { TaskRecord } from '../chat/transcript/task-record.ts';
 import { getTaskRecord, loadTaskRecords } from '../chat/transcript/task-records.ts';
@@ -162,7 +162,7 @@ function queuedMessageOf(request: FollowUpRequest): QueuedMessage {
 }
 
 export function localAttachment(filePath: string): ChatAttachment {
-  return { fileName: lastSegment(filePath) || filePath, filePath, source: 'local' };
+  return { fileName: lastPathSegment(filePath) || filePath, filePath, source: 'local' };
 }
 
 /** A message that waits, as the queue has it. */

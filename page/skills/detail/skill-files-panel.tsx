@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { useNavigate } from 'react-router';
 import { splitFrontMatter } from '#api/skill-markdown.ts';
 import { loadFetchedFolder } from '#page/files/index.ts';
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, lastPathSegment } from '#page/foundation/file-names.ts';
 import { spaceDetailPath } from '#page/foundation/spaces/space-detail-path.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { Button } from '#page/kit/components/button.tsx';
@@ -120,7 +120,7 @@ async function listSkillFiles(folder: string | undefined): Promise<PreviewFile[]
   if (!success || files.length === 0) throw new Error('The skill has no files');
   return files
     .map(({ path, size, mimeType }) => ({
-      name: lastSegment(path),
+      name: lastPathSegment(path),
       path,
       relativePath: path,
       type: extensionOf(path),

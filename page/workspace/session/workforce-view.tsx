@@ -7,7 +7,7 @@ import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
 import { useShownTask } from '../chat/use-shown-task.ts';
-import { WorkforceOverlay } from '../screens.ts';
+import { WorkforceExpandedOverlay } from '../screens.ts';
 
 interface Props {
   /** Places the button that opens the view. It may go while the view is open. */
@@ -43,7 +43,9 @@ export function WorkforceView({ children }: Props) {
           <Maximize2 aria-hidden />
         </TooltipButton>,
       )}
-      {wasOpened.current && <WorkforceOverlay open={isOpen} onClose={() => setIsOpen(false)} />}
+      {wasOpened.current && (
+        <WorkforceExpandedOverlay open={isOpen} onClose={() => setIsOpen(false)} />
+      )}
     </>
   );
 }

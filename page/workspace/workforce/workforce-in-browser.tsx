@@ -14,7 +14,7 @@ import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { newWorker } from '../agents/workforce.ts';
 import { useAgentBrowsers } from '../browser-views/agent-browsers.ts';
 import '#page/styles.css';
-import WorkforceOverlay from './workforce-overlay.tsx';
+import WorkforceExpandedOverlay from './workforce-expanded-overlay.tsx';
 
 // The page under test in workforce.browser.test.ts.
 
@@ -63,7 +63,7 @@ function Screen() {
       <button type="button" onClick={() => setIsOpen(true)}>
         Open
       </button>
-      <WorkforceOverlay open={isOpen} onClose={() => setIsOpen(false)} />
+      <WorkforceExpandedOverlay open={isOpen} onClose={() => setIsOpen(false)} />
     </>
   );
 }

@@ -1,4 +1,4 @@
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, lastPathSegment } from '#page/foundation/file-names.ts';
 import type { TaskFileEntry } from '../task/task-types.ts';
 import { normalizePath } from './changed-files.ts';
 
@@ -29,7 +29,7 @@ export function extractAnswerFiles(
   for (const { 0: match, 1: extension, index } of plainText.matchAll(PATH)) {
     if (!extension) continue;
     const path = normalizePath(match);
-    const name = lastSegment(path);
+    const name = lastPathSegment(path);
     const type = extensionOf(name);
     const isPath = !path.startsWith('//') && !path.includes('://');
     if (!isPath || !ANSWER_FILE_EXTENSIONS.has(type)) continue;

@@ -1,6 +1,6 @@
 import { isRecord } from '#api/json.ts';
 import { currentUser } from '#page/foundation/account/current-user.ts';
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, lastPathSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { type JsonRecord, stringOf } from '#page/foundation/json-value.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
@@ -50,7 +50,7 @@ export function normalizeArtifactList(items: unknown): TaskFileEntry[] {
   for (const item of items.filter(isRecord)) {
     const path = normalizePath(item.path);
     const relativePath = normalizePath(item.relativePath);
-    const name = (stringOf(item.filename) ?? '').trim() || lastSegment(path || relativePath);
+    const name = (stringOf(item.filename) ?? '').trim() || lastPathSegment(path || relativePath);
     const artifactId = (stringOf(item.artifact_id) ?? '').trim();
     const key = (artifactId || relativePath || path).toLowerCase();
     if (!name || !key || files.has(key)) continue;

@@ -1,7 +1,7 @@
 import type { FileEntry } from '#bridge/records.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { sha256Hex } from '#page/foundation/digests.ts';
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { lastPathSegment } from '#page/foundation/file-names.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { cloudMultipartPost } from '#page/foundation/requests/cloud.ts';
 import type { ChatTask } from '../task/task-types.ts';
@@ -56,7 +56,7 @@ export function collectTaskUploadFiles(
   const files = new Map<string, TaskUploadFile>();
   const add = (path: string, name: string, source: TaskUploadFile['source'], folder = '') => {
     if (files.has(path)) return;
-    const uploadName = lastSegment(name) || 'file';
+    const uploadName = lastPathSegment(name) || 'file';
     const logicalPath = folder ? `${folder}/${uploadName}` : uploadName;
     files.set(path, { path, name, source, uploadName, logicalPath });
   };
@@ -66,7 +66,7 @@ export function collectTaskUploadFiles(
   }
   for (const { filePath, fileName } of messages.flatMap(({ attaches = [] }) => attaches)) {
     if (!filePath || /^(https?|file|blob|data):/i.test(filePath)) continue;
-    add(filePath, fileName?.trim() || lastSegment(filePath), 'user_upload');
+    add(filePath, fileName?.trim() || lastPathSegment(filePath), 'user_upload');
   }
   return [...files.values()];
 }

@@ -1,6 +1,6 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
-import { cloudBaseUrl, cloudPost } from '#page/foundation/requests/cloud.ts';
+import { cloudPost, getCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { localDelete } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -108,7 +108,7 @@ export async function uploadTaskLog(taskId: string): Promise<void> {
     const { desktopApi } = getHost();
     const { email, token } = getAuthStore();
     if (!desktopApi || !email || !token) return;
-    await desktopApi.uploadLog(email, taskId, cloudBaseUrl(), token);
+    await desktopApi.uploadLog(email, taskId, getCloudBaseUrl(), token);
   } catch (error) {
     console.error('Failed to upload log:', error);
   }

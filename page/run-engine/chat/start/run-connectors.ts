@@ -1,6 +1,6 @@
 import type { McpServer } from '#api/backend.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { cloudBaseUrl } from '#page/foundation/requests/cloud.ts';
+import { getCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
 
 export interface McpServers {
@@ -9,7 +9,7 @@ export interface McpServers {
 
 /** The address at which the backend reaches the cloud service. */
 export function cloudApiBaseUrl(): string {
-  const base = cloudBaseUrl();
+  const base = getCloudBaseUrl();
   return base.endsWith('/api/v1') ? base : `${base}/api/v1`;
 }
 

@@ -50,7 +50,7 @@ export function splitSummary(summaryTask: string): { name: string; summary: stri
 }
 
 /** How long a task has been running in total. */
-export function taskElapsedMs(
+export function getTaskElapsedMs(
   { elapsed, taskTime }: Pick<ChatTask, 'elapsed' | 'taskTime'>,
   now: number,
 ): number {

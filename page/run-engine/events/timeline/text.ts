@@ -1,4 +1,4 @@
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { lastPathSegment } from '#page/foundation/file-names.ts';
 import { firstText, type JsonRecord, textOf } from '#page/foundation/json-value.ts';
 
 /** Returns the first of these fields that isn't blank, or an empty string. */
@@ -60,7 +60,7 @@ export function sanitizeRelativePath(given: string): string {
 
 /** Returns an empty string for a path without a name at its end, like "a/..". */
 export function fileNameIn(path: unknown): string {
-  const name = lastSegment(firstText(path).trim());
+  const name = lastPathSegment(firstText(path).trim());
   return name === '.' || name === '..' ? '' : name;
 }
 

@@ -1,4 +1,4 @@
-import { joinPath, lastSegment } from '#page/foundation/file-names.ts';
+import { joinPath, lastPathSegment } from '#page/foundation/file-names.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { decodeTarget } from '#page/kit/markdown/decode-target.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
@@ -43,9 +43,9 @@ export function fileDisplayPath({ name, path, relativePath }: TaskFileEntry): st
   const shownName = name.trim();
   if (relative) {
     const plainName = shownName.replaceAll('\\', '/').replace(/^\.\/+/, '');
-    const isNamed = !plainName || plainName === lastSegment(relative);
+    const isNamed = !plainName || plainName === lastPathSegment(relative);
     return isNamed ? relative : `${relative}/${plainName}`;
   }
   const [place = ''] = path.replaceAll('\\', '/').split(/[?#]/);
-  return shownName || lastSegment(place) || translate('chat.timeline-file');
+  return shownName || lastPathSegment(place) || translate('chat.timeline-file');
 }

@@ -1,4 +1,4 @@
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, lastPathSegment } from '#page/foundation/file-names.ts';
 import { toSafeHttpUrl } from '#page/foundation/tabs/browser-address.ts';
 import type { TaskFileEntry } from '#page/run-engine/chat/index.ts';
 import type { ArtifactNode } from '#page/run-engine/events/index.ts';
@@ -25,7 +25,7 @@ function artifactNodeToFile(node: ArtifactNode): TaskFileEntry {
   const { path } = node;
   const relativePath =
     normalizeRelativePath(node.relativePath) ?? normalizeRelativePath(path) ?? undefined;
-  const name = node.name || lastSegment(relativePath ?? path) || path;
+  const name = node.name || lastPathSegment(relativePath ?? path) || path;
   return {
     name,
     type: extensionOf(name),

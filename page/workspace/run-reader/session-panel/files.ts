@@ -1,4 +1,4 @@
-import { extensionOf, lastSegment } from '#page/foundation/file-names.ts';
+import { extensionOf, lastPathSegment } from '#page/foundation/file-names.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
 import { normalizeRelativePath } from '../files/file-paths.ts';
 import { byCurrency, type SessionFileItem } from './session-items.ts';
@@ -30,7 +30,7 @@ export function deriveSessionFiles(runs: readonly SessionRun[]): SessionFileItem
         continue;
       }
       const known = files.get(key);
-      const name = givenName || lastSegment(relativePath ?? '') || key;
+      const name = givenName || lastPathSegment(relativePath ?? '') || key;
       files.set(key, {
         id: key,
         file: {

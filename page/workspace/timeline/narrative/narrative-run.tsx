@@ -1,6 +1,6 @@
 import { memo, useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
-import { shownAnswer, taskElapsedMs } from '#page/run-engine/chat/index.ts';
+import { getTaskElapsedMs, shownAnswer } from '#page/run-engine/chat/index.ts';
 import { AssistantMessageCard } from '../../chat/messages/cards/assistant-message-card.tsx';
 import { PreparingTasksIndicator } from '../../chat/messages/cards/preparing-tasks-indicator.tsx';
 import { useNow } from '../../chat/messages/cards/use-now.ts';
@@ -87,7 +87,7 @@ function RunClock({ run: { status }, isPaused, elapsed, taskTime }: NarrativeRun
   const outcome = isLive || status === 'unknown' ? 'running' : status;
   return (
     <ElapsedText
-      milliseconds={taskElapsedMs({ elapsed, taskTime }, now)}
+      milliseconds={getTaskElapsedMs({ elapsed, taskTime }, now)}
       state={isLive && isPaused ? 'paused' : outcome}
     />
   );

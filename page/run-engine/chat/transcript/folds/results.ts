@@ -4,7 +4,7 @@ import { type FoundFiles, readAssetRef, readManifest } from '../../files/changed
 import { withMore } from '../../task/growing-lists.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeAt, changeById, closeSubtasks, holdsSubtask } from '../../task/subtasks.ts';
-import { taskElapsedMs } from '../../task/task.ts';
+import { getTaskElapsedMs } from '../../task/task.ts';
 import type { ChatTask, SubtaskStatus, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
 import { answeredBy, saidBy } from './messages.ts';
@@ -138,7 +138,7 @@ export function closeTask(
     isPending: false,
     activeAsk: '',
     askList: [],
-    elapsed: taskElapsedMs(task, at),
+    elapsed: getTaskElapsedMs(task, at),
     taskTime: 0,
   };
 }

@@ -1,5 +1,5 @@
 import type { StepName } from '#api/run-stream.ts';
-import { lastSegment } from '#page/foundation/file-names.ts';
+import { lastPathSegment } from '#page/foundation/file-names.ts';
 import { asRecord, type JsonRecord } from '#page/foundation/json-value.ts';
 import { withChanged, withMore } from '../../task/growing-lists.ts';
 import {
@@ -77,7 +77,7 @@ export const toolFolds: Folds<
 
   write_file(task, { file_path, agent_name, process_task_id }) {
     const path = file_path ?? '';
-    const name = lastSegment(path);
+    const name = lastPathSegment(path);
     const id = resolveEventSubtaskId(task, agent_name, process_task_id);
     return {
       taskAssigning: changeSubtask(task.taskAssigning, id, ({ fileList = [] }, { agent_id }) => ({

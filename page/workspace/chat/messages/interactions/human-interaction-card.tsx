@@ -16,8 +16,8 @@ import {
 } from '#page/run-engine/chat/index.ts';
 import {
   type Decision,
-  decideInteraction,
   isInteractionStillPending,
+  submitInteractionDecision,
 } from '#page/run-engine/control/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { useReportedView } from './cards-in-view.ts';
@@ -104,7 +104,7 @@ function useDecision(interaction: InteractionRequest, onResolved: Props['onResol
     setState('submitting');
     setError('');
     try {
-      await decideInteraction(interaction, {
+      await submitInteractionDecision(interaction, {
         decisionRequestId,
         decision,
         actorId: String(actorId ?? ''),

@@ -13,7 +13,7 @@ interface Target {
  * the way only get their real height when they become visible. Scrolling by the user cancels it.
  * Returns a function that stops it.
  */
-export function animateScrollTo(
+export function animateScrollToTurn(
   container: HTMLElement,
   element: Element,
   { offset = 0, duration }: Target,

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { unloadTasksAbove } from '#page/run-engine/projects/index.ts';
-import { animateScrollTo, offsetOf } from './animate-scroll.ts';
+import { animateScrollToTurn, offsetOf } from './animate-scroll.ts';
 import { isSelectingIn, noteOwnScrolling } from './signs-of-reading.ts';
 import type { Section } from './use-sections.ts';
 
@@ -43,7 +43,7 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
       const offset = offsetOf(area, now);
       area.scrollTop = offsetOf(area, earlier) - offset;
       // The tasks above it only now get their real height.
-      animateScrollTo(area, earlier, { offset, duration: 0 });
+      animateScrollToTurn(area, earlier, { offset, duration: 0 });
     } else return;
     noteOwnScrolling(area);
   }, [container, column, firstId, lastId]);

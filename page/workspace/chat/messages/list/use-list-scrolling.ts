@@ -5,7 +5,7 @@ import type { ListedTask } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { isSentTask } from '../../sent-task.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
-import { animateScrollTo, offsetOf } from './animate-scroll.ts';
+import { animateScrollToTurn, offsetOf } from './animate-scroll.ts';
 import { isSelectingIn } from './signs-of-reading.ts';
 import { stayAtEnd } from './stay-at-end.ts';
 
@@ -52,7 +52,7 @@ export function useListScrolling(list: Scrolled): void {
     stopScrolling.current?.();
     opening.current?.abort();
     const target = { duration: isMotionReduced ? 0 : duration, offset };
-    stopScrolling.current = animateScrollTo(container.current, element, target);
+    stopScrolling.current = animateScrollToTurn(container.current, element, target);
   }
 
   // A scroll area that is new itself is only known after the first render.

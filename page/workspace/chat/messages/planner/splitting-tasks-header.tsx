@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
-import { type ChatStore, taskElapsedMs } from '#page/run-engine/chat/index.ts';
+import { type ChatStore, getTaskElapsedMs } from '#page/run-engine/chat/index.ts';
 import { AnimatedTokenCount } from '../cards/animated-token-count.tsx';
 import { useNow } from '../cards/use-now.ts';
 import { isWritingPlan } from './plan-state.ts';
@@ -21,7 +21,7 @@ function useSplittingElapsed(chatStore: ChatStore, taskId: string): number {
     if (!isSplitting) splittingStartTimes.delete(taskId);
     else if (!splittingStartTimes.has(taskId)) splittingStartTimes.set(taskId, Date.now());
   }, [isSplitting, taskId]);
-  if (taskTime > 0 || elapsed > 0) return taskElapsedMs({ taskTime, elapsed }, now);
+  if (taskTime > 0 || elapsed > 0) return getTaskElapsedMs({ taskTime, elapsed }, now);
   return Math.max(0, now - (splittingStartTimes.get(taskId) ?? now));
 }
 

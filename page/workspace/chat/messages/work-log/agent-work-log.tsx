@@ -1,7 +1,7 @@
 import { memo, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useShallow } from 'zustand/react/shallow';
-import { type ChatStore, type ChatTask, taskElapsedMs } from '#page/run-engine/chat/index.ts';
+import { type ChatStore, type ChatTask, getTaskElapsedMs } from '#page/run-engine/chat/index.ts';
 import {
   buildAgentWorkLog,
   getSingleAgentActiveLine,
@@ -90,7 +90,7 @@ function TaskClock({ task }: { task: ChatTask }) {
   const outcome = isRunning ? 'running' : getTaskRunOutcome(task);
   return (
     <ElapsedText
-      milliseconds={taskElapsedMs({ elapsed, taskTime: isRunning ? taskTime : 0 }, now)}
+      milliseconds={getTaskElapsedMs({ elapsed, taskTime: isRunning ? taskTime : 0 }, now)}
       state={task.status === 'pause' ? 'paused' : outcome}
     />
   );

@@ -21,7 +21,7 @@ interface Props {
 }
 
 /** The team at work, over the whole window. */
-export default function WorkforceOverlay({ open, onClose }: Props) {
+export default function WorkforceExpandedOverlay({ open, onClose }: Props) {
   const { t } = useTranslation();
   const task = useShownTask();
   const taskId = useReadTaskId(open, task?.taskId);

@@ -22,7 +22,7 @@ import { SPACE_SETTINGS_SECTIONS } from './sections.ts';
 import { FailureLine, StatusRows } from './status-rows.tsx';
 
 /** The settings of a Space's agents. */
-export default function SpaceProfile({ spaceId }: { spaceId: string }) {
+export default function WorkspaceConfigurationEditor({ spaceId }: { spaceId: string }) {
   const { t } = useTranslation();
   const name = useSpaceStore(({ spaces }) => spaces[spaceId]?.name);
   const user = useCurrentUser();

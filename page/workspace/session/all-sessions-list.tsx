@@ -9,7 +9,7 @@ import { SessionItemList } from '../sidebar/session-list.tsx';
 import { hasTaskContent } from './session-content.ts';
 
 /** Lists the tasks of the active session, to open or delete them. */
-export function SessionTasks() {
+export function AllSessionsList() {
   const { t } = useTranslation();
   const tasks = useActiveChat((chat) => chat?.tasks);
   const activeTaskId = useActiveChat((chat) => chat?.activeTaskId);
