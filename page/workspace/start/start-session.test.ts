@@ -5,7 +5,9 @@ import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore, projectStore, startProjects } from '#page/run-engine/projects/index.ts';
+import { startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, startServices } from '#page/testing/services.ts';
+import { getDraft } from '../drafts/session-drafts.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
 
@@ -84,20 +86,39 @@ test('a message that was on its way at a log-out is not sent as the next user, a
 
 /** A first message whose session the cloud creates, or refuses, when the test says so. */
 async function sendOnSlowCloud() {
+  const services = startRunServices();
+  onTestFinished(() => services.stop());
   startProjects();
+  getSpaceStore().upsertSpaces([spaceOf('a')], 'a');
+  getProjectStore().setActiveProject(null);
+  getPageTabStore().setActiveWorkspaceTab('new-project');
   const answer = heldAnswer();
-  const services = startServices({
-    'POST /workspace/scratch': { workspace_root: '/a' },
-    'POST /api/v1/spaces/a/projects': async ({ body }) => {
-      const given = await answer.promise;
-      return given instanceof Response ? given : { ...body, status: 'active', metadata: {} };
-    },
+  services.answer('POST /workspace/scratch', { workspace_root: '/a' });
+  services.answer('POST /api/v1/spaces/a/projects', async ({ body }) => {
+    await answer.promise;
+    return { ...body, status: 'active', metadata: {} };
   });
   changeStartDraft({ text: 'Water the plants' });
   const starting = startSession('single-agent');
   await vi.waitFor(() => expect(services.names).toContain('POST /api/v1/spaces/a/projects'));
   return { ...services, answer, starting };
 }
+
+const whereUserIs = () => ({
+  space: getSpaceStore().activeSpaceId,
+  tab: getPageTabStore().activeWorkspaceTab,
+  session: getProjectStore().activeProjectId,
+});
+
+test('a user who waits for their new session is taken to it, with what they have typed since', async () => {
+  const { answer, starting, requestsTo } = await sendOnSlowCloud();
+  changeStartDraft({ typedMeanwhile: 'And the lawn' });
+  answer.give({});
+  await starting;
+  const session = String(requestsTo('POST /chat')[0]?.body?.project_id);
+  expect(whereUserIs()).toEqual({ space: 'a', tab: 'project', session });
+  expect(getDraft(session).text).toBe('And the lawn');
+});
 
 test.each([
   ['another Space', () => getSpaceStore().upsertSpaces([spaceOf('b')], 'b')],
@@ -110,33 +131,28 @@ test.each([
     },
   ],
 ])('a user who has gone to %s meanwhile stays there', async (_place, go) => {
-  const { answer, starting } = await sendOnSlowCloud();
+  const { answer, starting, requestsTo } = await sendOnSlowCloud();
   go();
-  const where = () => [
-    getSpaceStore().activeSpaceId,
-    getPageTabStore().activeWorkspaceTab,
-    getProjectStore().activeProjectId,
-  ];
-  const before = where();
+  const before = whereUserIs();
   answer.give({});
   await starting;
-  expect(where()).toEqual(before);
+  expect(requestsTo('POST /chat')).toHaveLength(1);
+  expect(whereUserIs()).toEqual(before);
 });
 
-test('what is typed for yet another session stays in the start composer', async () => {
-  getPageTabStore().setActiveWorkspaceTab('workforce');
-  const { answer, starting } = await sendOnSlowCloud();
-  const chat = { activeTaskId: 'first', startTask: async () => {} };
-  const getActiveChatStore = () => ({ getState: () => chat }) as never;
-  const { getActiveChatStore: original } = getProjectStore();
-  projectStore.setState({ getActiveChatStore });
-  onTestFinished(() => projectStore.setState({ getActiveChatStore: original }));
-  getPageTabStore().setActiveWorkspaceTab('new-project');
-  changeStartDraft({ typedMeanwhile: 'Feed the cat' });
-  answer.give({});
-  await starting;
-  expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: false });
-});
+test.each(['workforce'] as const)(
+  'what is typed for yet another session, asked for on the screen %s, stays in the start composer',
+  async (tab) => {
+    const { answer, starting, requestsTo } = await sendOnSlowCloud();
+    getPageTabStore().setActiveWorkspaceTab(tab);
+    changeStartDraft({ typedMeanwhile: 'Feed the cat' });
+    answer.give({});
+    await starting;
+    expect(requestsTo('POST /chat')).toHaveLength(1);
+    expect(whereUserIs()).toMatchObject({ tab, session: null });
+    expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: false });
+  },
+);
 
 test('a message that is sent twice at once begins one session', async () => {
   const { answer, starting, names } = await sendOnSlowCloud();
