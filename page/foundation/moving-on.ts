@@ -20,6 +20,7 @@ export function noticeMovingOn(): () => boolean {
       !isInSpace ||
       isOverPage ||
       now.tab !== before.tab ||
+      now.startRequestId !== before.startRequestId ||
       now.sessionId !== before.sessionId ||
       now.address !== before.address
     );
@@ -35,10 +36,11 @@ export function isUserOccupied(): boolean {
 }
 
 function whereUserIs() {
-  const { activeWorkspaceTab: tab } = getPageTabStore();
+  const { activeWorkspaceTab: tab, startRequestId } = getPageTabStore();
   return {
     spaceId: getSpaceStore().activeSpaceId,
     tab,
+    startRequestId,
     // The start page belongs to none, although the last one may still be open behind it.
     sessionId: tab === 'workforce' ? null : runtimeProjects()?.shownProjectId(),
     address: globalThis.location?.href,

@@ -60,6 +60,11 @@ export type WorkspaceTab = (typeof WorkspaceTab)[keyof typeof WorkspaceTab];
 
 const TABS_WITH_CHAT: WorkspaceTab[] = ['workforce', 'project', 'runs', 'new-project'];
 
+/** Whether it is a start screen, with the composer for the first message of a session. */
+export function isStartTab(tab: WorkspaceTab): boolean {
+  return tab === 'workforce' || tab === 'new-project';
+}
+
 /** A text for the chat's composer. */
 export interface WorkspaceChatDraftRequest {
   requestId: number;
@@ -74,6 +79,8 @@ export interface WorkspaceChatDraftRequest {
  */
 interface PageTabState extends PageTabRecord {
   activeWorkspaceTab: WorkspaceTab;
+  /** Raised whenever a start screen is asked for, even if it is shown already. */
+  startRequestId: number;
   sessionSidePanelToggleRequestId: number;
   unviewedTabs: ReadonlySet<WorkspaceTab>;
   filesUnviewedForProjects: ReadonlySet<string>;
@@ -143,6 +150,7 @@ export interface PageTabStore extends PageTabState {
 
 const START: PageTabState = {
   activeWorkspaceTab: 'workforce',
+  startRequestId: 0,
   workspaceSidebarHidden: false,
   chatTimelineDetailLevel: DEFAULT_TIMELINE_DETAIL_LEVEL,
   sessionSidePanelToggleRequestId: 0,
@@ -199,7 +207,12 @@ export const pageTabStore = createStore<PageTabStore>()(
             if (projects.size) unviewedTabs.add(tab);
             else unviewedTabs.delete(tab);
           }
-          set({ activeWorkspaceTab: tab, unviewedTabs, filesUnviewedForProjects: projects });
+          set({
+            activeWorkspaceTab: tab,
+            startRequestId: state.startRequestId + (isStartTab(tab) ? 1 : 0),
+            unviewedTabs,
+            filesUnviewedForProjects: projects,
+          });
         },
         toggleWorkspaceSidebar: () =>
           set((state) => ({ workspaceSidebarHidden: !state.workspaceSidebarHidden })),

@@ -140,7 +140,7 @@ test.each([
   expect(whereUserIs()).toEqual(before);
 });
 
-test.each(['workforce'] as const)(
+test.each(['workforce', 'new-project'] as const)(
   'what is typed for yet another session, asked for on the screen %s, stays in the start composer',
   async (tab) => {
     const { answer, starting, requestsTo } = await sendOnSlowCloud();

@@ -9,7 +9,7 @@ import { nameAfter } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
-import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, isStartTab } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { onTaskKept } from '#page/run-engine/chat/index.ts';
@@ -111,8 +111,7 @@ async function chooseWorkdirMode(space: Space): Promise<WorkdirMode | null> {
 }
 
 function isAtStart(place: string): boolean {
-  const { activeWorkspaceTab: tab } = getPageTabStore();
-  return place === startPlace() && (tab === 'workforce' || tab === 'new-project');
+  return place === startPlace() && isStartTab(getPageTabStore().activeWorkspaceTab);
 }
 
 interface Handover {

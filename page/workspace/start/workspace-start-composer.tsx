@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { isStartTab, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { focusIfFree, MENU_CLOSED_MS } from '#page/kit/focus-at-end.ts';
 import { useProjectStore } from '#page/run-engine/projects/index.ts';
@@ -106,7 +106,7 @@ function useFocusRequests(field: RefObject<HTMLElement | null>): void {
   const requestId = usePageTabStore((state) => state.workspaceChatFocusRequestId);
   const tab = usePageTabStore((state) => state.activeWorkspaceTab);
   useEffect(() => {
-    if (requestId === 0 || (tab !== 'workforce' && tab !== 'new-project')) return;
+    if (requestId === 0 || !isStartTab(tab)) return;
     focusIfFree(field.current);
     const timer = setTimeout(() => focusIfFree(field.current), MENU_CLOSED_MS);
     return () => clearTimeout(timer);
