@@ -256,12 +256,15 @@ export interface HistoryChange {
   summary?: string;
   tokens?: number;
   status?: number;
+  /** Something in it had failed when it ended, such as a subtask. */
+  ended_with_failure?: boolean;
 }
 
 export interface StoredHistory extends HistoryRecord {
   id: number;
   project_name?: string | null;
   summary?: string | null;
+  ended_with_failure?: boolean;
   created_at: string;
   updated_at: string;
 }
@@ -279,6 +282,8 @@ export interface GroupedHistoryProject {
   total_completed_tasks: number;
   total_ongoing_tasks: number;
   average_tokens_per_task: number;
+  /** Whether the newest task `ended_with_failure`. Not every service tells. */
+  latest_task_failed?: boolean;
 }
 
 export interface SessionHistory extends GroupedHistoryProject {

@@ -181,10 +181,13 @@ test('the history is grouped by session, and anyone with the link can play a ses
     status: 2,
     tokens: 40,
     project_name: 'Apps',
+    ended_with_failure: true,
   });
   const steps = [{ step: 'confirmed', data: { question: 'Compare apps' } }];
   await alice('POST', '/chat/steps', { task_id: 't1', steps });
-  await alice('POST', '/chat/history', { ...run, project_id: 'p2', task_id: 't2' });
+  const other = { ...run, project_id: 'p2', task_id: 't2' };
+  const { body: failed } = await alice('POST', '/chat/history', other);
+  await alice('PUT', `/chat/history/${failed.id}`, { status: 2, ended_with_failure: true });
   await alice('POST', '/chat/history', { ...run, task_id: 't3', question: 'And prices?' });
 
   expect((await alice('GET', '/chat/histories/grouped?include_tasks=true')).body).toMatchObject({
@@ -195,9 +198,10 @@ test('the history is grouped by session, and anyone with the link can play a ses
         last_prompt: 'And prices?',
         total_tokens: 40,
         total_completed_tasks: 1,
+        latest_task_failed: false,
         tasks: [{ task_id: 't3' }, { task_id: 't1', id: history.id }],
       },
-      { project_id: 'p2' },
+      { project_id: 'p2', latest_task_failed: true },
     ],
   });
   const { body: mistake } = await alice('POST', '/chat/history', { ...run, task_id: 't4' });

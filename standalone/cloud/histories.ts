@@ -78,6 +78,7 @@ export function createHistories(
       total_completed_tasks: completed,
       total_ongoing_tasks: tasks.length - completed,
       average_tokens_per_task: tasks.length ? Math.round(tokens / tasks.length) : 0,
+      latest_task_failed: newest?.ended_with_failure === true,
     } satisfies GroupedHistoryProject;
   }
 
@@ -149,7 +150,7 @@ export function createHistories(
     },
     'PUT /api/v1/chat/history/{historyId}': ({ caller, parameters, body }) => {
       const history = historyOf(caller, parameters.historyId);
-      const { project_name, summary, tokens, status } = body;
+      const { project_name, summary, tokens, status, ended_with_failure } = body;
       return withoutOwner(
         histories.put(history.id, {
           ...history,
@@ -157,6 +158,7 @@ export function createHistories(
           summary: summary ?? history.summary,
           tokens: tokens ?? history.tokens,
           status: status ?? history.status,
+          ended_with_failure: ended_with_failure ?? history.ended_with_failure,
           updated_at: new Date().toISOString(),
         }),
       );

@@ -159,6 +159,18 @@ test('a workforce plans, waits for the user, works and hands over its files', as
   expect(services.task().artifactManifestFiles?.[0]?.assetRef?.key).toBe('files/1');
 });
 
+test('the history learns which task ended with a failed subtask', async () => {
+  const stream = await start();
+  const lastChange = () => services.requestsTo('PUT /api/v1/chat/history/1').at(-1)?.body;
+  const subtask = { id: 's1', content: 'Research' };
+  await stream.send('confirmed', { question: QUESTION });
+  await stream.send('to_sub_tasks', { summary_task: 'Apps|All', sub_tasks: [subtask] });
+  await stream.send('task_state', { task_id: 's1', state: 'FAILED', failure_count: 3 });
+  expect(lastChange()).not.toHaveProperty('ended_with_failure');
+  await stream.send('end', 'Without the research');
+  expect(lastChange()).toMatchObject({ status: 2, ended_with_failure: true });
+});
+
 test('a flood of steps is shown whole, but not once for each step', async () => {
   const stream = await services.begin();
   const shown = vi.spyOn(Transcript.prototype, 'task', 'get');

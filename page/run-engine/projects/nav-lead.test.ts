@@ -91,6 +91,7 @@ test.each<[string, Partial<ChatTask>, NavLead]>([
 test.each<[string, object, NavLead['kind']]>([
   ['ongoing tasks', { total_ongoing_tasks: 3, total_completed_tasks: 1 }, 'idle'],
   ['completed tasks only', { total_ongoing_tasks: 0, total_completed_tasks: 2 }, 'finished'],
+  ['a failed subtask at the end', { tasks: [{ status: 2 }], latest_task_failed: true }, 'error'],
   ['a completed newest task', { tasks: [{ status: 2 }, { status: 1 }] }, 'finished'],
   [
     'a stopped newest task',

@@ -1,7 +1,12 @@
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
 import { HISTORY_STATUS_COMPLETED, isStoppedSummary } from '../chat/task/history-status.ts';
-import { getTaskActivityPhase, getTaskPhase, hasTaskFailed } from '../chat/task/task-phase.ts';
-import type { ChatMessage, ChatTask, Subtask } from '../chat/task/task-types.ts';
+import {
+  getTaskActivityPhase,
+  getTaskPhase,
+  hasSubtask,
+  hasTaskFailed,
+} from '../chat/task/task-phase.ts';
+import type { ChatMessage, ChatTask } from '../chat/task/task-types.ts';
 
 /** The state of a session, shown as an icon in front of its name. */
 export interface NavLead {
@@ -38,19 +43,16 @@ export function navLeadForTask(task: ChatTask): NavLead {
 
 /** Checks the most urgent states first. */
 function kindOfTask(task: ChatTask): NavLeadKind {
-  const { status, taskRunning, taskInfo } = task;
-  const hasSubtask = (wanted: Subtask['status']) =>
-    [...taskRunning, ...taskInfo].some((subtask) => subtask.status === wanted);
   if (hasTaskFailed(task)) return 'error';
   if (task.isContextExceeded) return 'warning';
   if (needsUserAttention(task)) return 'hitl';
-  if (hasSubtask('blocked')) return 'blocked';
+  if (hasSubtask(task, 'blocked')) return 'blocked';
   const phase = getTaskActivityPhase(task);
   if (phase !== 'default') return phase;
   // Until then, the agents may do it again.
-  if (hasSubtask('failed')) return 'error';
+  if (hasSubtask(task, 'failed')) return 'error';
   // The agents can also answer without a plan. The task then stays open for the next message.
-  const isAnswered = status === 'finished' || task.messages.at(-1)?.step === 'wait_confirm';
+  const isAnswered = task.status === 'finished' || task.messages.at(-1)?.step === 'wait_confirm';
   return isAnswered && task.durableRunStatus !== 'stopped' ? 'finished' : 'idle';
 }
 
@@ -83,6 +85,7 @@ function navLeadForHistoryTask({
 
 /** The cloud alone can't tell whether anything runs. */
 export function navLeadForHistoryProject(project: GroupedHistoryProject): NavLead {
+  if (project.latest_task_failed) return makeNavLead('error');
   const [newest] = project.tasks ?? [];
   if (newest) return navLeadForHistoryTask(newest);
   const { total_ongoing_tasks: ongoing, total_completed_tasks: completed } = project;

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CloudProject } from '#api/cloud.ts';
+import type { CloudProject, GroupedHistoryProject } from '#api/cloud.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
+import { runtimeProjects } from '#page/foundation/spaces/runtime-projects.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import { userMessage } from '../chat/task/task.ts';
@@ -168,4 +169,16 @@ test('leads follow open chats, and the history changes only the others', () => {
   getProjectStore().removeProject('open');
   chat?.updateTask(taskId, { status: 'finished' });
   expect(leads()).toEqual({ closed: { kind: 'finished' } });
+});
+
+test('a session whose newest task has failed says so, although an earlier one was stopped', async () => {
+  const services = startServices({
+    'GET /runs': { runs: [{ run_id: 'newest', status: 'completed', updated_at: 1 }] },
+  });
+  getProjectStore().upsertProjectsFromServer([record('p')]);
+  const history = { project_id: 'p', total_ongoing_tasks: 1, latest_task_failed: true };
+  runtimeProjects()?.showHistoryStatus([history as GroupedHistoryProject]);
+  await settle();
+  expect(getProjectStore().navLeadByProjectId.p).toEqual({ kind: 'error' });
+  expect(services.names).toEqual([]);
 });

@@ -68,7 +68,10 @@ export function startProjects(): void {
           history.map((project) => [project.project_id, navLeadForHistoryProject(project)]),
         ),
       );
-      const unfinished = history.filter(({ total_ongoing_tasks: ongoing }) => ongoing > 0);
+      // If the newest task has failed, nothing is at work: an older one that was stopped stays ongoing.
+      const unfinished = history.filter(
+        (project) => project.total_ongoing_tasks > 0 && !project.latest_task_failed,
+      );
       watchUnopened(unfinished.map(({ project_id }) => project_id));
     },
   });

@@ -20,6 +20,7 @@ import {
   isStoppedSummary,
 } from '../task/history-status.ts';
 import type { RecordedTask } from '../task/recorded-tasks.ts';
+import { hasSubtask, hasTaskFailed } from '../task/task-phase.ts';
 import type { ChatTask } from '../task/task-types.ts';
 import { endStepText } from '../transcript/folds/step-text.ts';
 import { claimForTask } from '../transcript/task-records.ts';
@@ -77,9 +78,11 @@ export async function afterFailure(
 function recordEnd(recorded: RecordedTask, task: ChatTask, text: string): void {
   const { projectId, taskId } = recorded;
   const isStopped = isStoppedSummary(text);
+  const hasFailure = hasTaskFailed(task) || hasSubtask(task, 'failed');
   saveSummary(recorded, {
     ...(text && { summary: text }),
     status: isStopped ? HISTORY_STATUS_ONGOING : HISTORY_STATUS_COMPLETED,
+    ...(hasFailure && { ended_with_failure: true }),
   });
 
   const projectName = getProjects().getProjectById(projectId)?.name ?? '';

@@ -1,4 +1,4 @@
-import type { ChatMessage, ChatTask } from './task-types.ts';
+import type { ChatMessage, ChatTask, SubtaskStatus } from './task-types.ts';
 
 type PhaseFields = Pick<ChatTask, 'messages' | 'status' | 'type'>;
 
@@ -26,6 +26,13 @@ export function hasTaskFailed({ messages }: Pick<ChatTask, 'messages'>): boolean
   return messages.some(
     (message) => message.role === 'agent' && (message.step === 'failed' || isFailure(message)),
   );
+}
+
+export function hasSubtask(
+  { taskRunning, taskInfo }: Pick<ChatTask, 'taskRunning' | 'taskInfo'>,
+  wanted: SubtaskStatus,
+): boolean {
+  return [...taskRunning, ...taskInfo].some(({ status }) => status === wanted);
 }
 
 /** Recognises messages saved without the mark by their English text. */
