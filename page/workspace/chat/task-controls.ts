@@ -15,7 +15,13 @@ import {
   withdrawPlan,
 } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
-import { changeDraft, getDraft, isWritten, putDraftBack } from '../drafts/session-drafts.ts';
+import {
+  changeDraft,
+  countAsMessage,
+  getDraft,
+  isWritten,
+  putDraftBack,
+} from '../drafts/session-drafts.ts';
 import { showError } from '../show-error.ts';
 import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
@@ -23,6 +29,7 @@ import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
 export async function stop(task: ShownTask): Promise<void> {
   const { tasks, endTask } = task.chat.getState();
+  countAsMessage(task.projectId);
   // A playback needs no backend, and no words.
   if (tasks[task.taskId]?.type) return endTask(task.taskId);
   try {

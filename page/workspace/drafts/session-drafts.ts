@@ -55,7 +55,12 @@ function isBegunAnew(before: string, text: string): boolean {
   return text !== '' && text[0] !== before[0] && text.at(-1) !== before.at(-1);
 }
 
-function findShownAsk(projectId: string): ChatMessage | undefined {
+/** What the user is writing answers no question any more: the one for which it was begun is closed. */
+export function countAsMessage(projectId: string): void {
+  changeDraft(projectId, { begun: { at: Date.now() } });
+}
+
+export function findShownAsk(projectId: string): ChatMessage | undefined {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
   const task = chat?.tasks[chat.activeTaskId ?? ''];
   return task && findOpenAsk(task);

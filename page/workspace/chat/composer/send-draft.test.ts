@@ -4,7 +4,12 @@ import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { agentMessage, userMessage } from '#page/run-engine/chat/task/task.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
-import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
+import {
+  type OpenStream,
+  PROJECT,
+  type RunServices,
+  startRunServices,
+} from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import {
   type ComposerDraft,
@@ -12,6 +17,7 @@ import {
   getDraft,
   unsentDrafts,
 } from '../../drafts/session-drafts.ts';
+import { stop } from '../task-controls.ts';
 import { sendDraft } from './send-draft.ts';
 
 const FOLLOW_UPS = `/projects/${PROJECT}/follow-ups`;
@@ -305,6 +311,51 @@ test.each([
   expect(sent()).toEqual(['/chat', REPLY]);
 });
 
+test.each<[string, (stream: OpenStream) => Promise<void>, string, string]>([
+  [
+    'was answered elsewhere',
+    (stream) => stream.send('human_reply', { interaction_id: 'i1', reply: 'Green' }),
+    'This question was answered elsewhere',
+    FOLLOW_UPS,
+  ],
+  [
+    'is over with its task',
+    (stream) => stream.send('end', 'Done'),
+    'This task is no longer waiting for a reply.',
+    NEXT,
+  ],
+])(
+  'an answer to a question that %s is sent as a message only if the user sends it again',
+  async (_, close, reason, path) => {
+    await askUser('i1');
+    changeDraft(PROJECT, { text: 'Black' });
+    await close(services.lastStream());
+    await send({}, { text: 'Black' });
+    expect(sent()).toEqual(['/chat']);
+    expect(getDraft(PROJECT)).toMatchObject({ text: 'Black', refusal: reason });
+    await send({}, { text: 'Black' });
+    expect(sent()).toEqual(['/chat', path]);
+  },
+);
+
+test('whoever stops the task that asks can send what they have written as a message', async () => {
+  await askUser('i1');
+  changeDraft(PROJECT, { text: 'Black' });
+  const taskId = services.chat.getState().activeTaskId ?? '';
+  await stop({ chat: services.chat, projectId: PROJECT, taskId });
+  await send({}, { text: 'Black' });
+  expect(sent()).toEqual(['/chat', `${NEXT}/skip-task`, FOLLOW_UPS]);
+});
+
+test('what is written right after an answer is a message', async () => {
+  await askUser('i1');
+  const sending = send({}, { text: 'Green' });
+  changeDraft(PROJECT, { text: 'And then' });
+  await sending;
+  await send({}, { text: 'And then' });
+  expect(sent()).toEqual(['/chat', REPLY, FOLLOW_UPS]);
+});
+
 test.each([
   ['is refused', () => ({ code: 1, text: 'Too late' }), '', 'Too late'],
   ['fails', () => refusal('No', 500), 'browser_agent', 'No'],
@@ -316,6 +367,8 @@ test.each([
   expect(getDraft(PROJECT)).toMatchObject({ text: 'Go on', refusal: reason });
   expect(services.task()).toMatchObject({ activeAsk });
   expect(services.task().messages).toHaveLength(2);
+  await send({}, { text: 'Go on' });
+  expect(sent()).toEqual(['/chat', REPLY, activeAsk ? REPLY : FOLLOW_UPS]);
   changeDraft(PROJECT, { text: '' });
   expect(getDraft(PROJECT).refusal).toBeUndefined();
 });

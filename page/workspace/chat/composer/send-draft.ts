@@ -5,7 +5,11 @@ import { isPlaceholderProjectName, nameAfter } from '#page/foundation/spaces/spa
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { type ChatMessage, isForWantOfSettings } from '#page/run-engine/chat/index.ts';
+import {
+  type ChatMessage,
+  type ChatTask,
+  isForWantOfSettings,
+} from '#page/run-engine/chat/index.ts';
 import {
   answerQuestion,
   findOpenAsk,
@@ -20,6 +24,8 @@ import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import {
   type ComposerDraft,
   changeDraft,
+  countAsMessage,
+  findShownAsk,
   getDraft,
   isOlderThanQuestion,
   isWritten,
@@ -33,8 +39,8 @@ import { noteSentTask } from '../sent-task.ts';
 
 /**
  * Sends the text in the session's composer: as the answer to the given question if it is still open and was
- * there before the text, into the queue behind a running task, or as the next task. Reports every failure to
- * the user itself.
+ * there before the text, into the queue behind a running task, or as the next task. If the question that the
+ * text was to answer has closed, it stays until it is sent again. Reports every failure to the user itself.
  */
 export async function sendDraft(projectId: string, askId?: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
@@ -46,6 +52,14 @@ export async function sendDraft(projectId: string, askId?: string): Promise<void
   // A message that was being written, or waited for its files, answers no question that has come since.
   const isAnswer = open?.id === askId && open && !isOlderThanQuestion(draft, open, task.askedAt);
   const ask = isAnswer ? open : undefined;
+  const whyClosed = open?.id !== draft.begun?.askId && whyQuestionClosed(chat.tasks, draft);
+  if (whyClosed) {
+    // The words would begin a task, or wait for their turn. Whoever wants that sends them again.
+    countAsMessage(projectId);
+    changeDraft(projectId, { refusal: whyClosed });
+    toast.info(whyClosed);
+    return;
+  }
   // The agents that ask have a model already.
   if (!ask && !requireModel(projectId)) return;
 
@@ -63,6 +77,23 @@ export async function sendDraft(projectId: string, askId?: string): Promise<void
   await send({ projectId, text: wordsOf(draft), attaches: draft.files, reviewHandoffIds }, draft);
 }
 
+/** For a text that was begun as the answer to a question which is no longer open. */
+function whyQuestionClosed(
+  tasks: Record<string, ChatTask>,
+  { text, begun, reviewHandoffIds }: ComposerDraft,
+): string | undefined {
+  if (!begun?.askId || !text.trim() || reviewHandoffIds.length > 0) return undefined;
+  // Approvals aren't answered in words. Once they are given, they are no longer among the messages.
+  const asking = Object.values(tasks).findLast(({ messages }) =>
+    messages.some(({ id, step }) => step === 'ask' && id === begun.askId),
+  );
+  if (!asking) return undefined;
+  const isOver = asking.status === 'finished';
+  return translate(
+    isOver ? 'chat.no-longer-waiting' : 'layout.remote-control-error-answered-elsewhere',
+  );
+}
+
 async function answer(projectId: string, taskId: string, ask: ChatMessage, written: ComposerDraft) {
   if (isBeingAnswered(taskId, ask)) return;
   if (ask.interaction?.interaction_type === 'approval') {
@@ -75,6 +106,8 @@ async function answer(projectId: string, taskId: string, ask: ChatMessage, writt
     await keepUntilSent(projectId, draft, answerQuestion(projectId, taskId, ask, draft.text));
   } catch (error) {
     putDraftBack(projectId, { ...draft, refusal: (error as Error).message });
+    // The reason stands beside the text, and needn't be given again.
+    if (findShownAsk(projectId)?.id !== ask.id) countAsMessage(projectId);
     showError(error, translate('chat.reply-failed'));
   }
 }

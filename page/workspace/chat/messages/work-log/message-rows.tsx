@@ -1,7 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { capitalizeFirst } from '#page/foundation/texts/formats.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { getTaskRecord } from '#page/run-engine/chat/index.ts';
 import { recordAnswer } from '#page/run-engine/control/index.ts';
+import { countAsMessage } from '../../../drafts/session-drafts.ts';
 import { findOpenCard, type HumanInputItem, type MessageItem } from '../../../run-reader/index.ts';
 import { CompactMarkdown } from '../cards/compact-markdown.tsx';
 import { ShinyText } from '../cards/shiny-text.tsx';
@@ -58,7 +60,10 @@ export function HumanInputReceiptRow({ taskId, item, readOnly }: ReceiptProps) {
         <HumanInteractionCard
           interaction={openCard}
           readOnly={readOnly}
-          onResolved={(answer) => recordAnswer(taskId, openCard.interaction_id, answer)}
+          onResolved={(answer) => {
+            countAsMessage(getTaskRecord(taskId)?.projectId ?? '');
+            recordAnswer(taskId, openCard.interaction_id, answer);
+          }}
         />
       </div>
     );
