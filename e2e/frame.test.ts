@@ -208,11 +208,10 @@ test('the keyboard never loses its place, nor a word', async ({ quelix, addresse
     'aria-live',
     'assertive',
   );
-  // Written before the question came, it isn't the answer.
+  // Begun before the question came, it isn't the answer. It waits until the task has ended.
   await page.keyboard.press('Enter');
-  await expect(composer).toHaveText('And milk');
-  await page.keyboard.press('ControlOrMeta+A');
-  await page.keyboard.press('Delete');
+  await page.getByRole('button', { name: 'Remove queued message' }).press('Enter');
+  await expect(composer).toHaveText('');
   await session.say('Green');
 
   await page.keyboard.type('Thank');
