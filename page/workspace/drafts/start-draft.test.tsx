@@ -12,7 +12,8 @@ import {
 } from './start-draft.ts';
 
 function Composer() {
-  return <p>{useStartDraft().text}</p>;
+  const { text, composerId } = useStartDraft();
+  return <p key={composerId}>{text}</p>;
 }
 
 const open = (activeSpaceId: string | null) => spaceStore.setState({ activeSpaceId });
@@ -44,9 +45,12 @@ test('what is written before the Spaces have loaded goes to the first that is sh
   const { render, run } = showComponents();
   await render(<Composer />);
   await run(() => changeStartDraft({ text: 'Hello' }));
+  const field = document.querySelector('p');
   await run(() => open('gamma'));
   expect(shown()).toBe('Hello');
+  expect(document.querySelector('p')).toBe(field);
   await run(() => open('delta'));
+  expect(document.querySelector('p')).not.toBe(field);
   expect(shown()).toBe('');
   await run(() => open('gamma'));
   expect(shown()).toBe('Hello');

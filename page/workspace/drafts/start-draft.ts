@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { SessionMode } from '#api/backend.ts';
@@ -49,7 +49,7 @@ export function getStartDraft(place = startPlace()): StartDraft {
   return drafts.getState()[place] ?? EMPTY;
 }
 
-export function useStartDraft(): StartDraft & { place: string } {
+export function useStartDraft(): StartDraft & { place: string; composerId: string } {
   const userId = useAuthStore((state) => state.user_id);
   const place = placeOf(
     userId,
@@ -64,7 +64,20 @@ export function useStartDraft(): StartDraft & { place: string } {
     changeStartDraft(joinWritten(early, getStartDraft(place)), place);
     changeStartDraft({ text: '', files: [] }, placeOf(userId));
   }, [place, userId, early, isEarly]);
-  return { ...(isEarly ? early : own), place };
+  return { ...(isEarly ? early : own), place, composerId: useComposerId(place) };
+}
+
+/**
+ * Differs for each Space that the user goes to, but stays the same when the first one has loaded: a new
+ * composer would lose what is being pasted or composed at that moment.
+ */
+function useComposerId(place: string): string {
+  const [last, setLast] = useState({ place, id: place });
+  if (last.place !== place) {
+    const hasLoaded = last.place === withoutSpace(place);
+    setLast({ place, id: hasLoaded ? last.id : place });
+  }
+  return last.id;
 }
 
 export function changeStartDraft(change: Partial<StartDraft>, place = startPlace()): void {

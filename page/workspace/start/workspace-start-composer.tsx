@@ -31,7 +31,7 @@ interface Props {
 export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = false }: Props) {
   const { t } = useTranslation();
   const field = useRef<HTMLDivElement>(null);
-  const { text, files, isStarting, typedMeanwhile, place } = useStartDraft();
+  const { text, files, isStarting, typedMeanwhile, place, composerId } = useStartDraft();
   const activeProjectId = useProjectStore((state) => state.activeProjectId);
   const [mode, setMode] = useStartMode(variant === 'new-project' ? activeProjectId : null);
   const { hasModel, isConfigLoaded } = useModelReadiness();
@@ -72,7 +72,7 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
         </div>
         <BottomBox
           // Nothing of one Space can be brought back by undoing in another.
-          key={place}
+          key={composerId}
           noModelOverlay={isConfigLoaded && !hasModel}
           sessionMode={mode}
           onSessionModeChange={setMode}
@@ -85,7 +85,7 @@ export function WorkspaceStartComposer({ variant = 'workspace', isBesidePanel = 
             // An upload may end after the user who began it has left, or has gone to another Space.
             onFilesChange: (change) =>
               changeStartDraft({ files: change(getStartDraft(place).files) }, place),
-            draftId: `start-of-${place}`,
+            draftId: `start-of-${composerId}`,
             disabled: !hasModel || isStarting || isReadOnly,
             textareaRef: field,
             placeholder: t(
