@@ -3,36 +3,18 @@ import type { ChatRunRequest, McpServer } from '#api/backend.ts';
 import { decodeText } from '#api/decode-text.ts';
 import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import type { SkillSummary } from '#api/skills.ts';
-import { isBundleReference, mcpStartAction } from '#api/workspace-bundles.ts';
+import { isBundleReference } from '#api/workspace-bundles.ts';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
-import { say } from '../../texts/index.ts';
 import { type Proposals, type StoredProposal, skillAction } from '../bundles/proposals.ts';
-import type { ServerDefinition } from '../plugins/plugin-servers.ts';
 import type { Configurations } from './configurations.ts';
-import { isApprovable, namesAddress, readDestination, toMcpServer } from './destinations.ts';
 import type { ProfileAssets } from './profile-assets.ts';
+import { createProfileServers, type ServerQuestions } from './profile-servers.ts';
 import type { Secrets } from './secrets.ts';
 
 /** Stands for all agents, for tasks without a team. */
 export const everybody = Symbol('everybody');
 /** The agent's name in the run, or `everybody`. */
 export type Assignee = string | typeof everybody;
-
-export interface StartingServer {
-  name: string;
-  definition: ServerDefinition['definition'];
-  /**
-   * What the user approved when they installed the server with the Space. The approval didn't show
-   * the values of its environment, so it says nothing about an address there that may get a secret.
-   */
-  approved: 'nothing' | 'all but an address' | 'all';
-}
-
-interface ServerQuestions {
-  /** Reports why a server can't be used. */
-  tell(notice: string): void;
-  mayStart(server: StartingServer): Promise<boolean>;
-}
 
 interface ProfileMember {
   name: string;
@@ -92,6 +74,13 @@ export async function openProfile(
       .filter(({ sensitive }) => !sensitive)
       .map(({ name }) => `environment:${name}`),
   );
+  const startServers = createProfileServers({
+    spaceId: space_id,
+    proposal,
+    proposals,
+    assets,
+    values,
+  });
 
   return {
     members: spec.agents.map(({ id, role }) => ({
@@ -139,62 +128,11 @@ export async function openProfile(
       return found.flat();
     },
 
-    async serversOf(name, { tell, mayStart }) {
-      const servers: Record<string, McpServer> = {};
-      for (const server of spec.mcpServers) {
-        if (!isFor(name, server.assignTo)) continue;
-        const { id } = server;
-        const { shown, definition } = await readDestination(server, (reference) =>
-          assets.read(space_id, reference),
-        );
-        const action = mcpStartAction(id);
-        const approval = proposal?.bindings.find(({ slot_id }) => slot_id === action);
-        const isInstalled = proposal?.install_plan.script_actions.includes(action);
-        // Authors may try out what they couldn't publish like this. They see the command first.
-        const canStart =
-          isApprovable(shown) || (!isInstalled && shown.destination_kind === 'stdio_unstable');
-        if (!definition || !canStart) {
-          tell(say("The MCP server {name} of this Space can't be started.", { name: id }));
-          continue;
-        }
-        if (approval && approval.attestation !== shown.attestation_digest) {
-          tell(
-            say('The MCP server {name} of this Space was changed since you approved it.', {
-              name: id,
-            }),
-          );
-          continue;
-        }
-        const given = shown.secret_slots.flatMap((slot) => {
-          const value = values.get(`mcp_secret:${id}:${slot}`);
-          return value === undefined ? [] : [[slot, value] as const];
-        });
-        if (given.length < shown.secret_slots.length) {
-          tell(
-            say(
-              "The MCP server {name} of this Space isn't used: a secret that it needs is missing.",
-              { name: id },
-            ),
-          );
-          continue;
-        }
-        const hidesAddress =
-          given.length > 0 && !approval?.is_address_known && namesAddress(definition);
-        const approvedAll = hidesAddress ? 'all but an address' : 'all';
-        const approved = approval ? approvedAll : 'nothing';
-        if (!(await mayStart({ name: id, definition, approved }))) continue;
-        if (proposal && approved === 'all but an address') {
-          proposals.keepKnownAddress(proposal.proposal_id, action);
-        }
-        const places = new Map<string, string>();
-        for (const reference of shown.argument_preview.filter(isBundleReference)) {
-          const place = await assets.find(space_id, reference);
-          if (place) places.set(reference, place);
-        }
-        servers[id] = toMcpServer(definition, new Map(given), places);
-      }
-      return servers;
-    },
+    serversOf: (name, user) =>
+      startServers(
+        spec.mcpServers.filter(({ assignTo }) => isFor(name, assignTo)),
+        user,
+      ),
   };
 }
 

@@ -5,6 +5,9 @@ import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionProgressItem } from './session-items.ts';
 import { type SessionRun, timeOfNode } from './session-runs.ts';
 
+type PlanNode = Extract<TimelineNode, { kind: 'plan' }>;
+type ActivityNode = Extract<TimelineNode, { kind: 'activity' }>;
+
 const TODO_PREFIX = 'todo:';
 
 /** The subtasks of the plans, and the lists that agents keep for themselves. */
@@ -29,33 +32,41 @@ function progressOfRun(run: SessionRun): SessionProgressItem[] {
       updatedAt: time,
     });
   };
+
+  /** Replaces the agents' own list, or the waiting part of the plan. */
+  function putList(node: PlanNode, isTodoList: boolean) {
+    const prefix = isTodoList ? TODO_PREFIX : '';
+    const listed = new Set(node.tasks.map(({ id }) => prefix + id));
+    for (const [key, { task }] of items) {
+      const isOfSameKind = key.startsWith(TODO_PREFIX) === isTodoList;
+      // The user may have removed a subtask before the work began.
+      const mayGo = isTodoList || task.status === 'waiting';
+      if (isOfSameKind && mayGo && !listed.has(key)) items.delete(key);
+    }
+    for (const { id, title, status } of node.tasks) {
+      put(prefix + id, node, { content: title, status: toSubtaskStatus(status) });
+    }
+  }
+
+  function putSubtask(node: ActivityNode) {
+    const key = node.taskId || node.eventId;
+    // The user may have changed the plan before the agents were given their parts.
+    const given = node.legacyStep === 'assign_task' ? node.title : items.get(key)?.task.content;
+    const content = given || node.detail || node.title;
+    put(key, node, { content, status: toSubtaskStatus(node.status) });
+  }
+
   for (const node of run.nodes) {
-    if (isRunningTodoWrite(node)) isListBeingWritten = true;
-    if (node.kind === 'plan') {
+    if (isRunningTodoWrite(node)) {
+      isListBeingWritten = true;
+    } else if (node.kind === 'plan') {
       const isTodoList = node.legacyStep === 'todo_state' || node.eventType === 'todo_state';
       // Agents also repeat lists that they haven't changed.
-      if (isTodoList && !isListBeingWritten) continue;
+      if (!isTodoList || isListBeingWritten) putList(node, isTodoList);
       if (isTodoList) isListBeingWritten = false;
-      const prefix = isTodoList ? TODO_PREFIX : '';
-      const isLeft = new Set(node.tasks.map(({ id }) => prefix + id));
-      for (const [key, { task }] of items) {
-        const isOfSameKind = key.startsWith(TODO_PREFIX) === isTodoList;
-        // The user may have removed a subtask before the work began.
-        const mayGo = isTodoList || task.status === 'waiting';
-        if (isOfSameKind && mayGo && !isLeft.has(key)) items.delete(key);
-      }
-      for (const { id, title, status } of node.tasks) {
-        const task = { content: title, status: toSubtaskStatus(status) };
-        put(prefix + id, node, task);
-      }
-    }
-    // The session's next task is announced in the same way as a subtask.
-    if (node.kind === 'activity' && node.activityType === 'task' && node.taskId !== run.runId) {
-      const key = node.taskId || node.eventId;
-      // The user may have changed the plan before the agents were given their parts.
-      const given = node.legacyStep === 'assign_task' ? node.title : items.get(key)?.task.content;
-      const content = given || node.detail || node.title;
-      put(key, node, { content, status: toSubtaskStatus(node.status) });
+    } else if (node.kind === 'activity' && node.activityType === 'task') {
+      // The session's next task is announced in the same way as a subtask.
+      if (node.taskId !== run.runId) putSubtask(node);
     }
   }
   return [...items.values()];
