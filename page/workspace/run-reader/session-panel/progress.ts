@@ -1,12 +1,9 @@
 import type { SubtaskStatus } from '#page/run-engine/chat/index.ts';
-import type { TimelineNode } from '#page/run-engine/events/index.ts';
+import type { ActivityNode, PlanNode, TimelineNode } from '#page/run-engine/events/index.ts';
 import { isInProgressStatus } from '../run-status.ts';
 import { normalizeToolkitName } from './names.ts';
 import { byCurrency, type SessionProgressItem } from './session-items.ts';
 import { type SessionRun, timeOfNode } from './session-runs.ts';
-
-type PlanNode = Extract<TimelineNode, { kind: 'plan' }>;
-type ActivityNode = Extract<TimelineNode, { kind: 'activity' }>;
 
 const TODO_PREFIX = 'todo:';
 
