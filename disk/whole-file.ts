@@ -1,3 +1,4 @@
+import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { existsSync, readdirSync, rmSync, type Stats } from 'node:fs';
 import {
@@ -12,6 +13,7 @@ import {
 } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
+import { promisify } from 'node:util';
 import { whenFree } from './when-free.ts';
 
 const CHECKED_BYTES = 16 * 1024;
@@ -84,7 +86,8 @@ async function placeWhole(
   // Not named after the file, whose name may already be as long as the system allows.
   const temporary = join(dirname(path), `.${randomUUID()}.tmp`);
   try {
-    const file = await open(temporary, 'wx', 0o600);
+    if (rights) await copyAttributes(path, temporary);
+    const file = await open(temporary, 'w', 0o600);
     try {
       await writeFile(file, content);
       if (rights) await giveRights(file, rights);
@@ -97,6 +100,13 @@ async function placeWhole(
   } finally {
     await rm(temporary, { force: true });
   }
+}
+
+/** Such as tags, or a list of people who may use the file. Node.js knows nothing of them. */
+async function copyAttributes(from: string, to: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  // Without this program, the file only loses them.
+  await promisify(execFile)('cp', ['-a', from, to]).catch(() => {});
 }
 
 async function giveRights(file: FileHandle, { uid, gid, mode }: Rights): Promise<void> {

@@ -1,3 +1,4 @@
+import { execFileSync, spawnSync } from 'node:child_process';
 import {
   chmod,
   chown,
@@ -174,6 +175,36 @@ test.skipIf(process.platform === 'win32')(
     await expect(approval('edit_file', edit)).rejects.toThrow('write-protected');
     await expect(use('edit_file', edit)).rejects.toThrow('write-protected');
     expect(await get('shared.txt')).toBe('old');
+  },
+);
+
+test('a changed file keeps its tags', async ({ skip }) => {
+  const python = (code: string) =>
+    spawnSync('python3', ['-c', `import os; ${code}`], { cwd: folder, encoding: 'utf8' });
+  await put('tea.txt', 'green');
+  const tagging = python("os.setxattr('tea.txt', 'user.xdg.tags', b'drinks')");
+  skip(tagging.status !== 0, 'This system or disk has no tags, or there is no Python');
+  await use('edit_file', { path: 'tea.txt', old_text: 'green', new_text: 'red' });
+  expect(await get('tea.txt')).toBe('red');
+  expect(python("print(os.getxattr('tea.txt', 'user.xdg.tags'))").stdout).toBe("b'drinks'\n");
+});
+
+test.skipIf(process.platform === 'win32')(
+  'a new file is made where a link leads, and nobody waits for a pipe',
+  async () => {
+    await symlink('../shared/tea.txt', join(folder, 'tea.txt'));
+    const file = { path: 'tea.txt', content: 'green' };
+    const target = join(root, 'shared', 'tea.txt');
+    expect(await approval('write_file', file)).toMatchObject({ target, isRoutine: false });
+    await use('write_file', file);
+    expect(await readFile(target, 'utf8')).toBe('green');
+    expect(await get('tea.txt')).toBe('green');
+
+    execFileSync('mkfifo', [join(folder, 'pipe')]);
+    const edit = { path: 'pipe', old_text: 'old', new_text: 'new', content: '' };
+    for (const name of ['read_file', 'edit_file', 'write_file']) {
+      await expect(use(name, edit)).rejects.toThrow('is a pipe');
+    }
   },
 );
 

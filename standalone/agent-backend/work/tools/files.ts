@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { createReadStream, existsSync } from 'node:fs';
+import { createReadStream, existsSync, type Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
@@ -187,6 +187,7 @@ export function fileTools(places: Places): Record<string, Tool> {
         const stats = await stat(path).catch(() => null);
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
+        refuseEndless(path, stats);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
         const mayBeText = !NO_TEXTS.test(path);
         if (!mayBeText && stats.size > LARGEST_DOCUMENT) {
@@ -329,13 +330,21 @@ function edited(
   return { text: parts.join(replacement), places };
 }
 
+/** Reading a named pipe could take forever, and nothing could stop it. */
+function refuseEndless(path: string, stats: Stats): void {
+  if (stats.isFile() || stats.isDirectory()) return;
+  throw new Error(`${basename(path)} is a pipe or a device. Use a command.`);
+}
+
 /** Returns null if there is no such file. */
 async function readText(path: string): Promise<string | null> {
-  const bytes = await readFile(path).catch((error: NodeJS.ErrnoException) => {
+  const stats = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code === 'ENOENT') return null;
     throw error;
   });
-  if (!bytes) return null;
+  if (!stats) return null;
+  refuseEndless(path, stats);
+  const bytes = await readFile(path);
   const text = decode(bytes)?.text ?? null;
   // Writing the text back would change the rest of the file.
   if (text === null || !Buffer.from(text).equals(bytes)) {
