@@ -10,6 +10,7 @@ import { ScrollBox } from '#page/kit/components/scroll-box.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
+import { useRepeatedSending } from '#page/kit/use-repeated-sending.ts';
 import { type InteractionRequest, optionsOf } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import type { OpenAsk, RemoteSession } from './remote-session.ts';
@@ -40,6 +41,7 @@ export function Composer({ session, isOnline }: Props) {
   /** The question that was open when the user began to type. */
   const [meant, setMeant] = useState<OpenAsk>();
   const [isSending, setIsSending] = useState(false);
+  const isRepeated = useRepeatedSending();
   // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
   const question = findQuestion(tasks);
@@ -67,7 +69,7 @@ export function Composer({ session, isOnline }: Props) {
   const send = (event?: SyntheticEvent) => {
     event?.preventDefault();
     const words = text.trim();
-    if (!words) return;
+    if (!words || isRepeated(words)) return;
     if (meant && meant.ask.id !== question?.ask.id) {
       // The words would begin a task. Whoever wants that sends them again.
       setMeant(undefined);

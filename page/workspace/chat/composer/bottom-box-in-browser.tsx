@@ -37,6 +37,7 @@ function Screen() {
   });
   Object.assign(window, {
     files,
+    write: onChange,
     ask: (action: string) => setVariant(approvalOf(action)),
   });
   return (

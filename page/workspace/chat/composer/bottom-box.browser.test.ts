@@ -47,8 +47,13 @@ test('Enter sends, but not while an input method is using it', async () => {
   await page.keyboard.press('Enter');
   expect(await read('sent')).toEqual(['日本']);
   expect(await text()).toBe('');
-  // Twice in a row is a slip; later it is a question.
+  // Twice in a row is a slip, also if the message has come back by then. Later it is a question.
   await page.keyboard.press('Enter');
+  await page.evaluate('write("日本")');
+  await vi.waitFor(async () => expect(await text()).toBe('日本'));
+  await page.keyboard.press('Enter');
+  expect(await read('sent')).toHaveLength(1);
+  await page.evaluate('write("")');
   await stopClock(1600);
   expect(await page.$('::-p-text(Message cannot be empty)')).toBeNull();
   await page.keyboard.press('Enter');

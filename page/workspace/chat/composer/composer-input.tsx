@@ -1,10 +1,11 @@
 import { Blocks, FileDown, Paperclip, Sparkles } from 'lucide-react';
-import { type MouseEvent, type RefObject, useRef } from 'react';
+import type { MouseEvent, RefObject } from 'react';
 import { useTranslation } from 'react-i18next';
 import { noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
+import { useRepeatedSending } from '#page/kit/use-repeated-sending.ts';
 import type { ChatAttachment } from '#page/run-engine/chat/index.ts';
 import { useMentions } from '../mentions-in-text.tsx';
 import { AttachmentChips } from './attachments/attachment-chips.tsx';
@@ -14,9 +15,6 @@ import { BottomBoxHeader, type BottomBoxHeaderProps } from './bottom-box-header.
 import { ComposerToolButton } from './composer-tool-button.tsx';
 import { PrimaryActionButton, type TaskControlState } from './primary-action.tsx';
 import { RichChatInput } from './rich-input/rich-chat-input.tsx';
-
-/** Pressing Enter twice, or double-clicking, still means one message. */
-const REPEATED_MS = 500;
 
 export interface ComposerInputProps {
   value: string;
@@ -70,7 +68,7 @@ export function ComposerInput({
   onToggleSkillPanel,
 }: ComposerInputProps) {
   const { t } = useTranslation();
-  const sentAt = useRef(Number.NEGATIVE_INFINITY);
+  const isRepeated = useRepeatedSending();
   const { attachChosen, attachDropped, attachPasted, onceAttached, remove, ...pending } =
     useAttaching(onFilesChange, draftId);
   const hasFiles = files.length > 0 || pending.pendingFiles.length > 0;
@@ -81,12 +79,13 @@ export function ComposerInput({
   function submit() {
     if (isBehindApproval) {
       toast.error(t('chat.use-approval-card'), { id: 'use-approval-card' });
-    } else if (hasContent && !disabled) {
-      sentAt.current = performance.now();
+    } else if (disabled || isRepeated(hasContent ? value : undefined)) {
+      return;
+    } else if (hasContent) {
       const hasMovedOn = noticeMovingOn();
       // A file that was pasted just before belongs to the message.
       void onceAttached(() => onSend(hasMovedOn));
-    } else if (!hasContent && performance.now() - sentAt.current > REPEATED_MS) {
+    } else {
       toast.error(t('chat.message-cannot-be-empty'), { id: 'empty-message' });
     }
   }
