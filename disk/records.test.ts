@@ -106,6 +106,22 @@ test.each([
   }
 });
 
+test('a record whose latest change was damaged gets it from the copy', () => {
+  const file = join(folder, 'records');
+  const open = () => {
+    const records = new Records(file, ['spaces']);
+    return { records, spaces: records.table<{ name: string; updated_at: string }>('spaces') };
+  };
+  const first = open();
+  first.spaces.put('a', { name: 'Before', updated_at: '2026-01-01' });
+  first.spaces.put('a', { name: 'After', updated_at: '2026-01-02' });
+  first.records.close();
+  writeFileSync(file, readFileSync(file, 'utf8').replace('After', '\0'.repeat(5)));
+  const { records, spaces } = open();
+  expect(spaces.get('a')?.name).toBe('After');
+  records.close();
+});
+
 test('a record that an earlier version has deleted stays deleted', () => {
   const file = join(folder, 'records');
   const records = new Records(file, ['users']);
@@ -124,9 +140,12 @@ test('a file that the system refuses to read is named, and never counts as empty
   expect(() => new Records(folder)).toThrow(`${folder} can't be read`);
 });
 
-test('a lost counter never gives a record the number of another one', () => {
+test.each([
+  ['damaged', '["counters","notes",\0\0\n["notes","7","kept"]\n'],
+  ['cut off', '["notes","7","kept"]\n["counters","not'],
+])('a counter that is %s never gives a record the number of another one', (_, text) => {
   const file = join(folder, 'records');
-  writeFileSync(file, '["counters","notes",\0\0\n["notes","7","kept"]\n');
+  writeFileSync(file, text);
   const records = new Records(file);
   expect(records.nextId('notes')).toBe(8);
   records.close();

@@ -57,7 +57,7 @@ export class Records {
     // A whole file is always right: an earlier version may have deleted records without the copy.
     if (hasDamage || isCut || lines.length === 0) this.restoreFromCopy();
     // A counter may be among what was lost. Counting from 1 again would replace other records.
-    if (hasDamage) for (const name of [...this.tables.keys()]) this.countOn(name);
+    if (hasDamage || isCut) for (const name of [...this.tables.keys()]) this.countOn(name);
     // Deleted records don't stay on the disk.
     const isOutdated = this.unwritten.length > 0 || lines.length > this.size();
     if (hasDamage || isOutdated) this.tryToCompact({ hasDamage });
@@ -168,7 +168,8 @@ export class Records {
   private restoreFromCopy(): void {
     for (const name of this.copied) {
       for (const [id, item] of this.copy?.itemsOf(name) ?? []) {
-        if (this.itemsOf(name).has(id)) continue;
+        const known = this.itemsOf(name).get(id);
+        if (known !== undefined && !isNewer(item, known)) continue;
         this.change(name, id, item);
         // For a disk that has no room for a new file yet.
         this.unwritten.push(JSON.stringify([name, id, item]));
@@ -209,6 +210,12 @@ export class Records {
     this.unwritten = [];
     this.outdated = 0;
   }
+}
+
+/** The damaged line may be that of the latest change. Not all records tell when they were changed. */
+function isNewer(item: unknown, known: unknown): boolean {
+  const [time, knownTime] = [item, known].map((one) => (one as { updated_at?: string }).updated_at);
+  return time !== undefined && knownTime !== undefined && time > knownTime;
 }
 
 /** A power cut can damage lines. Without this, one of them would make all records inaccessible. */
