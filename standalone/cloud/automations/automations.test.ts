@@ -127,6 +127,26 @@ test('runs that were due while the computer slept or Quelix was closed count as 
   expect([...page.begun, ...begun]).toEqual([]);
 });
 
+test.each(['at work', 'closed'])(
+  'runs take place again when a clock that was years ahead is set right while Quelix is %s',
+  async (state) => {
+    openPage();
+    await create();
+    vi.setSystemTime('2030-03-12T08:59:59Z');
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    if (state === 'closed') stop();
+    vi.setSystemTime('2026-03-10T08:59:00Z');
+    if (state === 'closed') start();
+    const { begun } = openPage();
+    await vi.advanceTimersByTimeAsync(2 * MINUTE);
+    expect(begun).toHaveLength(1);
+    // Small corrections repeat no run.
+    vi.setSystemTime('2026-03-10T08:59:00Z');
+    await vi.advanceTimersByTimeAsync(2 * MINUTE);
+    expect(begun).toHaveLength(1);
+  },
+);
+
 test('a page that lost the connection gets the run when it reconnects, until it confirms it', async () => {
   openPage({ takes: false }).close(1006);
   const daily = await create();
@@ -305,6 +325,10 @@ test('all runs of the last day count, and those that wait stay however old they 
   // The 50 newest have ended.
   for (let count = 1; count <= 100; count += 1) expect(await call()).toBe(202);
   expect(await list()).toMatchObject({ total: 170 });
+
+  // The clock was ahead, and is set right.
+  vi.setSystemTime('2026-01-01');
+  for (let count = 1; count <= 21; count += 1) expect(await call()).toBe(202);
 });
 
 test('a webhook starts its automation, with the content of the request', async () => {

@@ -23,7 +23,9 @@ export function findRunLimit(
 ): string | null {
   const since = (time: number) =>
     executions.filter(
-      ({ status, created_at }) => status !== 'missed' && Date.parse(created_at) > now - time,
+      // Some may lie in the future, from when the clock was wrong.
+      ({ status, created_at }) =>
+        status !== 'missed' && Math.abs(now - Date.parse(created_at)) < time,
     ).length;
   if (perHour && since(HOUR_MS) >= perHour) return `It has run ${perHour} times in the last hour`;
   if (perDay && since(24 * HOUR_MS) >= perDay) return `It has run ${perDay} times in the last day`;

@@ -9,6 +9,11 @@ const LONGEST_WAIT_MS = 30_000;
  * A run that is later than this was missed while the computer slept or the service wasn't running.
  */
 const LATE_MS = 15_000;
+/**
+ * A clock that is set back by more than this was wrong before. After smaller corrections, the times that come
+ * again are skipped.
+ */
+const CORRECTION_MS = 3_600_000;
 const DAY_MS = 86_400_000;
 const REMEMBERED_MS = 31 * DAY_MS;
 /** At most this many missed runs of an automation are listed. */
@@ -29,14 +34,16 @@ interface SchedulerOptions {
 export class Scheduler {
   private readonly entries = new Map<number, { trigger: CloudTrigger; at: number }>();
   private timer: NodeJS.Timeout | undefined;
+  private lastLook = 0;
 
   constructor(private readonly options: SchedulerOptions) {}
 
   /** Continues from the time up to which each schedule has been processed. */
   resume(triggers: CloudTrigger[]): void {
     for (const trigger of triggers) {
-      const mark = this.options.marks.get(trigger.id) ?? Date.now();
-      const since = Math.max(mark, Date.now() - REMEMBERED_MS);
+      const now = Date.now();
+      const mark = this.options.marks.get(trigger.id) ?? now;
+      const since = wasWrong(mark, now) ? now : Math.max(mark, now - REMEMBERED_MS);
       unattended(() => this.enter(trigger, since))();
     }
     this.look();
@@ -70,6 +77,12 @@ export class Scheduler {
 
   private look(): void {
     const now = Date.now();
+    if (wasWrong(this.lastLook, now)) {
+      for (const { trigger } of [...this.entries.values()]) {
+        unattended(() => this.enter(trigger, now))();
+      }
+    }
+    this.lastLook = now;
     for (const { trigger, at } of [...this.entries.values()]) {
       if (at <= now) unattended(() => this.catchUp(trigger, at, now))();
     }
@@ -104,4 +117,8 @@ export class Scheduler {
     this.timer = setTimeout(() => this.look(), delay);
     this.timer.unref();
   }
+}
+
+function wasWrong(earlier: number, now: number): boolean {
+  return earlier > now + CORRECTION_MS;
 }
