@@ -140,25 +140,28 @@ test('a Word document says what stands in empty cells, headers and footers', asy
   const row = (...cells: string[]) =>
     `<w:tr>${cells.map((cell) => `<w:tc>${cell}</w:tc>`).join('')}</w:tr>`;
   const wide = '<w:tcPr><w:gridSpan w:val="2"/></w:tcPr>';
+  const inner = `<w:tbl>${row(p('Rent'), p(''), p('7'))}${row(p('Tea'), p('2'), p(''))}</w:tbl>`;
   const document = `<w:document ${RELATIONS}><w:body>
     <w:tbl>${row(p('Tea Club') + p('Teatown'), p('1 May'))}</w:tbl>
     ${p('Who has paid?')}<w:tbl>${row(p('Eve'), p(''), p('40,00'))}</w:tbl>
     <w:tbl>${row(p('Name'), p('May'), p('June'))}${row(p('Ada') + p('Tea'), p('40,00'), p(''))}
       ${row(p('Ben'), p(''), p('40,00'))}${row(wide + p('Both'), p('80,00'))}</w:tbl>
+    <w:tbl>${row(p('Old'), p('New'))}${row(inner, inner)}</w:tbl>
     <w:p><w:del><w:r><w:delText>Old</w:delText></w:r></w:del><w:r><w:sym w:font="Wingdings" w:char="F0FE"/><w:t>Thanks</w:t><w:tab/><w:t>Ann</w:t></w:r></w:p>
     <w:sectPr><w:headerReference w:type="default" r:id="h"/><w:headerReference w:type="first" r:id="f"/>
       <w:footerReference w:type="default" r:id="a"/></w:sectPr></w:body></w:document>`;
   const bytes = await pack({
     'word/document.xml': document,
     'word/_rels/document.xml.rels': relations({ h: 'h.xml', f: 'f.xml', a: 'a.xml' }),
-    'word/h.xml': `<w:hdr>${p('Tea Club')}</w:hdr>`,
+    'word/h.xml': `<w:hdr><w:tbl>${row(p(''), p('Tea Club'))}</w:tbl></w:hdr>`,
     'word/f.xml': `<w:hdr>${p('No page shows this')}</w:hdr>`,
     'word/a.xml': `<w:ftr>${p('Account 123')}</w:ftr>`,
   });
   expect(await textOf('list.docx', bytes)).toBe(
     [
-      '--- Header\nTea Club\n--- Text\nTea Club\n\nTeatown\n1 May\n\nWho has paid?\n\nEve\t\t40,00\n',
+      '--- Header\n\tTea Club\n--- Text\nTea Club\n\nTeatown\n1 May\n\nWho has paid?\n\nEve\t\t40,00\n',
       'Name\tMay\tJune\nAda Tea\t40,00\t\nBen\t\t40,00\nBoth\t\t80,00\n',
+      'Old\tNew\nRent\t\t7\nTea\t2\t\nRent\t\t7\nTea\t2\t\n',
       '🗹Thanks\tAnn\n--- Footer\nAccount 123',
     ].join('\n'),
   );

@@ -16,6 +16,8 @@ const NO_TEXT = new Set([
 ]);
 /** More columns than this are a mistake in the document. */
 const MOST_COLUMNS = 63;
+/** The first and last cells of a table may be empty, so its tabs stay. */
+const AROUND = /^\n+|\n+$/g;
 const SIGNS = new Map([
   ['tab', '\t'],
   ['ptab', '\t'],
@@ -88,13 +90,10 @@ function allInside(element: XmlElement, name: string): XmlElement[] {
 }
 
 function textOf(element: XmlElement | undefined): string {
-  return (
-    readBlocks(element)
-      .join('')
-      .replace(/\n{3,}/g, '\n\n')
-      // The last cells of a table may be empty.
-      .replace(/^\s+|\n+$/g, '')
-  );
+  return readBlocks(element)
+    .join('')
+    .replace(/\n{3,}/g, '\n\n')
+    .replace(AROUND, '');
 }
 
 /** Returns paragraphs and tables, each with the line breaks at its end. */
@@ -133,13 +132,16 @@ function visible(element: XmlElement | undefined): XmlElement[] {
 }
 
 function readTable(table: XmlElement): string {
-  const rows = rowsOf(table).map(readRow);
-  const texts = rows.flat().map((cell) => cell.trim());
-  // Whoever sets paragraphs side by side, as in a letter's head, has only one row.
-  if (rows.length === 1 && texts.some((text) => text.includes('\n'))) {
-    return texts.filter(Boolean).join('\n');
-  }
-  return rows.map((cells) => cells.map(asOneLine).join('\t')).join('\n');
+  const rows = rowsOf(table);
+  const lines = rows.map((row) => {
+    const cells = readRow(row).map((cell) => cell.replace(AROUND, ''));
+    // Whoever sets paragraphs side by side, as in a letter's head, has only one row.
+    const isHead = rows.length === 1 && cells.some((cell) => cell.includes('\n'));
+    // The rows of a table in a cell need lines of their own.
+    if (isHead || findInside(row, 'tbl')) return cells.filter(Boolean).join('\n');
+    return cells.map(asOneLine).join('\t');
+  });
+  return lines.join('\n');
 }
 
 const asOneLine = (cell: string) => cell.replace(/\s+/g, ' ').trim();
