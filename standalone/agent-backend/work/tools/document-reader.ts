@@ -11,7 +11,7 @@ export type ReadDocument = (
   signal: AbortSignal,
 ) => Promise<DocumentContent | null>;
 
-const DOCUMENTS = ['.pdf', '.docx', '.pptx', '.xlsx'];
+const DOCUMENTS = ['.pdf', '.docx', '.pptx', '.xlsx', '.eml'];
 /** Each may take a lot of memory. */
 const MOST_AT_ONCE = 2;
 

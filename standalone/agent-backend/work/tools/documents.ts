@@ -2,6 +2,7 @@ import { extname } from 'node:path';
 import { openArchive } from '#documents/archive.ts';
 import { readSheets } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
+import { readMail } from './mail-text.ts';
 import { readPdf, readPdfPage } from './pdf-pages.ts';
 import { readWordText } from './word-text.ts';
 
@@ -10,10 +11,13 @@ export interface DocumentContent {
   text: string;
   /** A JPEG of the page, if it is a scan. */
   picture?: Uint8Array;
+  /** The files that a mail came with. */
+  attached?: { name: string; content: Uint8Array }[];
 }
 
 /**
- * Reads an office document or a PDF, of which it can be a single page. Returns null for any other file.
+ * Reads an office document, a saved mail, or a PDF, of which it can be a single page. Returns null for
+ * any other file.
  */
 export async function readDocument(
   path: string,
@@ -41,6 +45,8 @@ export async function readDocument(
           .join('\n'),
       };
     }
+    case '.eml':
+      return readMail(bytes);
     default:
       return null;
   }

@@ -11,6 +11,7 @@ import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
 import type { ToolInput } from './definitions.ts';
 import type { ReadDocument } from './document-reader.ts';
+import type { DocumentContent } from './documents.ts';
 import { FORMS, type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
 import { MadeFiles } from './made-files.ts';
 import { explainMissing } from './missing-passage.ts';
@@ -29,8 +30,10 @@ const LARGEST_DOCUMENT = 100 * 1024 * 1024;
 /** Whoever reads on until they find it carries all of it through the task. */
 const SEARCH_ADVICE = ', or find what you need with search_files';
 /** A search for text finds nothing in these. */
-const UNSEARCHED = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub)$/i;
+const UNSEARCHED = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|eml|mbox|msg)$/i;
 const MOST_UNSEARCHED = 10;
+/** Most of a mail is encoded. */
+const MAIL = /\.eml$/i;
 /** No program could open these if they held plain text. */
 const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
 
@@ -46,7 +49,7 @@ interface Places {
   attached?: string[];
   /** More files and folders that may be read without asking. */
   readable: string[];
-  /** For pictures of pages. */
+  /** For pictures of pages, and files that came with mails. */
   results: string;
   /** Shared by all agents of the run. */
   madeFiles?: MadeFiles;
@@ -153,12 +156,20 @@ export function fileTools(places: Places): Record<string, Tool> {
     });
   }
 
-  /** The same picture has the same path, so that repeated results look alike. */
-  async function keepPicture(bytes: Uint8Array): Promise<string> {
+  /** The same file has the same path, so that repeated results look alike. */
+  async function keep(bytes: Uint8Array, type: string): Promise<string> {
     const hash = createHash('sha256').update(bytes).digest('hex').slice(0, 16);
-    const path = join(places.results, `${hash}.jpg`);
+    const path = join(places.results, hash + type);
     await writeWholeFile(path, bytes);
     return path;
+  }
+
+  async function wholeText({ text, attached = [] }: DocumentContent): Promise<string> {
+    const lines = attached.map(async ({ name, content }) => {
+      const path = await keep(content, /\.\w{1,9}$/.exec(name)?.[0] ?? '');
+      return `--- Attached: ${name}\n(read_file shows it with path ${path})`;
+    });
+    return [text, ...(await Promise.all(lines))].join('\n');
   }
 
   return {
@@ -189,7 +200,7 @@ export function fileTools(places: Places): Record<string, Tool> {
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
         refuseEndless(path, stats);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
-        const mayBeText = !NO_TEXTS.test(path);
+        const mayBeText = !NO_TEXTS.test(path) && !MAIL.test(path);
         if (!mayBeText && stats.size > LARGEST_DOCUMENT) {
           throw new Error('Too large. Use a command.');
         }
@@ -198,15 +209,16 @@ export function fileTools(places: Places): Record<string, Tool> {
           ? await readPart(path, part, signal)
           : { bytes: await readFile(path) };
         const document = await places.readDocument(path, bytes, page, signal);
-        const decoded = document ? { text: document.text, encoding: 'utf-8' } : decode(bytes);
+        const own = decode(bytes);
+        const decoded = document ? { text: await wholeText(document), encoding: 'utf-8' } : own;
         if (!decoded) throw new Error(`${show(path)} is no text. Use a command to look at it.`);
         const { text, encoding } = decoded;
-        if (document === null && !isLarge) seen.set(path, text);
+        if (own && !isLarge) seen.set(path, own.text);
         const advice = document === null ? SEARCH_ADVICE : '';
         const most = Math.min(CHARACTERS_AT_ONCE, longest - LONGEST_HINT);
         const lines = numbered(text, part, { advice, most, ...place });
         if (document?.picture) {
-          return { text: lines, picture: await keepPicture(document.picture) };
+          return { text: lines, picture: await keep(document.picture, '.jpg') };
         }
         // Scripts that the agent writes for the file have to know it.
         const about = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;
@@ -460,7 +472,7 @@ function describeUnsearched(documents: string[]): string[] {
   const rest = documents.length - MOST_UNSEARCHED;
   const names = documents.slice(0, MOST_UNSEARCHED).join(', ');
   const all = rest > 0 ? `${names} and ${rest} more` : names;
-  return [`Documents aren't searched. Read those that matter: ${all}`];
+  return [`The text of documents and mails isn't searched. Read those that matter: ${all}`];
 }
 
 function describeFound({ lines, isCut, problems }: Found): string {
