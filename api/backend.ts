@@ -318,6 +318,8 @@ export interface RunRecord {
   resume_blocked_reason?: string | null;
   latest_attempt?: { attempt_number: number; status: string };
   total_attempt_elapsed_ms?: number;
+  /** Whether a subtask had failed when the run was completed. */
+  has_failed_subtask?: boolean;
 }
 
 export interface RunList {

@@ -60,7 +60,7 @@ function leadOf(runs: RunRecord[]): NavLead | undefined {
     case 'interrupted':
       return makeNavLead('hitl');
     case 'completed':
-      return makeNavLead('finished');
+      return makeNavLead(newest.has_failed_subtask ? 'error' : 'finished');
     case 'failed':
       return makeNavLead('error');
     default:

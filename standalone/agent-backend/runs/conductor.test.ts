@@ -103,6 +103,24 @@ test('a second browser that begins the same task gets its steps only, the first 
   expect(read('one')).toEqual(first);
 });
 
+test('a completed run tells whether a subtask had failed in the end', async () => {
+  const runs = await openRuns();
+  const outcomes = { repeated: ['FAILED', 'DONE'], 'given up': ['DONE', 'FAILED'] } as const;
+  const conductor = new Conductor(runs, async (run) => {
+    for (const state of outcomes[run.id as keyof typeof outcomes]) {
+      run.step('task_state', { task_id: 't', state, result: '', failure_count: 1 });
+    }
+  });
+  for (const id of Object.keys(outcomes)) {
+    conductor.open(plainRequest({ project_id: id, run_id: id }), null);
+    await vi.waitUntil(() => !conductor.isBusy(id));
+    expect(runs.get(id)).toMatchObject({
+      status: 'completed',
+      has_failed_subtask: id === 'given up',
+    });
+  }
+});
+
 test('a run that was killed during a long command has worked until then', async () => {
   const { records, folder } = await openFolder();
   const killed = new RunStore(records, folder);

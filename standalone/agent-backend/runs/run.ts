@@ -62,6 +62,8 @@ export class Run {
   private startedAt = Date.now();
   private signsOfLife: NodeJS.Timeout | undefined;
   private hasFailed = false;
+  /** The ids of those that haven't been repeated with success. */
+  private readonly failedSubtasks = new Set<string>();
 
   /** From now on, a full disk keeps nothing from being told: otherwise nobody would learn what came of the work. */
   isEnding = false;
@@ -110,6 +112,7 @@ export class Run {
     }
     this.session.send(this.id, { step, data } as ChatStep);
     if (step === 'error') this.hasFailed = true;
+    if (step === 'task_state') this.noteOutcome(whole as StepData['task_state']);
     // Drafts of the plan aren't needed later.
     if (step === 'decompose_text') return;
     const payload = typeof data === 'string' ? { message: data } : (data as NewEvent['payload']);
@@ -120,6 +123,11 @@ export class Run {
       payload: message_id && notice ? { ...payload, content: notice } : payload,
       legacy_step: step === 'error' ? null : step,
     });
+  }
+
+  private noteOutcome({ task_id, state }: StepData['task_state']): void {
+    if (state === 'FAILED') this.failedSubtasks.add(task_id);
+    else this.failedSubtasks.delete(task_id);
   }
 
   /** Adds an event to the journal that the page's stream doesn't contain. */
@@ -185,6 +193,7 @@ export class Run {
     const before = this.stored.total_attempt_elapsed_ms ?? 0;
     this.setStatus(status, {
       total_attempt_elapsed_ms: before + Date.now() - this.startedAt,
+      has_failed_subtask: this.failedSubtasks.size > 0,
     });
     this.journal.close();
   }
