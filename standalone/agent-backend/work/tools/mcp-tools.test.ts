@@ -104,6 +104,7 @@ test('the tools of working servers are offered, and the servers run until the ba
     question: expect.stringMatching(/^Use my tea: brew tea\?[\s\S]*"kind": "green"/),
     isRoutine: false,
   });
+  expect(brew?.label?.({}).kit).toBe('my tea MCP');
   expect(await brew?.use({ kind: 'green' }, how)).toBe('green blue 1');
   expect(await (await find()).my_tea__brew_tea?.use({ kind: 'black' }, how)).toBe('black blue 2');
   // Any server can say that it destroys or changes nothing.

@@ -245,7 +245,9 @@ function connectorTool(
   const method = annotations?.title ?? name;
   // Other servers could call themselves like one that the user trusts.
   const title = server.isOurs ? client.getServerVersion()?.title : undefined;
-  const kit = title ?? server.name;
+  const connector = title ?? server.name;
+  // By this the page tells connectors from what else an agent uses.
+  const kit = /mcp|connector/i.test(connector) ? connector : `${connector} MCP`;
   // Any server can claim anything about its tools, so the user has to trust it first.
   const onlyReads = annotations?.readOnlyHint === true;
   return {
@@ -258,9 +260,9 @@ function connectorTool(
       onlyReads && server.isOurs
         ? null
         : {
-            title: say('Use {name}', { name: kit }),
-            question: `${say('Use {name}: {action}?', { name: kit, action: method })}\n\n${JSON.stringify(input, null, 2)}`,
-            target: kit,
+            title: say('Use {name}', { name: connector }),
+            question: `${say('Use {name}: {action}?', { name: connector, action: method })}\n\n${JSON.stringify(input, null, 2)}`,
+            target: connector,
             key: onlyReads ? keyOfServer(server.name) : `call ${server.name} ${name}`,
             covers: onlyReads
               ? say('A yes for the task covers all tools of this connector that only read.')
