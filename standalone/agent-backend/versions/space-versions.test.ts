@@ -1,3 +1,4 @@
+import { existsSync, rmSync } from 'node:fs';
 import { chmod, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
@@ -135,6 +136,18 @@ test("the history tells save points from checkpoints, and names each version's s
   });
   expect(savePoint).toMatchObject({ kind: 'save_point', initiated_by: 'user', author: 'ada' });
   expect(Math.abs(savePoint.committed_at - Date.now() / 1000)).toBeLessThan(60);
+});
+
+test('a save point waits while another program uses the repository for a moment', async () => {
+  await turnOn();
+  await write({ 'a.txt': 'one' });
+  const lock = join(folder, '.git', 'index.lock');
+  await writeFile(lock, '');
+  const saving = save();
+  setTimeout(() => rmSync(lock), 500);
+  expect((await saving).status).toBe(200);
+  expect(git('status', '--porcelain')).toBe('');
+  expect(existsSync(lock)).toBe(false);
 });
 
 test('nothing is saved during a merge', async () => {

@@ -16,7 +16,14 @@ import {
   settingOf,
   Unusable,
 } from './repository.ts';
-import { commitTree, type Person, stage, storable, treeWith } from './write-commits.ts';
+import {
+  commitTree,
+  despiteChanges,
+  type Person,
+  stageForUser,
+  storable,
+  treeWith,
+} from './write-commits.ts';
 
 export interface UsersSpace {
   id: string;
@@ -114,32 +121,40 @@ export class SpaceVersions {
    */
   save(space: UsersSpace, request: SavePoint): Promise<SavedFiles> {
     const message = request.message.trim() || 'Save progress';
-    return this.queue.once(keyOf(space), request.operation_request_id, message, async () => {
-      const repository = await this.repositoryOf(space);
-      const obstacle = await findObstacle(repository);
-      if (obstacle) throw obstacle;
-      const { versions, pending } = await readWorkingState(repository);
-      refuseOtherState(versions, request.expected_repo_state_digest);
-      if (pending.length === 0) throw new Refused(409, say('No files have changed'));
+    return this.queue.once(keyOf(space), request.operation_request_id, message, () =>
+      despiteChanges(() => this.saveOnce(space, message, request.expected_repo_state_digest)),
+    );
+  }
 
-      const paths = await storable(repository.folder, pending);
-      const saved = new Set(paths);
-      const unreadable = pending.filter((path) => !saved.has(path));
-      const answer = { paths, ...(unreadable.length > 0 && { left_out: unreadable }) };
-      if (paths.length === 0) return answer;
+  private async saveOnce(
+    space: UsersSpace,
+    message: string,
+    expectedState: string | null,
+  ): Promise<SavedFiles> {
+    const repository = await this.repositoryOf(space);
+    const obstacle = await findObstacle(repository);
+    if (obstacle) throw obstacle;
+    const { versions, pending } = await readWorkingState(repository);
+    refuseOtherState(versions, expectedState);
+    if (pending.length === 0) throw new Refused(409, say('No files have changed'));
 
-      const parent = await headOf(repository);
-      const tree = await treeWith(repository, paths);
-      const author = authorOf(repository, space.user);
-      const commit = await commitTree(repository, { tree, parent, message, author });
-      // Staging comes first, because it fails if another Git process is using the index.
-      await stage(repository.folder, paths);
-      const [subject] = message.split('\n');
-      const log = ['-m', `commit: ${subject}`];
-      await git(repository.folder, ['update-ref', ...log, 'HEAD', commit, parent ?? '']);
-      this.savePoints.put(commit, true);
-      return answer;
-    });
+    const paths = await storable(repository.folder, pending);
+    const saved = new Set(paths);
+    const unreadable = pending.filter((path) => !saved.has(path));
+    const answer = { paths, ...(unreadable.length > 0 && { left_out: unreadable }) };
+    if (paths.length === 0) return answer;
+
+    const parent = await headOf(repository);
+    const tree = await treeWith(repository, paths);
+    const author = authorOf(repository, space.user);
+    const commit = await commitTree(repository, { tree, parent, message, author });
+    // Staging comes first, because it fails if another Git process is using the index.
+    await stageForUser(repository, paths);
+    const [subject] = message.split('\n');
+    const log = ['-m', `commit: ${subject}`];
+    await git(repository.folder, ['update-ref', ...log, 'HEAD', commit, parent ?? '']);
+    this.savePoints.put(commit, true);
+    return answer;
   }
 
   async history(

@@ -1,7 +1,19 @@
-import { access, constants, copyFile, lstat, mkdtemp, rm, stat, utimes } from 'node:fs/promises';
+import {
+  access,
+  constants,
+  copyFile,
+  lstat,
+  mkdtemp,
+  rename,
+  rm,
+  stat,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type GitCall, git, parts } from './git.ts';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { type GitCall, GitFailed, git, parts } from './git.ts';
 import { headOf, type Repository } from './repository.ts';
 
 /** Larger files are left out, because every version of them would need as much space again. */
@@ -13,6 +25,9 @@ const LARGEST_FILE = 100_000_000;
 const MOST_NEW_FILES = 20_000;
 /** In milliseconds. The run waits for this. */
 const PATIENCE = 60_000;
+/** How long files are tried that others keep changing. */
+const TRYING_MS = 5000;
+const TRY_AGAIN_MS = 50;
 
 export const AGENT_ADDRESS = 'agents@quelix.invalid';
 const AGENTS = { name: 'Quelix', email: AGENT_ADDRESS };
@@ -30,10 +45,30 @@ interface NewCommit {
 }
 
 /**
+ * Starts `work` anew if Git fails. It does when somebody shortens or replaces a file that it is reading,
+ * or uses the repository for a moment.
+ */
+export async function despiteChanges<Result>(work: () => Promise<Result>): Promise<Result> {
+  const deadline = Date.now() + TRYING_MS;
+  for (;;) {
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof GitFailed) || Date.now() > deadline) throw error;
+    }
+    await sleep(TRY_AGAIN_MS);
+  }
+}
+
+/**
  * Stores the folder's current files and returns their tree. Of a large file it keeps the last version
  * that the user's own index has, which stays as it is.
  */
-export async function storeFiles(repository: Repository): Promise<string> {
+export function storeFiles(repository: Repository): Promise<string> {
+  return despiteChanges(() => storeOnce(repository));
+}
+
+async function storeOnce(repository: Repository): Promise<string> {
   const { folder } = repository;
   return withIndex(async (env, index) => {
     await copyIndex(join(repository.gitFolder, 'index'), index);
@@ -68,13 +103,34 @@ export async function treeWith(repository: Repository, paths: string[]): Promise
 }
 
 /**
- * Updates these files in the index, and removes those that no longer exist. Changes all of them or
- * none.
+ * Updates these files in the user's index, and removes those that no longer exist. Changes all of them
+ * or none.
  */
-export async function stage(
+export async function stageForUser(repository: Repository, paths: string[]): Promise<void> {
+  const index = join(repository.gitFolder, 'index');
+  // Git's own lock, which it would leave behind if it crashed over a file that somebody shortens.
+  const lock = `${index}.lock`;
+  await writeFile(lock, '', { flag: 'wx' }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EEXIST') throw error;
+    throw new GitFailed('add', `Another program is using the repository, or has left ${lock}`);
+  });
+  try {
+    await withIndex(async (env, draft) => {
+      await copyIndex(index, draft);
+      await stage(repository.folder, paths, { env });
+      await copyIndex(draft, lock);
+    });
+    await rename(lock, index);
+  } catch (error) {
+    await rm(lock, { force: true });
+    throw error;
+  }
+}
+
+async function stage(
   folder: string,
   paths: string[],
-  call?: Pick<GitCall, 'env' | 'patience'>,
+  call: Pick<GitCall, 'env' | 'patience'>,
 ): Promise<void> {
   const input = paths.map((path) => `${path}\0`).join('');
   await git(folder, ['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
