@@ -1,10 +1,12 @@
-import { readdir, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat, statfs } from 'node:fs/promises';
 import { join } from 'node:path';
 import { runGit } from './git.ts';
 import { isCreatedHere, type Repository } from './repository.ts';
 
 /** Git stores each version of a file whole at first. Either of these is worth the work. */
 const MANY = { objects: 200, kilobytes: 50_000 };
+/** In kilobytes. Packing must never take the room that the user's own work needs. */
+const LEFT_FREE = 500_000;
 /** Leaves the computer to whoever works on it. */
 const GENTLY = ['-c', 'pack.threads=1', '-c', 'pack.windowMemory=200m'];
 const PATIENCE = 60 * 60_000;
@@ -16,6 +18,11 @@ const DRAFT = /^\.?tmp[-_]/;
 
 type Loose = typeof MANY;
 
+interface Size extends Loose {
+  /** The kilobytes of what is packed already. */
+  packed: number;
+}
+
 /**
  * Packs the versions of files, which then need a small part of the room. Nothing is ever removed, not
  * even what no branch leads to.
@@ -25,6 +32,8 @@ export class Packing {
   /** What was left when a repository was last packed. */
   private readonly left = new Map<string, Loose>();
 
+  constructor(private readonly leftFree = LEFT_FREE) {}
+
   /** Call this when versions were added. Runs can go on meanwhile. Never rejects. */
   async added(repository: Repository): Promise<void> {
     const { folder, gitFolder } = repository;
@@ -32,14 +41,17 @@ export class Packing {
     this.atWork.add(gitFolder);
     try {
       if (!(await isCreatedHere(repository))) return;
-      const { objects, kilobytes } = await countLoose(folder);
+      const { objects, kilobytes, packed } = await measure(folder);
       const left = this.left.get(gitFolder) ?? { objects: 0, kilobytes: 0 };
       const isWorthIt =
         objects - left.objects >= MANY.objects || kilobytes - left.kilobytes >= MANY.kilobytes;
       if (!isWorthIt) return;
       await removeDrafts(join(gitFolder, 'objects', 'pack'));
+      const { bavail, bsize } = await statfs(gitFolder);
+      // For a moment, everything can be there twice.
+      if ((bavail * bsize) / 1000 < kilobytes + packed + this.leftFree) return;
       await pack(folder);
-      this.left.set(gitFolder, await countLoose(folder));
+      this.left.set(gitFolder, await measure(folder));
     } catch (error) {
       console.error(`The versions in ${folder} could not be packed:`, error);
     } finally {
@@ -58,6 +70,8 @@ async function pack(folder: string): Promise<void> {
   const { exitCode, stderr } = found.exitCode === UNKNOWN_OPTION ? await repack() : found;
   // What couldn't be packed stays as it was.
   if (exitCode !== 0) console.error(`Git could not pack the versions in ${folder}: ${stderr}`);
+  // Each run has two references, which would otherwise remain thousands of files.
+  await runGit(folder, ['pack-refs', '--all'], { mustFinish: true });
 }
 
 /** Git never removes those that it was writing when it was killed. Each can be as large as all versions. */
@@ -71,8 +85,12 @@ async function removeDrafts(packs: string): Promise<void> {
   }
 }
 
-async function countLoose(folder: string): Promise<Loose> {
+async function measure(folder: string): Promise<Size> {
   const counts = (await runGit(folder, ['count-objects', '-v'])).stdout.toString();
   const read = (name: string) => Number(new RegExp(`^${name}: (\\d+)$`, 'm').exec(counts)?.[1]);
-  return { objects: read('count') || 0, kilobytes: read('size') || 0 };
+  return {
+    objects: read('count') || 0,
+    kilobytes: read('size') || 0,
+    packed: read('size-pack') || 0,
+  };
 }

@@ -37,7 +37,7 @@ export function versionRoutes(
       spaces.history(
         { id: parameters.spaceId, user: userOf(query) },
         Math.floor(Number(query.limit)) || USUAL_COMMITS,
-        runs.projectOf,
+        runs.projectFinder(),
       ),
     'POST /spaces/{spaceId}/git/operations:preview': ({ parameters, body }) =>
       operations.preview({ id: parameters.spaceId, user: userOf(body) }, commandIn(body)),

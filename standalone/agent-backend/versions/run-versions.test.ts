@@ -3,7 +3,7 @@ import { readFile, rm, truncate, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { Packing } from './packing.ts';
-import { findRepository } from './repository.ts';
+import { findRepository, type Repository } from './repository.ts';
 import {
   aRun,
   folder,
@@ -157,4 +157,17 @@ test.each([
   expect(existsSync(join(folder, draft))).toBe(isUsers);
   expect(git('show', 'HEAD:a.txt')).toBe('first');
   expect(git('show', 'refs/quelix/archive/runs/r1/base:many/7.txt')).toBe('many/7.txt');
+});
+
+test('versions are packed only if that leaves the user enough room', async () => {
+  await turnOn();
+  await write(
+    Object.fromEntries(Array.from({ length: 200 }, (_, index) => [`${index}`, `${index}`])),
+  );
+  await save();
+  const repository = (await findRepository(folder)) as Repository;
+  await new Packing(Number.POSITIVE_INFINITY).added(repository);
+  expect(git('count-objects')).toMatch(/^202 /);
+  await new Packing(0).added(repository);
+  expect(git('count-objects')).toMatch(/^0 /);
 });

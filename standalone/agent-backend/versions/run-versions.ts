@@ -108,15 +108,18 @@ export class RunVersions {
     return this.runs.all().map(({ project_id }) => project_id);
   }
 
-  /** Returns the session that one of our references belongs to. */
-  projectOf = (reference: string): string | undefined => {
-    if (reference.startsWith(RUNS)) {
+  /** Returns a function that tells which session one of our references belongs to. */
+  projectFinder(): (reference: string) => string | undefined {
+    const projects = new Map(
+      this.runs.all().map(({ project_id }) => [projectReference(project_id), project_id]),
+    );
+    return (reference) => {
       const [runId = ''] = reference.slice(RUNS.length).split('/');
-      return this.runs.get(runId)?.project_id;
-    }
-    return this.runs.all().find((run) => projectReference(run.project_id) === reference)
-      ?.project_id;
-  };
+      return reference.startsWith(RUNS)
+        ? this.runs.get(runId)?.project_id
+        : projects.get(reference);
+    };
+  }
 
   /** Stores the current state of the files. Reuses the last commit if nothing has changed. */
   private async keepFiles(runId: string): Promise<{ run: KeptRun; repository: Repository }> {

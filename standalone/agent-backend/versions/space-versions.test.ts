@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync, rmSync } from 'node:fs';
 import { chmod, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -94,15 +95,17 @@ test.skipIf(process.platform !== 'linux')(
   'a file that cannot be read is named, and keeps no other from being saved',
   async () => {
     await turnOn();
-    await write({ 'a.txt': '1', 'locked.txt': '1' });
+    await write({ 'a.txt': '1', 'locked.txt': '1', pipe: '' });
     await save();
     await write({ 'a.txt': '2', 'locked.txt': '2' });
     await chmod(join(folder, 'locked.txt'), 0);
+    await rm(join(folder, 'pipe'));
+    execFileSync('mkfifo', [join(folder, 'pipe')]);
     await writeFile(Buffer.concat([Buffer.from(`${folder}/caf`), Buffer.from([0xe9])]), '');
     // Nothing is locked for the administrator.
     const locked = process.getuid?.() === 0 ? [] : ['locked.txt'];
     const { body } = await save('r2');
-    expect(body.left_out.sort()).toEqual(['caf\uFFFD', ...locked]);
+    expect(body.left_out.sort()).toEqual(['caf\uFFFD', ...locked, 'pipe']);
     expect(body.paths).toContain('a.txt');
     await run('r1', () => write({ 'a.txt': '3' }));
     expect(git('show', 'refs/quelix/archive/runs/r1/integration:a.txt')).toBe('3');

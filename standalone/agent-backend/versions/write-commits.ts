@@ -206,6 +206,8 @@ export async function storable(folder: string, paths: string[]): Promise<string[
       // A name in another encoding was damaged on its way here, so its file only seems to be deleted.
       if (!found) return !path.includes('\uFFFD');
       if (found.isSymbolicLink()) return true;
+      // A pipe, for example, has taken its place.
+      if (!found.isFile() && !found.isDirectory()) return false;
       return access(place, constants.R_OK).then(
         () => true,
         () => false,
