@@ -472,7 +472,7 @@ function describeUnsearched(documents: string[]): string[] {
   const rest = documents.length - MOST_UNSEARCHED;
   const names = documents.slice(0, MOST_UNSEARCHED).join(', ');
   const all = rest > 0 ? `${names} and ${rest} more` : names;
-  return [`The text of documents and mails isn't searched. Read those that matter: ${all}`];
+  return [`Documents aren't searched, and mails only in part. Read those that matter: ${all}`];
 }
 
 function describeFound({ lines, isCut, problems }: Found): string {

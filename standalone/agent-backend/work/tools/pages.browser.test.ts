@@ -90,6 +90,8 @@ const PAGES: Record<string, string> = {
   '/calendar': `<title>Calendar</title><button onclick="month.textContent = 'February'">Next</button>
     <div id=month>January</div><div><span>Mo</span> <span>Tu</span></div><button>1</button><button>2</button>
     <p>Total: <span id=total>0</span> euros <button onclick="total.textContent = 9">Add</button></p>`,
+  '/bills': `<title>Bills</title><a href=/letter download=quelix-test.html>May</a> <a href=/june.pdf>June</a>`,
+  '/june.pdf': 'Rent',
   '/orders': `<title>Orders</title><table><tr><td>Order 7<td><a href=/letter>Bill</a>
     <tr><td>Order 8<td><input type=checkbox aria-label=Choose></table>
     <ul><li>Order 9 <i>by Ann</i> <a href=/letter>Bill</a></ul><script>
@@ -116,7 +118,8 @@ let results: string;
 beforeAll(async () => {
   results = await mkdtemp(join(tmpdir(), 'quelix-pages-'));
   site = createServer(({ url = '' }, response) => {
-    response.setHeader('Content-Type', 'text/html').end(`<!doctype html>${PAGES[url]}`);
+    const type = url.endsWith('.pdf') ? 'application/pdf' : 'text/html';
+    response.setHeader('Content-Type', type).end(`<!doctype html>${PAGES[url]}`);
   });
   address = `http://127.0.0.1:${await listenOnLoopback(site)}`;
   const port = await freePort();
@@ -162,6 +165,18 @@ test('a page in a new tab is read, and what was filled in before is still there'
 
   const again = await use('read_page', { tab: 2 });
   expect(await use('click', { ref: refOf(again, 'Agree') })).toContain('"Name" = "Ann"');
+});
+
+test('an agent learns where files are that a page only hands over', async () => {
+  const use = openAgent();
+  const bills = await use('open_page', { url: `${address}/bills` });
+  const [, saved = ''] =
+    /saved a file: (.*)/.exec(await use('click', { ref: refOf(bills, 'May') })) ?? [];
+  expect(await readFile(saved, 'utf8')).toContain('Letter');
+  await rm(saved);
+  const [, pdf = ''] =
+    /is a PDF.* path (.*)/.exec(await use('click', { ref: refOf(bills, 'June') })) ?? [];
+  expect(await readFile(pdf, 'utf8')).toContain('Rent');
 });
 
 test('an agent learns that the user may have used its browser, not only that something is gone', async () => {

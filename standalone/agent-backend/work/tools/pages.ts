@@ -17,6 +17,7 @@ import {
   withoutScripts,
 } from './page-approvals.ts';
 import { checkText, choose, fill, watchForm } from './page-fields.ts';
+import { keepPdf, watchDownloads } from './page-files.ts';
 import { PageRefs } from './page-refs.ts';
 import { canScrollOn, scrollOn } from './page-scroll.ts';
 import { addedText, changesAround, describePage, newLines } from './page-text.ts';
@@ -34,6 +35,8 @@ const NO_FILES = "Files can't be given to pages here.";
 const WATCHED = 'The user sees the browser and can use it.';
 const TAKEN_OVER =
   'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
+const NOTHING_OPENED =
+  'The link opened no page. The browser may have saved a file to its folder for downloads.';
 const MOST_NOTES = 10;
 const SCROLLING_LIMIT_MS = 10_000;
 const PART_LENGTH = 10_000;
@@ -168,7 +171,7 @@ export function pageTools({
   /** Replaces the next click if the user wasn't asked about it. */
   let clickUnasked: ((element: ElementHandle) => Promise<void>) | null = null;
 
-  function enter(tab: Page): Page {
+  async function enter(tab: Page): Promise<Page> {
     if (!page) knownPauses = run.pauses;
     tab.on('dialog', (dialog) => {
       answering = answer(dialog, tab.url()).finally(() => {
@@ -177,6 +180,8 @@ export function pageTools({
     });
     tabs.push(tab);
     page = tab;
+    // Some tabs close again at once.
+    await watchDownloads(tab, note).catch(() => {});
     return tab;
   }
 
@@ -238,9 +243,8 @@ export function pageTools({
   async function enterNewTabs(): Promise<void> {
     const all = currentPage()?.browser().targets() ?? [];
     for (const opened of all.filter(isNewTab)) {
-      // Some close again at once.
       const tab = await opened.page().catch(() => null);
-      if (tab) enter(tab);
+      if (tab) await enter(tab);
     }
   }
 
@@ -342,6 +346,8 @@ export function pageTools({
       .waitForFunction(hasArrived, { timeout: SETTLING_LIMIT_MS, polling: 100 })
       .catch(() => {});
     await waitUntilQuiet(open);
+    const pdf = await keepPdf(open, longTexts.folder).catch(() => null);
+    if (pdf) note(`The page is a PDF. read_file shows it with path ${pdf}`);
     // The page can't be read while it is navigating.
     return read({ used }).catch(async () => {
       await sleep(REACTION_MS);
@@ -388,11 +394,13 @@ export function pageTools({
       open.browser().waitForTarget(isNewTab, limit),
     ]);
     await link.evaluate((one) => {
-      const { href, target } = one as HTMLAnchorElement;
-      Object.assign(document.createElement('a'), { href, target }).click();
+      const { href, target, download } = one as HTMLAnchorElement;
+      const saves = one.hasAttribute('download') && { download };
+      Object.assign(document.createElement('a'), { href, target, ...saves }).click();
     });
-    // Some links only download something.
-    await opening.catch(() => {});
+    const before = notes;
+    // Some links only download something. If they do it in a tab of their own, nobody tells.
+    await opening.catch(() => notes === before && note(NOTHING_OPENED));
   }
 
   async function locate(open: Page, ref: string) {
@@ -454,7 +462,7 @@ export function pageTools({
       async use({ url }) {
         const address = webAddress(url);
         words.open(address);
-        const open = currentPage() ?? enter(await browsers.take());
+        const open = currentPage() ?? (await enter(await browsers.take()));
         const opening = open.goto(address, {
           timeout: LOADING_LIMIT_MS,
           waitUntil: 'domcontentloaded',

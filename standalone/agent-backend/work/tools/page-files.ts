@@ -1,0 +1,35 @@
+import { createHash } from 'node:crypto';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { writeWholeFile } from '#disk/whole-file.ts';
+
+/** Calls `tell` for each file that the browser saves instead of showing it on the page. */
+export async function watchDownloads(open: Page, tell: (told: string) => void): Promise<void> {
+  const session = await open.createCDPSession();
+  // The browser also tells about the downloads of other pages.
+  const own = new Set<string>();
+  session.on('Page.downloadWillBegin', ({ guid }) => own.add(guid));
+  session.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
+    if (state === 'completed' && own.has(guid)) tell(`The browser has saved a file: ${filePath}`);
+  });
+  await session.send('Page.enable');
+  await session.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
+}
+
+/** If the page is a PDF, which has no text for agents, keeps it in `folder` and returns its path. */
+export async function keepPdf(open: Page, folder: string): Promise<string | null> {
+  const address = await open.evaluate(async () => {
+    if (document.contentType !== 'application/pdf') return null;
+    const content = await (await fetch(location.href)).blob();
+    return new Promise<string>((resolve) => {
+      const reader = new FileReader();
+      reader.onload = () => resolve(String(reader.result));
+      reader.readAsDataURL(content);
+    });
+  });
+  if (!address) return null;
+  const bytes = Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
+  const path = join(folder, `${createHash('sha256').update(bytes).digest('hex').slice(0, 16)}.pdf`);
+  await writeWholeFile(path, bytes);
+  return path;
+}
