@@ -468,6 +468,17 @@ test('nothing that was said in a deleted Space stays behind', async () => {
     const note = { content: 'Likes tea', kind: 'fact', request_id: scope };
     await send('POST', `/memory/entries?${scope}`, note);
   }
+  const space = { email: 'ann@example.test', space_id: 's1' };
+  const { workspace_root } = (await send('POST', '/workspace/scratch', space)).body;
+  await writeFile(join(workspace_root, 'tea.md'), '');
+  await send('POST', '/spaces/s1/git/bootstrap', { ...space, allow_init: true });
+  const { diagnostics } = (await send('GET', `/spaces/s1/git/status?email=${space.email}`)).body;
+  const saved = await send('POST', '/spaces/s1/git/save-point', {
+    ...space,
+    operation_request_id: 'r1',
+    expected_repo_state_digest: diagnostics.repo_state.digest,
+  });
+  expect(saved.body.paths).toEqual(['tea.md']);
   await send('DELETE', '/workspace/s1?email=ann@example.test');
   await expect(chat.next()).rejects.toThrow('ended');
 

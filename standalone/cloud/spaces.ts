@@ -105,8 +105,8 @@ export function spaceRoutes(
         projects.remove(session);
       }
       spaces.remove(id);
-      records.eraseRemoved();
       sessions.onDeleted();
+      records.eraseRemoved();
       return {};
     },
 

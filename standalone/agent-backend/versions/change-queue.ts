@@ -45,4 +45,9 @@ export class ChangeQueue extends Turns {
       return answer;
     });
   }
+
+  /** The answers tell the names of files, and what typed commands have shown. */
+  forget(key: string): void {
+    this.answers.removeWhere(({ id }) => id.startsWith(`${key}|`));
+  }
 }

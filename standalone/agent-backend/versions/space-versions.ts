@@ -113,6 +113,7 @@ export class SpaceVersions {
   forget(space: UsersSpace): void {
     this.turnOff(space);
     this.pushes.removeWhere((push) => push.space === keyOf(space));
+    this.queue.forget(keyOf(space));
   }
 
   /**
