@@ -55,7 +55,8 @@ function readIfAny(file: string): Buffer {
     const { code, message } = error as NodeJS.ErrnoException;
     if (code === 'ENOENT') return Buffer.alloc(0);
     // The system doesn't always name it.
-    throw Object.assign(new Error(`${file} can't be read: ${message}`, { cause: error }), { code });
+    const named = new Error(`${file} can't be read: ${message}`, { cause: error });
+    throw Object.assign(named, { code, path: file });
   }
 }
 

@@ -137,7 +137,12 @@ test('a record that an earlier version has deleted stays deleted', () => {
 });
 
 test('a file that the system refuses to read is named, and never counts as empty', () => {
-  expect(() => new Records(folder)).toThrow(`${folder} can't be read`);
+  expect(() => new Records(folder)).toThrow(
+    expect.objectContaining({
+      message: expect.stringContaining(`${folder} can't be read`),
+      path: folder,
+    }),
+  );
 });
 
 test.each([

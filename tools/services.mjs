@@ -2,12 +2,15 @@ import { spawn } from 'node:child_process';
 import { randomBytes, randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { findBrowserPath } from '../host/platform/browser-places.mjs';
 import { findFreePort } from '../loopback/free-port.mjs';
 import { withInternet } from '../loopback/internet-variables.mjs';
 
 const START_LIMIT_MS = 15_000;
+/** A service that crashes is started again at most once in this time. */
+const RECOVERY_PAUSE_MS = 60_000;
 
 /**
  * @typedef {object} Services
@@ -38,12 +41,13 @@ export async function startServices({
   const cloud = `http://127.0.0.1:${cloudPort}`;
   const backend = `http://127.0.0.1:${backendPort}`;
   const shared = { ...withInternet(process.env), QUELIX_PAGE_ORIGINS: origins.join(' ') };
-  const programs = [
+  const startCloud = () =>
     start('cloud', {
       ...shared,
       QUELIX_CLOUD_PORT: String(cloudPort),
       QUELIX_CLOUD_DATA: join(folder, 'cloud'),
-    }),
+    });
+  const startBackend = () =>
     start(
       'agent-backend',
       {
@@ -55,23 +59,44 @@ export async function startServices({
         QUELIX_BROWSER: findBrowserPath(process) ?? '',
       },
       { capability },
-    ),
-  ];
+    );
+  const programs = { cloud: startCloud(), backend: startBackend() };
+  let isEnding = false;
   async function end() {
-    for (const program of programs) program.kill('SIGTERM');
-    await Promise.all(programs.map(ended));
+    isEnding = true;
+    for (const program of Object.values(programs)) program.kill('SIGTERM');
+    await Promise.all(Object.values(programs).map(ended));
   }
   try {
-    const early = programs.map((program) =>
+    const early = Object.values(programs).map((program) =>
       ended(program).then(() => {
         throw new Error('A service could not start');
       }),
     );
-    await Promise.race([...early, Promise.all(programs.map(listens))]);
+    await Promise.race([...early, Promise.all(Object.values(programs).map(listens))]);
   } catch (error) {
     await end();
     throw error;
   }
+
+  /**
+   * @param {keyof typeof programs} name
+   * @param {typeof startCloud} startAgain
+   */
+  async function recover(name, startAgain) {
+    let lastStart = Number.NEGATIVE_INFINITY;
+    for (;;) {
+      await ended(programs[name]);
+      if (isEnding) return;
+      console.error('A service ended unexpectedly. It is started again.');
+      await sleep(Math.max(0, lastStart + RECOVERY_PAUSE_MS - Date.now()), null, { ref: false });
+      if (isEnding) return;
+      programs[name] = startAgain();
+      lastStart = Date.now();
+    }
+  }
+  void recover('cloud', startCloud);
+  void recover('backend', startBackend);
   return { backend, cloud, capability, end };
 }
 

@@ -1,6 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { type IncomingMessage, type RequestOptions, request } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -12,6 +13,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 let server: ChildProcess;
 let address: string;
 let port: number;
+let services: string[];
 /** The cookie of a browser that has opened the printed address. */
 let cookie: string;
 let data: string;
@@ -31,7 +33,8 @@ beforeAll(async () => {
   port = Number(new URL(page).port);
   // The page may use both.
   const { origin } = new URL(page);
-  for (const service of [backend, cloud]) {
+  services = [backend, cloud];
+  for (const service of services) {
     const answer = await fetch(`${service}/health`, { headers: { Origin: origin } });
     expect(answer.headers.get('access-control-allow-origin')).toBe(origin);
   }
@@ -116,3 +119,21 @@ test.each([
     expect(answer.headers['content-type']).toBe(type);
   },
 );
+
+test('a service that crashes is started again', async () => {
+  const { pid } = server;
+  const children = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8');
+  const ids = children.trim().split(' ').map(Number);
+  expect(ids).toHaveLength(services.length);
+  for (const id of ids) process.kill(id, 'SIGKILL');
+  const areGone = () => ids.every((id) => !existsSync(`/proc/${id}/cwd`));
+  await expect.poll(areGone, { timeout: 30_000 }).toBe(true);
+  for (const service of services) {
+    const isWell = () =>
+      fetch(`${service}/health`).then(
+        ({ ok }) => ok,
+        () => false,
+      );
+    await expect.poll(isWell, { timeout: 60_000 }).toBe(true);
+  }
+});
