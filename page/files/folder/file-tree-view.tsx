@@ -65,9 +65,13 @@ export function FileTree({ rows, selectedKey, onToggleFolder, onSelect, marksOf 
     };
   }, []);
   const selected = rows.findIndex((row) => rowKey(row) === selectedKey);
+  const lastSelected = useRef<string>(null);
   useEffect(() => {
-    if (selected >= 0) showRow(list.current, selected);
-  }, [selected]);
+    // Other files come and go while the user looks around.
+    if (selected < 0 || selectedKey === lastSelected.current) return;
+    lastSelected.current = selectedKey;
+    showRow(list.current, selected);
+  }, [selected, selectedKey]);
 
   function focusRow(index: number): void {
     const row = rows[index];

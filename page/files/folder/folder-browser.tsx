@@ -66,11 +66,6 @@ function Browser({ place }: { place: FolderPlace }) {
     void showFile(file);
   }, [files, wanted, showFile]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another task begins without the last one's file.
-  useEffect(() => {
-    if (!wanted) void showFile(null);
-  }, [taskId]);
-
   const isGone = !!selectedFile?.failure;
   // The list would go on showing it.
   useEffect(() => {
