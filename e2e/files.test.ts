@@ -71,12 +71,16 @@ async function lookAtFiles(page: Page, backend: string, isInWindow = false): Pro
   if (!isInWindow) {
     await expect.poll(() => report.locator('p').evaluate(() => document.hasFocus())).toBe(true);
   }
+  // The changed report leaves the keyboard where it is, or the menu would close.
+  await page.getByRole('button', { name: 'Account' }).click();
   await writeFile(join(folder, 'report/style.css'), 'p { color: rgb(0, 99, 0) }');
   // The frame in which it is looked for may go at that moment.
   await expect(async () => {
     const text = report.getByText('The report ran');
     await expect(text).toHaveCSS('color', 'rgb(0, 99, 0)', { timeout: 2000 });
   }).toPass();
+  await expect(page.getByRole('menu')).toBeVisible();
+  await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Source' }).click();
   await expect(page.getByText('Nothing ran')).toBeVisible();
   await file('broken.docx').click();

@@ -1,5 +1,5 @@
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { noteShownReport } from '#page/foundation/tabs/lost-report.ts';
@@ -27,6 +27,14 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
   const mustAsk = origins.length > 0 && !hasConsent;
   const prepared = usePreparedReport(file, { hasConsent, isShown: !isForbidden && !mustAsk });
   const zoom = useZoom();
+  // Whoever opens a report wants to read it. A changed one has the keyboard only if the last one had it.
+  const hasKeyboard = useRef(true);
+  const noteKeyboard = useCallback(
+    (frame: HTMLIFrameElement) => () => {
+      hasKeyboard.current = document.activeElement === frame;
+    },
+    [],
+  );
   const isRunning = prepared?.of.path === path;
   useEffect(() => (isRunning ? noteShownReport(path) : undefined), [isRunning, path]);
 
@@ -75,13 +83,14 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
         >
           <iframe
             key={`${prepared.changes} ${fenced}`}
+            ref={noteKeyboard}
             title={file.name}
             sandbox={HTML_PREVIEW_SANDBOX}
             // Without the host, the browser itself prepares connections for the report.
             {...(desktopApi ? { srcDoc: fenced } : { src: servedFence(allowed) })}
             onLoad={({ currentTarget: frame }) => {
               if (!desktopApi) frame.contentWindow?.postMessage(fenced, '*');
-              focusFrame(frame);
+              if (hasKeyboard.current) focusFrame(frame);
             }}
             className="size-full border-0 bg-white"
           />
@@ -91,7 +100,7 @@ export function HtmlRenderer({ file }: { file: LoadedFile }) {
   );
 }
 
-/** Lets the keys scroll the report, unless the user is writing: it may have loaded by itself. */
+/** Lets the keys scroll the report, unless the user writes, reads or has opened something elsewhere. */
 function focusFrame(frame: HTMLIFrameElement): void {
   const fence = frame.contentWindow;
   // The report itself is in a second frame, which may come a little later.
@@ -99,6 +108,9 @@ function focusFrame(frame: HTMLIFrameElement): void {
     setTimeout(() => focusFrame(frame), 50);
     return;
   }
-  const isWriting = document.activeElement?.matches('input, textarea, [contenteditable=true]');
-  if (!isWriting) fence?.[0]?.focus();
+  const { activeElement: used } = document;
+  const isWriting = used?.matches('input, textarea, [contenteditable=true]');
+  const surface = used?.closest('[role=dialog], [role=menu]');
+  const isElsewhere = surface ? !surface.contains(frame) : getSelection()?.isCollapsed === false;
+  if (!isWriting && !isElsewhere) fence?.[0]?.focus();
 }
