@@ -17,6 +17,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
+import { useKeptOrder } from '#page/kit/use-kept-order.ts';
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { Row } from './space-selector-row.tsx';
 import { VersionRows } from './version-rows.tsx';
@@ -99,13 +100,6 @@ export function SpaceSelector(props: SpaceSelectorProps) {
           <Row Icon={Plus} onClick={closeThen(onNewSpace)}>
             {t('layout.spaces-create-new-space')}
           </Row>
-          {savePoint && (
-            <VersionRows
-              savePoint={savePoint}
-              onOpenHistory={onOpenHistory}
-              closeThen={closeThen}
-            />
-          )}
           {active && (
             <>
               <Row
@@ -118,6 +112,14 @@ export function SpaceSelector(props: SpaceSelectorProps) {
                 {t('setting.memory-settings')}
               </Row>
             </>
+          )}
+          {/* Last, because there are more of them once their state is known. */}
+          {savePoint && (
+            <VersionRows
+              savePoint={savePoint}
+              onOpenHistory={onOpenHistory}
+              closeThen={closeThen}
+            />
           )}
         </PopoverContent>
       </Popover>
@@ -141,7 +143,7 @@ function SpaceList({ onSwitch, dialogs }: SpaceListProps) {
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
   const found = useSpaceSearch(search, activeSpaceId);
-  const spaces = found ?? [];
+  const spaces = useKeptOrder(found ?? [], ({ space }) => space.id);
 
   const scrollArea = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);

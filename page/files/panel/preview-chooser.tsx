@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
+import { useKeptOrder } from '#page/kit/use-kept-order.ts';
 import { type AgentTerminalStream, useAgentTerminalStreams } from '../terminals/agent-streams.ts';
 import { StreamDot } from '../terminals/stream-dot.tsx';
 import { PREVIEW_KINDS } from './preview-kinds.ts';
@@ -18,13 +19,14 @@ export function PreviewChooser({ onChoose, onChooseAgentStream }: Props) {
   const { t } = useTranslation();
   const newestFirst = useAgentTerminalStreams({ trackOutput: false }).toReversed();
   const isRunning = ({ status }: AgentTerminalStream) => status === 'running';
-  const streams = [
-    ...newestFirst.filter(isRunning),
-    ...newestFirst.filter((stream) => !isRunning(stream)),
-  ];
+  const streams = useKeptOrder(
+    [...newestFirst.filter(isRunning), ...newestFirst.filter((stream) => !isRunning(stream))],
+    ({ id }) => id,
+  );
   return (
-    <div className="flex min-h-0 flex-1 flex-col overflow-y-auto p-6">
-      <div className="m-auto flex w-full max-w-[400px] flex-col gap-2">
+    // What stands in the middle stays there, however many commands the agents begin.
+    <div className="grid min-h-0 flex-1 grid-rows-[minmax(0,1fr)_auto_minmax(0,1fr)] justify-center overflow-y-auto p-6 *:w-full *:max-w-[400px]">
+      <div className="row-start-2 flex flex-col gap-2">
         <Heading>{t('layout.preview-chooser-title')}</Heading>
         {PREVIEW_KINDS.map(({ type, Icon, shortcutId }) => {
           const label = t(`layout.preview-kind-${type}`);
@@ -44,6 +46,8 @@ export function PreviewChooser({ onChoose, onChooseAgentStream }: Props) {
             </TooltipSimple>
           );
         })}
+      </div>
+      <div className="flex flex-col gap-2 pt-6">
         {streams.length > 0 && <Heading>{t('layout.preview-chooser-project-title')}</Heading>}
         {streams.map((stream) => (
           <Choice
