@@ -201,6 +201,22 @@ test('files dropped at the same time are all attached', async () => {
   expect(await read('files.map(({ filePath }) => filePath)')).toEqual(['id-2']);
 });
 
+test('a click that was meant for what stood there just before answers no approval', async () => {
+  const isHit = `(() => {
+    const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Reject');
+    const { x, y, width, height } = button.getBoundingClientRect();
+    return button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  })()`;
+  const isHitAtFirst = await page.evaluate(`new Promise((resolve) => {
+    const drawn = new MutationObserver(() => resolve(${isHit}));
+    drawn.observe(document.body, { childList: true, subtree: true });
+    ask('pay');
+  })`);
+  expect(isHitAtFirst).toBe(false);
+  await settled();
+  expect(await read(isHit)).toBe(true);
+});
+
 test('a file that arrives after an approval joins those that were attached since', async () => {
   answers['POST /files'] = { file_id: 'late', filename: 'late.txt' };
   // The upload takes until the test lets it go on.
@@ -221,6 +237,7 @@ test('a file that arrives after an approval joins those that were attached since
   await drop();
   await page.waitForFunction('window.goOn');
   await page.evaluate('ask("pay")');
+  await settled();
   await press('Reject');
   await page.waitForSelector('::-p-aria(Add files or photos)');
   answers['POST /files'] = { file_id: 'quick', filename: 'quick.txt' };

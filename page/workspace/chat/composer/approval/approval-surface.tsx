@@ -1,8 +1,13 @@
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { BottomBoxHeader } from '../bottom-box-header.tsx';
 import { ApprovalDetails } from './approval-details.tsx';
 import type { ApprovalVariant } from './control-variant.ts';
+
+/** A click that was meant for what stood here just before must approve nothing. */
+const LATE_CLICKS_CLASS =
+  'starting:pointer-events-none transition-[pointer-events] delay-500 duration-0 [transition-behavior:allow-discrete]';
 
 /** Takes the place of the composer, which goes on taking what is typed. */
 export function ApprovalSurface({
@@ -18,7 +23,7 @@ export function ApprovalSurface({
     <div className="flex flex-col gap-3 rounded-card border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-3 group-has-[[role=textbox]:focus]/box:border-ds-border-information-default-default">
       <BottomBoxHeader {...header} />
       <ApprovalDetails interaction={interaction} />
-      <div className="flex flex-wrap justify-end gap-2">
+      <div className={joinClassNames('flex flex-wrap justify-end gap-2', LATE_CLICKS_CLASS)}>
         <Button variant="ghost" size="sm" isBusy={submitting} onClick={onReject}>
           {t('chat.control-reject')}
         </Button>
