@@ -1,11 +1,10 @@
 import { LoaderCircle } from 'lucide-react';
-import { memo, type RefObject, useEffect, useRef } from 'react';
+import { memo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { TooltipSimple } from '#page/kit/components/tooltip.tsx';
 import { LongList } from '#page/kit/long-list.tsx';
-import { useReducedMotionPreference } from '#page/kit/motion.ts';
 import {
   type Subtask,
   type ToolkitEntry,
@@ -17,12 +16,11 @@ import { renderToolkitIcon } from '../../agents/toolkit-icons.tsx';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { CopyButton } from '../../chat/messages/cards/copy-button.tsx';
 import { VerbatimText } from '../../chat/messages/cards/verbatim-text.tsx';
+import { useNewestInView } from '../../follow-newest.ts';
 import { openOutside } from '../open-outside.ts';
 import { showWorkspace } from '../workspaces.ts';
 
 const ROW_HEIGHT = 52;
-/** Within this distance of the end, the list follows new entries. */
-const AT_END_PX = 60;
 
 interface Props {
   task: ShownTask;
@@ -35,7 +33,7 @@ export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
   const { t } = useTranslation();
   const { toolkits = [], report } = subtask;
   const area = useRef<HTMLDivElement>(null);
-  useStayAtEnd(area, subtask);
+  useNewestInView(area, subtask);
   return (
     <div ref={area} className="nowheel h-full overflow-y-auto overscroll-contain px-3 py-3">
       <LongList
@@ -66,27 +64,6 @@ export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
       )}
     </div>
   );
-}
-
-/** Shows the newest call, unless the user has scrolled up. */
-function useStayAtEnd(area: RefObject<HTMLElement | null>, { toolkits, report }: Subtask) {
-  const isAtEnd = useRef(true);
-  const behavior = useReducedMotionPreference() ? 'auto' : 'smooth';
-  useEffect(() => {
-    const element = area.current;
-    if (!element) return;
-    element.scrollTop = element.scrollHeight;
-    const note = () => {
-      const { scrollTop, clientHeight, scrollHeight } = element;
-      isAtEnd.current = scrollTop + clientHeight >= scrollHeight - AT_END_PX;
-    };
-    element.addEventListener('scroll', note, { passive: true });
-    return () => element.removeEventListener('scroll', note);
-  }, [area]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the content has grown.
-  useEffect(() => {
-    if (isAtEnd.current) area.current?.scrollTo({ top: area.current.scrollHeight, behavior });
-  }, [toolkits, report]);
 }
 
 interface RowProps {

@@ -1,5 +1,6 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
+import { useNewestInView } from '../../../follow-newest.ts';
 import { ExpandButton } from '../cards/expand-button.tsx';
 
 /** The notes that agents took while thinking. While collapsed, it follows the newest one. */
@@ -7,14 +8,7 @@ export function ThinkingNotesCard({ notes }: { notes: string[] }) {
   const listId = useId();
   const [isExpanded, setIsExpanded] = useState(false);
   const list = useRef<HTMLUListElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another note is the reason to scroll.
-  useEffect(() => {
-    if (isExpanded) return;
-    const timer = setTimeout(() => {
-      list.current?.scrollTo({ top: list.current.scrollHeight, behavior: 'smooth' });
-    }, 100);
-    return () => clearTimeout(timer);
-  }, [isExpanded, notes.length]);
+  useNewestInView(list, isExpanded || notes.length);
 
   return (
     <section className="relative rounded-card border border-ds-hairline-subtle-default p-3 pe-10">
@@ -23,7 +17,7 @@ export function ThinkingNotesCard({ notes }: { notes: string[] }) {
         id={listId}
         className={joinClassNames(
           'flex flex-col gap-1.5 text-ds-ink-muted-default text-ds-text-base',
-          !isExpanded && 'max-h-[200px] overflow-y-auto motion-reduce:[scroll-behavior:auto]',
+          !isExpanded && 'max-h-[200px] overflow-y-auto',
           !isExpanded && notes.length > 6 && 'mask-t-from-40%',
         )}
       >
