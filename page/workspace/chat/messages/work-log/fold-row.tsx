@@ -1,6 +1,7 @@
 import { type ReactNode, useId } from 'react';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { Fold, FoldChevron } from '../cards/fold.tsx';
+import { useReadFold } from './use-read-fold.ts';
 
 interface Props {
   open: boolean;
@@ -18,14 +19,15 @@ const LINE_CLASS = 'flex w-full min-w-0 items-center gap-2 py-1 text-start text-
 /** An expandable line of the work log. */
 export function FoldRow({ open, onToggle, title, isQuiet = false, className, children }: Props) {
   const bodyId = useId();
+  const { body, isOpen, toggle } = useReadFold(open, onToggle);
   if (!children) return <div className={joinClassNames(LINE_CLASS, className)}>{title}</div>;
   return (
     <div>
       <button
         type="button"
-        aria-expanded={open}
+        aria-expanded={isOpen}
         aria-controls={bodyId}
-        onClick={onToggle}
+        onClick={toggle}
         className={joinClassNames(
           LINE_CLASS,
           'group/row cursor-pointer rounded-4',
@@ -36,16 +38,16 @@ export function FoldRow({ open, onToggle, title, isQuiet = false, className, chi
       >
         {title}
         <FoldChevron
-          open={open}
+          open={isOpen}
           className={
-            isQuiet && !open
+            isQuiet && !isOpen
               ? 'opacity-0 group-hover/row:opacity-100 group-focus-visible/row:opacity-100'
               : undefined
           }
         />
       </button>
-      <Fold id={bodyId} open={open}>
-        {children}
+      <Fold id={bodyId} open={isOpen}>
+        <div ref={body}>{children}</div>
       </Fold>
     </div>
   );

@@ -4,6 +4,7 @@ import { formatElapsed } from '#page/foundation/texts/formats.ts';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import type { DurableRunStatus } from '#page/run-engine/chat/index.ts';
 import { Fold, FoldChevron } from '../cards/fold.tsx';
+import { useReadFold } from './use-read-fold.ts';
 
 interface FrameProps {
   title: ReactNode;
@@ -15,23 +16,26 @@ interface FrameProps {
 /** What the agents did for one request, collapsible below a line that shows how long it took. */
 export function WorkLogFrame({ title, isOpen, onToggle, children }: FrameProps) {
   const bodyId = useId();
+  const fold = useReadFold(isOpen, onToggle);
   return (
     <section>
       <button
         type="button"
-        aria-expanded={isOpen}
+        aria-expanded={fold.isOpen}
         aria-controls={bodyId}
-        onClick={onToggle}
+        onClick={fold.toggle}
         className={joinClassNames(
           'flex w-full cursor-pointer items-center gap-1.5 border-ds-hairline-subtle-default border-b pb-2 text-start text-ds-ink-muted-default text-ds-text-base hover:text-ds-ink-default-default',
           FOCUS_RING_CLASS,
         )}
       >
         {title}
-        <FoldChevron open={isOpen} className="text-current" />
+        <FoldChevron open={fold.isOpen} className="text-current" />
       </button>
-      <Fold id={bodyId} open={isOpen}>
-        <div className="flex flex-col pt-2">{children}</div>
+      <Fold id={bodyId} open={fold.isOpen}>
+        <div ref={fold.body} className="flex flex-col pt-2">
+          {children}
+        </div>
       </Fold>
     </section>
   );
