@@ -12,7 +12,7 @@ interface Props {
   /** While agents are at work, the section is open until the user closes it. */
   isLive: boolean;
   headerAction?: ReactNode;
-  onSelect(id: string): void;
+  onSelect(agent: SessionAgent): void;
 }
 
 export const AgentSection = memo(function AgentSection(props: Props) {
@@ -33,7 +33,7 @@ export const AgentSection = memo(function AgentSection(props: Props) {
           <PanelRow
             leading={<PanelAgentAvatar agent={agent} />}
             label={nameOf(agent)}
-            onClick={() => onSelect(agent.id)}
+            onClick={() => onSelect(agent)}
           />
         )}
       </PanelList>

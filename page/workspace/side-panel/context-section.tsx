@@ -7,7 +7,7 @@ import { EarlierRows, PanelRow, PanelSection, Rows } from './panel-section.tsx';
 
 interface Props {
   items: SessionContextItem[];
-  onSelect(id: string): void;
+  onSelect(item: SessionContextItem): void;
 }
 
 /** The skills and connectors that the agents have used. */
@@ -18,7 +18,7 @@ export const ContextSection = memo(function ContextSection({ items, onSelect }: 
     <PanelRow
       leading={<ContextItemIcon item={item} />}
       label={item.label}
-      onClick={() => onSelect(item.id)}
+      onClick={() => onSelect(item)}
     />
   );
   const textOf = ({ label }: SessionContextItem) => label;

@@ -1,9 +1,9 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Dialog, DialogContent } from '#page/kit/components/dialog.tsx';
 import { useSettledMark } from '../arriving.ts';
 import { DialogLinks } from '../dialog-links.tsx';
-import type { RunScope } from '../run-reader/index.ts';
+import type { RunScope, SessionItem } from '../run-reader/index.ts';
 import { useAllRuns, useProjectEvents } from '../timeline/project-events.tsx';
 import { AgentDetails } from './agent-details.tsx';
 import { AgentSection } from './agent-section.tsx';
@@ -42,9 +42,12 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
   const { agents, progress, contextItems, environments, resources, files } = panel;
   const { currentRunId, isLive } = panel;
   const area = useSettledMark<HTMLDivElement>();
-  const [selectedId, setSelectedId] = useState<string>();
-  const agent = agents.find(({ id }) => id === selectedId);
-  const contextItem = contextItems.find(({ id }) => id === selectedId);
+  const agent = useReadItem(agents, currentRunId);
+  const contextItem = useReadItem(contextItems, currentRunId);
+  function closeDetails(): void {
+    agent.read(undefined);
+    contextItem.read(undefined);
+  }
 
   const agentGroups = [
     { title: t('layout.agents'), subagent: false, headerAction: agentHeaderAction },
@@ -68,13 +71,13 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
                 subagent={subagent}
                 headerAction={headerAction}
                 isLive={isLive}
-                onSelect={setSelectedId}
+                onSelect={agent.read}
               />
             ),
         )}
         {progress.length > 0 && <ProgressSection projectId={projectId} items={progress} />}
         {contextItems.length > 0 && (
-          <ContextSection items={contextItems} onSelect={setSelectedId} />
+          <ContextSection items={contextItems} onSelect={contextItem.read} />
         )}
         {environments.length > 0 && (
           <EnvironmentsSection projectId={projectId} items={environments} />
@@ -88,18 +91,31 @@ function Panel({ projectId, scope, agentHeaderAction }: Props & { projectId: str
         />
       </div>
       <Dialog
-        open={agent !== undefined || contextItem !== undefined}
-        onOpenChange={() => setSelectedId(undefined)}
+        open={agent.item !== undefined || contextItem.item !== undefined}
+        onOpenChange={closeDetails}
       >
-        <DialogContent size={agent ? 'sm' : 'lg'} overlayVariant="dimmed">
-          {agent && <AgentDetails agent={agent} />}
-          {contextItem && (
-            <DialogLinks onClose={() => setSelectedId(undefined)}>
-              <ToolCalls item={contextItem} />
+        <DialogContent size={agent.item ? 'sm' : 'lg'} overlayVariant="dimmed">
+          {agent.item && <AgentDetails agent={agent.item} />}
+          {contextItem.item && (
+            <DialogLinks onClose={closeDetails}>
+              <ToolCalls item={contextItem.item} />
             </DialogLinks>
           )}
         </DialogContent>
       </Dialog>
     </div>
   );
+}
+
+/** What the user reads about. It changes with its run, but not when the next one begins. */
+function useReadItem<Item extends SessionItem>(items: readonly Item[], currentRunId?: string) {
+  const [opened, setOpened] = useState<{ item?: Item; runId?: string }>({});
+  const { item, runId } = opened;
+  const latest = runId === currentRunId ? items.find(({ id }) => id === item?.id) : undefined;
+  if (latest && latest !== item) setOpened({ item: latest, runId });
+  const read = useCallback(
+    (chosen: Item | undefined) => setOpened({ item: chosen, runId: currentRunId }),
+    [currentRunId],
+  );
+  return { item, read };
 }
