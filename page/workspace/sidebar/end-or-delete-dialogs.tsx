@@ -44,26 +44,14 @@ async function deleteSessionOfRow(projectId: string): Promise<void> {
 
 function useConfirmation(act: (projectId: string) => Promise<void>) {
   const [pendingId, setPendingId] = useState<string | null>(null);
-  const [isActing, setIsActing] = useState(false);
-
-  async function confirm(projectId: string): Promise<void> {
-    setIsActing(true);
-    try {
-      await act(projectId);
-    } finally {
-      setIsActing(false);
-      setPendingId(null);
-    }
-  }
   return {
     ask: setPendingId,
     pendingId,
     dialog: {
       isOpen: pendingId !== null,
-      confirmDisabled: isActing,
-      // The dialog closes itself. The action continues and reports its own result.
-      onConfirm: () => void (pendingId && confirm(pendingId)),
-      onClose: () => !isActing && setPendingId(null),
+      // The action goes on without the dialog, and reports its own result.
+      onConfirm: () => void (pendingId && act(pendingId)),
+      onClose: () => setPendingId(null),
     },
   };
 }
