@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { saveTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
 import { followOtherTabs } from '#page/run-engine/projects/other-tabs.ts';
 import { projectStore } from '#page/run-engine/projects/project-store.ts';
@@ -7,6 +8,7 @@ import { showComponents } from '#page/testing/components.ts';
 import { startServices } from '#page/testing/services.ts';
 import { useDraftsAfterReload } from './drafts-after-reload.ts';
 import { changeDraft, getDraft } from './session-drafts.ts';
+import { getStartDraft } from './start-draft.ts';
 
 const otherTab = vi.hoisted(() => ({ post: (_: object) => {} }));
 vi.mock('#page/foundation/spaces/shared-changes.ts', () => ({
@@ -51,4 +53,15 @@ test('what was pasted goes with its session, also when another tab deletes that'
   otherTab.post({ kind: 'session-deleted', projectId: 'p' });
   await vi.waitFor(() => expect(services.requestsTo('DELETE /files')).toHaveLength(1));
   expect(getDraft('p').files).toEqual([]);
+});
+
+test('whoever writes in a session that another tab deletes has all of it at the start page', async () => {
+  followOtherTabs(projectStore);
+  await showComponents().render(<Page />);
+  projectStore.setState({ activeProjectId: 'shown' });
+  getPageTabStore().setActiveWorkspaceTab('project');
+  changeDraft('shown', { text: 'Buy te' });
+  otherTab.post({ kind: 'session-deleted', projectId: 'shown' });
+  expect(getPageTabStore().activeWorkspaceTab).toBe('workforce');
+  expect(getStartDraft().text).toBe('Buy te');
 });

@@ -10,9 +10,12 @@ import { openSession, stayAtStart } from '../session/open-session.ts';
 import {
   changeDraft,
   discardDraft,
+  getDraft,
+  joinWritten,
   type OutgoingDraft,
   onDraftsChange,
   putDraftBack,
+  takeDraft,
   unsentDrafts,
   wordsOf,
 } from './session-drafts.ts';
@@ -51,6 +54,7 @@ export function useDraftsAfterReload(): void {
     onDraftsChange(keepSoon);
     onStartDraftsChange(keepSoon);
     restore();
+    onRunReport('sessionsDeletedElsewhere', ({ projectIds }) => projectIds.forEach(takeToStart));
     for (const kind of ['sessionsDeleted', 'sessionsDeletedElsewhere'] as const) {
       onRunReport(kind, ({ projectIds }) => {
         projectIds.forEach(discardDraft);
@@ -58,6 +62,17 @@ export function useDraftsAfterReload(): void {
       });
     }
   }, []);
+}
+
+/** Whoever writes in a session that another tab deletes goes on at the start page, with all that is written. */
+function takeToStart(projectId: string): void {
+  const isShown = getProjectStore().activeProjectId === projectId;
+  if (!isShown || getPageTabStore().activeWorkspaceTab !== 'project') return;
+  const field = document.activeElement;
+  // Ends what an input method is composing there.
+  if (field instanceof HTMLElement && field.isContentEditable) field.blur();
+  changeStartDraft(joinWritten(getStartDraft(), getDraft(projectId)));
+  takeDraft(projectId);
 }
 
 let timer: ReturnType<typeof setTimeout> | undefined;
