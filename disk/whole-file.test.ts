@@ -1,4 +1,14 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import {
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  readlink,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PassThrough } from 'node:stream';
@@ -36,6 +46,17 @@ test('a name may be as long as the system allows', async () => {
   await writeWholeFile(join(folder, name), 'text');
   expect(await readdir(folder)).toEqual([name]);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a link stays, and the file that it leads to gets the text',
+  async () => {
+    await symlink('kept/mcp.json', join(folder, 'mcp.json'));
+    await writeWholeFile(join(folder, 'mcp.json'), '{}');
+    await writeWholeFile(join(folder, 'mcp.json'), '[]');
+    expect(await readFile(join(folder, 'kept', 'mcp.json'), 'utf8')).toBe('[]');
+    expect(await readlink(join(folder, 'mcp.json'))).toBe('kept/mcp.json');
+  },
+);
 
 test('a failure is reported and leaves no temporary file', async () => {
   await mkdir(join(folder, 'taken', 'inside'), { recursive: true });

@@ -14,6 +14,7 @@ import {
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { promisify } from 'node:util';
+import { realPlace } from './inside.ts';
 import { whenFree } from './when-free.ts';
 
 const CHECKED_BYTES = 16 * 1024;
@@ -34,7 +35,8 @@ export async function writeWholeFile(
   content: Content,
   rights?: Rights,
 ): Promise<void> {
-  await placeWhole(path, content, rename, rights);
+  // Some users keep their settings elsewhere, with links to them.
+  await placeWhole(await realPlace(path), content, rename, rights);
 }
 
 /**

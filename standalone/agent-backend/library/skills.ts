@@ -7,10 +7,10 @@ import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { numberNames } from '#api/skill-names.ts';
 import type { SkillFile, SkillImport, SkillSummary } from '#api/skills.ts';
 import { isInside } from '#disk/inside.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
 import { checkAssetPath } from '../../bundles/manifest.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import { replaceText } from '../work/tools/replace-text.ts';
 import { readArchive } from './archive.ts';
 import { findSkillPackages, MAIN_FILE, type SkillPackage } from './find-skills.ts';
 import { findMainFile, type SkillFolder, type SkillFolders } from './skill-folders.ts';
@@ -48,7 +48,7 @@ export class Skills {
 
   async write(name: string, content: string): Promise<void> {
     const folder = await this.folders.reserve(name);
-    await writeWholeFile((await findMainFile(folder)) ?? join(folder, MAIN_FILE), content);
+    await replaceText((await findMainFile(folder)) ?? join(folder, MAIN_FILE), content);
   }
 
   async remove(name: string): Promise<void> {
