@@ -84,11 +84,14 @@ export function changeStartDraft(change: Partial<StartDraft>, place = startPlace
   drafts.setState({ [place]: { ...getStartDraft(place), ...change } });
 }
 
-/** Empties the composer, except for files that were added after `sent`. The mode was for this session only. */
+/**
+ * Empties the composer for the next message, except for files that were added after `sent`. The mode was for this
+ * session only.
+ */
 export function clearSentStartDraft(sent: StartDraft, place: string): void {
   changeStartDraft({ mode: undefined }, withoutSpace(place));
   const files = getStartDraft(place).files.filter((file) => !sent.files.includes(file));
-  changeStartDraft({ text: '', files, typedMeanwhile: '', projectId: undefined }, place);
+  changeStartDraft({ ...EMPTY, files, projectId: undefined }, place);
 }
 
 /** Makes the composer usable again, with what was typed meanwhile behind a message that wasn't sent. */

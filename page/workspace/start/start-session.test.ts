@@ -5,11 +5,19 @@ import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore, projectStore, startProjects } from '#page/run-engine/projects/index.ts';
+import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, startServices } from '#page/testing/services.ts';
 import { getDraft } from '../drafts/session-drafts.ts';
 import { changeStartDraft, getStartDraft } from '../drafts/start-draft.ts';
 import { startSession } from './start-session.ts';
+
+/** Takes everything. */
+vi.mock('idb', () => {
+  const store = { get: async () => undefined, put: async () => {} };
+  const disk = { transaction: () => ({ store, done: Promise.resolve() }), getAll: async () => [] };
+  return { openDB: async () => disk };
+});
 
 const spaceOf = (id: string) =>
   ({ id, name: '', sourceType: 'blank', status: 'active', rootPath: null }) as never;
@@ -88,6 +96,7 @@ test('a message that was on its way at a log-out is not sent as the next user, a
 async function sendOnSlowCloud() {
   const services = startRunServices();
   onTestFinished(() => services.stop());
+  vi.stubGlobal('sessionStorage', memoryStorage());
   startProjects();
   getSpaceStore().upsertSpaces([spaceOf('a')], 'a');
   getProjectStore().setActiveProject(null);
@@ -101,7 +110,7 @@ async function sendOnSlowCloud() {
   changeStartDraft({ text: 'Water the plants' });
   const starting = startSession('single-agent');
   await vi.waitFor(() => expect(services.names).toContain('POST /api/v1/spaces/a/projects'));
-  return { ...services, answer, starting };
+  return { ...services, answer, answerTo: services.answer, starting };
 }
 
 const whereUserIs = () => ({
@@ -153,6 +162,42 @@ test.each(['workforce', 'new-project'] as const)(
     expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: false });
   },
 );
+
+test('once a session keeps its message the next can be sent, and a late refusal of the first leaves that alone', async () => {
+  const { answer, answerTo, starting, requestsTo } = await sendOnSlowCloud();
+  const history = heldAnswer<Response>();
+  answerTo('POST /api/v1/chat/history', () => history.promise);
+  const begun = () => requestsTo('POST /api/v1/chat/history');
+  getPageTabStore().setActiveWorkspaceTab('workforce');
+  changeStartDraft({ typedMeanwhile: 'Feed the cat' });
+  answer.give({});
+  await vi.waitFor(() => expect(begun()).toHaveLength(1));
+  expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: false });
+
+  const next = heldAnswer<Response>();
+  answerTo('POST /api/v1/spaces/a/projects', () => next.promise);
+  const startingNext = startSession('single-agent');
+  history.give(refusal('Too busy', 503));
+  await starting;
+  expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: true });
+  expect(getDraft(String(begun()[0]?.body?.project_id)).text).toBe('Water the plants');
+  next.give(refusal('Too busy', 503));
+  await startingNext;
+  expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: false });
+});
+
+test('a message that is refused late comes back before what was written since', async () => {
+  const { answer, answerTo, starting, names } = await sendOnSlowCloud();
+  const history = heldAnswer<Response>();
+  answerTo('POST /api/v1/chat/history', () => history.promise);
+  getPageTabStore().setActiveWorkspaceTab('workforce');
+  answer.give({});
+  await vi.waitFor(() => expect(names).toContain('POST /api/v1/chat/history'));
+  changeStartDraft({ text: 'Feed the cat' });
+  history.give(refusal('Too busy', 503));
+  await starting;
+  expect(getStartDraft().text).toBe('Water the plants\n\nFeed the cat');
+});
 
 test('a message that is sent twice at once begins one session', async () => {
   const { answer, starting, names } = await sendOnSlowCloud();

@@ -13,7 +13,7 @@ import { getPageTabStore, isStartTab } from '#page/foundation/tabs/page-tab-stor
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { onTaskKept } from '#page/run-engine/chat/index.ts';
-import { deleteSession, mergeAttachments, renameSession } from '#page/run-engine/control/index.ts';
+import { deleteSession, renameSession } from '#page/run-engine/control/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { requireModel } from '../chat/composer/send-draft.ts';
 import {
@@ -72,7 +72,8 @@ export async function startSession(
     console.error('Failed to start task:', error);
     if (!hasLeft()) showError(error, translate('chat.task-admission-failed'));
   } finally {
-    if (!hasLeft()) endStarting(place);
+    // By now the next message may be on its way from there.
+    if (!hasLeft() && getStartDraft(place).projectId === projectId) endStarting(place);
   }
 }
 
@@ -122,7 +123,10 @@ interface Handover {
   hasMovedOn: () => boolean;
 }
 
-/** Starts the session's first task. The draft stays until the session itself keeps the message. */
+/**
+ * Starts the session's first task. The draft stays until the session itself keeps the message. Then the start
+ * composer is free for the next one, though on a slow cloud the task may take long to begin.
+ */
 async function handOverDraft({ projectId, question, mode, place, hasMovedOn }: Handover) {
   const hasLeft = noticeLeaving();
   const draft = getStartDraft(place);
@@ -135,7 +139,7 @@ async function handOverDraft({ projectId, question, mode, place, hasMovedOn }: H
     clearSentStartDraft(draft, place);
     const isElsewhere = hasMovedOn();
     // Whoever has asked for yet another session, or has a menu open, still sees the start composer.
-    if (isElsewhere && isAtStart(place)) changeStartDraft({ typedMeanwhile }, place);
+    if (isElsewhere && isAtStart(place)) changeStartDraft({ text: typedMeanwhile }, place);
     else if (typedMeanwhile) changeDraft(projectId, { text: typedMeanwhile });
     if (isElsewhere) return;
     getProjectStore().setActiveProject(projectId);
@@ -155,11 +159,18 @@ async function handOverDraft({ projectId, question, mode, place, hasMovedOn }: H
     await chat.startTask(chat.activeTaskId, { ...start, attaches }).finally(stop);
   } catch (error) {
     if (hasLeft()) return;
-    const files = mergeAttachments(draft.files, getStartDraft(place).files);
     // Behind the message comes what the user has written in the session since.
-    const returned = joinWritten({ text: draft.text, files }, getDraft(projectId));
+    const returned = joinWritten(draft, getDraft(projectId));
+    const atStart = getStartDraft(place);
+    if (isKept && atStart.isStarting) {
+      // From there the next message is on its way, so this one waits in its own session.
+      changeDraft(projectId, returned);
+      throw error;
+    }
     takeDraft(projectId);
-    changeStartDraft({ ...returned, projectId: undefined }, place);
+    const since = isKept ? atStart : { text: '', files: atStart.files };
+    changeStartDraft({ ...joinWritten(returned, since), projectId: undefined }, place);
+    if (!isKept) endStarting(place);
     if (hasLeftSession?.() === false) getPageTabStore().setActiveWorkspaceTab('workforce');
     // Nothing has run in it, and the next try creates another. If it stays, it shows what happened.
     void deleteSession(projectId).catch(() => {});
