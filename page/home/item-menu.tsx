@@ -53,7 +53,7 @@ interface ItemMenuProps {
   /** For screen readers. */
   label: string;
   menu: ReturnType<typeof useItemMenu>;
-  /** Asked for when the menu opens. */
+  /** Asked for while the menu is open. */
   listActions: () => MenuAction[];
   className?: string;
 }
@@ -106,25 +106,20 @@ export function ItemMenu({ label, menu, listActions, className }: ItemMenuProps)
             }
           }}
         >
-          <Actions listActions={listActions} />
+          {isOpen &&
+            listActions().map(({ icon: Icon, ...action }) => (
+              <DropdownMenuItem
+                key={action.label}
+                disabled={action.isDisabled}
+                className={action.isDestructive ? 'text-ds-error-text' : undefined}
+                onSelect={action.onSelect}
+              >
+                <Icon aria-hidden />
+                {action.label}
+              </DropdownMenuItem>
+            ))}
         </DropdownMenuContent>
       </DropdownMenu>
     </span>
   );
-}
-
-function Actions({ listActions }: Pick<ItemMenuProps, 'listActions'>) {
-  // They stay as they were when the menu opened, whatever happens to the item meanwhile.
-  const [actions] = useState(listActions);
-  return actions.map(({ icon: Icon, ...action }) => (
-    <DropdownMenuItem
-      key={action.label}
-      disabled={action.isDisabled}
-      className={action.isDestructive ? 'text-ds-error-text' : undefined}
-      onSelect={action.onSelect}
-    >
-      <Icon aria-hidden />
-      {action.label}
-    </DropdownMenuItem>
-  ));
 }

@@ -2,6 +2,7 @@ import { Ellipsis } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { ReviewComment } from '#page/foundation/tabs/preview-tabs.ts';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -20,18 +21,11 @@ const SENT_MS = 1800;
 /** Leads to the other files, and copies or sends the comments on all of them. */
 export function ReviewMenu({ tab, identity, files }: Review) {
   const { t } = useTranslation();
-  const [isCopied, showCopied] = useShortly(COPIED_MS);
   const [isSent, showSent] = useShortly(SENT_MS);
   const { id, reviewComments } = tab;
   const pending = reviewComments.filter(isPending);
   const outdated = reviewComments.filter((comment) => needsRebase(comment, identity));
 
-  function copy(event: Event): void {
-    // Only an open menu can say that it is done.
-    event.preventDefault();
-    const text = formatReviewCommentsPrompt(reviewComments);
-    void copyText(text).then((isDone) => isDone && showCopied());
-  }
   function send(): void {
     addToChat(id, pending);
     showSent();
@@ -44,7 +38,6 @@ export function ReviewMenu({ tab, identity, files }: Review) {
     getPageTabStore().updateReviewComments(id, rebased);
   }
 
-  const count = { count: pending.length };
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -62,9 +55,7 @@ export function ReviewMenu({ tab, identity, files }: Review) {
         {reviewComments.length > 0 && (
           <>
             <DropdownMenuSeparator />
-            <DropdownMenuItem onSelect={copy}>
-              {t(isCopied ? 'layout.review-comments-copied' : 'layout.review-copy-comments')}
-            </DropdownMenuItem>
+            <CopyItem comments={reviewComments} />
           </>
         )}
         {outdated.length > 0 ? (
@@ -76,19 +67,46 @@ export function ReviewMenu({ tab, identity, files }: Review) {
             <span className="ms-auto text-ds-ink-muted-default">{outdated.length}</span>
           </DropdownMenuItem>
         ) : (
-          pending.length > 0 && (
-            <DropdownMenuItem
-              aria-label={t('layout.review-add-comments-to-chat', count)}
-              onSelect={send}
-            >
-              {isSent
-                ? t('layout.review-comments-added-to-chat')
-                : t('layout.review-send-comments', count)}
-            </DropdownMenuItem>
-          )
+          pending.length > 0 && <SendItem count={pending.length} isSent={isSent} onSelect={send} />
         )}
       </DropdownMenuContent>
     </DropdownMenu>
+  );
+}
+
+function CopyItem({ comments }: { comments: ReviewComment[] }) {
+  const { t } = useTranslation();
+  const [isCopied, showCopied] = useShortly(COPIED_MS);
+  function copy(event: Event): void {
+    // Only an open menu can say that it is done.
+    event.preventDefault();
+    const text = formatReviewCommentsPrompt(comments);
+    void copyText(text).then((isDone) => isDone && showCopied());
+  }
+  return (
+    <DropdownMenuItem onSelect={copy}>
+      {t(isCopied ? 'layout.review-comments-copied' : 'layout.review-copy-comments')}
+    </DropdownMenuItem>
+  );
+}
+
+interface SendItemProps {
+  count: number;
+  isSent: boolean;
+  onSelect: () => void;
+}
+
+function SendItem({ count, isSent, onSelect }: SendItemProps) {
+  const { t } = useTranslation();
+  return (
+    <DropdownMenuItem
+      aria-label={t('layout.review-add-comments-to-chat', { count })}
+      onSelect={onSelect}
+    >
+      {isSent
+        ? t('layout.review-comments-added-to-chat')
+        : t('layout.review-send-comments', { count })}
+    </DropdownMenuItem>
   );
 }
 

@@ -1,11 +1,11 @@
 import { Check, ChevronRight, Circle } from 'lucide-react';
 import { DropdownMenu as MenuPrimitive } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { joinClassNames } from './class-names.ts';
 import { stayInPlace } from './stay-in-place.ts';
+import { MenuOpenContext, StillEntries } from './still-entries.tsx';
 import { FLOATING_SURFACE_CLASS, MENU_ROW_CLASS, useStackingLevel } from './surfaces.ts';
 
-export const DropdownMenu = MenuPrimitive.Root;
 export const DropdownMenuTrigger = MenuPrimitive.Trigger;
 export const DropdownMenuGroup = MenuPrimitive.Group;
 export const DropdownMenuSub = MenuPrimitive.Sub;
@@ -13,11 +13,33 @@ export const DropdownMenuRadioGroup = MenuPrimitive.RadioGroup;
 
 const SURFACE_CLASS = `${FLOATING_SURFACE_CLASS} kit-floating-zoom origin-(--radix-dropdown-menu-content-transform-origin) bg-ds-neutral-subtle-default`;
 
+export function DropdownMenu({
+  open,
+  onOpenChange,
+  ...attributes
+}: ComponentProps<typeof MenuPrimitive.Root>) {
+  const [isOpened, setIsOpened] = useState(false);
+  const isOpen = open ?? isOpened;
+  return (
+    <MenuOpenContext value={isOpen}>
+      <MenuPrimitive.Root
+        {...attributes}
+        open={isOpen}
+        onOpenChange={(shouldOpen) => {
+          setIsOpened(shouldOpen);
+          onOpenChange?.(shouldOpen);
+        }}
+      />
+    </MenuOpenContext>
+  );
+}
+
 export function DropdownMenuContent({
   sideOffset = 4,
   onCloseAutoFocus,
   className,
   style,
+  children,
   ...attributes
 }: ComponentProps<typeof MenuPrimitive.Content>) {
   return (
@@ -38,7 +60,9 @@ export function DropdownMenuContent({
           className,
         )}
         style={{ zIndex: useStackingLevel(), ...style }}
-      />
+      >
+        <StillEntries>{children}</StillEntries>
+      </MenuPrimitive.Content>
     </MenuPrimitive.Portal>
   );
 }
@@ -48,6 +72,7 @@ const stayInPlaceOnceShown = (menu: HTMLElement | null) => (menu ? stayInPlace(m
 export function DropdownMenuSubContent({
   className,
   style,
+  children,
   ...attributes
 }: ComponentProps<typeof MenuPrimitive.SubContent>) {
   return (
@@ -56,7 +81,9 @@ export function DropdownMenuSubContent({
       {...attributes}
       className={joinClassNames(SURFACE_CLASS, 'overflow-hidden p-1', className)}
       style={{ zIndex: useStackingLevel(), ...style }}
-    />
+    >
+      <StillEntries>{children}</StillEntries>
+    </MenuPrimitive.SubContent>
   );
 }
 

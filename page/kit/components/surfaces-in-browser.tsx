@@ -47,6 +47,7 @@ function Screen() {
       <DropdownMenu>
         <DropdownMenuTrigger>More</DropdownMenuTrigger>
         <DropdownMenuContent>
+          {isLate && <DropdownMenuItem>Rename</DropdownMenuItem>}
           <DropdownMenuItem onSelect={() => setDeleting('session')}>Delete</DropdownMenuItem>
         </DropdownMenuContent>
       </DropdownMenu>

@@ -72,9 +72,10 @@ test('an alert that a menu opened gives the focus to the button of the menu', as
   await vi.waitFor(async () => expect(await isShown(DIALOG)).toBe(true));
 });
 
-test('an open menu stays where it is when its button moves', async () => {
+test('an open menu stays as and where it is when its entries change and its button moves', async () => {
   const placeOf = (selector: string) =>
     page.$eval(selector, (element) => element.getBoundingClientRect().top);
+  const entries = () => page.$$eval('[role=menuitem]', (all) => all.map((one) => one.textContent));
   await press('More');
   await settled();
   const before = await placeOf('[role=menu]');
@@ -82,6 +83,7 @@ test('an open menu stays where it is when its button moves', async () => {
   await page.waitForSelector('::-p-text(Something new)');
   await settled();
   expect(await placeOf('[role=menu]')).toBe(before);
+  expect(await entries()).toEqual(['Delete']);
 
   // The next time it opens at its button again.
   await type('Escape');
@@ -89,6 +91,7 @@ test('an open menu stays where it is when its button moves', async () => {
   await press('More');
   await settled();
   expect(await placeOf('[role=menu]')).toBeGreaterThan(before + 50);
+  expect(await entries()).toEqual(['Rename', 'Delete']);
 });
 
 test('an alert that follows a dialog gives the focus to what opened the dialog', async () => {
