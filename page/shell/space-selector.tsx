@@ -1,11 +1,12 @@
 import { Brain, ChevronsUpDown, Plus, Search, Settings2 } from 'lucide-react';
-import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { WorkspaceSavePoint } from '#page/files/index.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore, useSpaceStore } from '#page/foundation/spaces/space-store.ts';
+import { matchesSearch } from '#page/foundation/texts/matches-search.ts';
 import {
   DeleteSpaceDialog,
   RenameSpaceDialog,
@@ -17,7 +18,6 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { isCompositionKey } from '#page/kit/components/composition.ts';
 import { Popover, PopoverContent, PopoverTrigger } from '#page/kit/components/popover.tsx';
 import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/components/shell-layout.ts';
-import { useKeptOrder } from '#page/kit/use-kept-order.ts';
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { Row } from './space-selector-row.tsx';
 import { VersionRows } from './version-rows.tsx';
@@ -142,8 +142,15 @@ function SpaceList({ onSwitch, dialogs }: SpaceListProps) {
   const { t } = useTranslation();
   const [search, setSearch] = useState('');
   const activeSpaceId = useSpaceStore((state) => state.activeSpaceId);
-  const found = useSpaceSearch(search, activeSpaceId);
-  const spaces = useKeptOrder(found ?? [], ({ space }) => space.id);
+  const listed = useSpaceSearch('', activeSpaceId);
+  // Another tab may add, rename or delete Spaces while the user is about to click.
+  const [shown, setShown] = useState(listed);
+  if (!shown && listed) setShown(listed);
+  const found = useMemo(
+    () => shown?.filter(({ name }) => matchesSearch(search, name)),
+    [shown, search],
+  );
+  const spaces = found ?? [];
 
   const scrollArea = useRef<HTMLDivElement>(null);
   const list = useRef<HTMLUListElement>(null);
