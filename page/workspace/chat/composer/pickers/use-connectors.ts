@@ -21,7 +21,7 @@ export function useConnectors() {
   );
   const own = (servers.data ?? []).filter(isConnectorEnabled);
   return {
-    isLoading: catalogue.isPending || configsLoading || servers.isPending,
+    isLoading: catalogue.isPending || configsLoading || servers.isPending || providers.isLoading,
     open: open.map((provider) =>
       toItem(`open-${provider.service}`, gatewayProviderName(provider), provider.iconUrl),
     ),
