@@ -94,7 +94,11 @@ export class JournalFeed {
     let isCut = has_more;
     // Newest first.
     for (const run of runs) {
-      const journal = this.runs.journal(run);
+      const journal = this.runs.readableJournal(run);
+      if (!journal) {
+        isCut = true;
+        continue;
+      }
       const surplus = journal.lastSequence - (MOST_EVENTS - lines.length);
       isCut ||= surplus > 0;
       lines.unshift(...journal.linesAfter(Math.max(0, surplus)));

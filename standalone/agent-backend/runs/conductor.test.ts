@@ -171,12 +171,16 @@ test('a damaged journal loses only the events that can no longer be read', async
   expect(await readdir(folder)).toEqual([]);
 });
 
-test('a journal that the system refuses to read does not keep the others from opening', async () => {
+test('a run whose journal the system refuses to read keeps no other from opening, and can be cancelled', async () => {
   const { records, folder } = await openFolder();
   vi.spyOn(console, 'error').mockReturnValue();
   new RunStore(records, folder).begin(plainRequest({ project_id: 'p', run_id: 'r' }));
   await mkdir(join(folder, 'r.jsonl'), { recursive: true });
-  expect(new RunStore(records, folder).get('r')?.status).toBe('interrupted');
+  const runs = new RunStore(records, folder);
+  const run = runs.get('r');
+  expect(run?.status).toBe('interrupted');
+  if (run) runs.cancel(run);
+  expect(runs.get('r')?.status).toBe('cancelled');
 });
 
 test.each([

@@ -48,12 +48,8 @@ export class RunStore {
   /** Notes how a run stands that was in progress when the program ended. */
   private endCutOff(run: StoredRun): void {
     const lastSign = statSync(this.journalOf(run.run_id), { throwIfNoEntry: false })?.mtimeMs;
-    let journal: Journal;
-    try {
-      journal = this.journal(run);
-    } catch (error) {
-      // The system refuses to read it. Everything else works without it.
-      console.error(`The journal of run ${run.run_id} could not be opened:`, error);
+    const journal = this.readableJournal(run);
+    if (!journal) {
       this.update(run.run_id, { status: 'interrupted' });
       return;
     }
@@ -134,11 +130,21 @@ export class RunStore {
     return journal;
   }
 
+  /** Returns null if the system refuses to read it. Everything else works without it. */
+  readableJournal(run: Pick<StoredRun, 'run_id' | 'project_id'>): Journal | null {
+    try {
+      return this.journal(run);
+    } catch (error) {
+      console.error(`The journal of run ${run.run_id} could not be opened:`, error);
+      return null;
+    }
+  }
+
   /** Ends an interrupted run that won't be resumed. */
   cancel(run: StoredRun): void {
-    const journal = this.journal(run);
-    journal.note({ event_type: 'run.cancelled', payload: {} });
-    journal.close();
+    const journal = this.readableJournal(run);
+    journal?.note({ event_type: 'run.cancelled', payload: {} });
+    journal?.close();
     rmSync(this.workLogOf(run.run_id), { force: true });
     this.update(run.run_id, { status: 'cancelled' });
   }
@@ -150,7 +156,8 @@ export class RunStore {
   tellWithdrawn({ project_id, source_command_id: command_id }: FollowUpRequest): void {
     const last = this.table.all().findLast((run) => run.project_id === project_id);
     if (!command_id || !last) return;
-    this.journal(last).note({ event_type: 'admission.withdrawn', payload: { command_id } });
+    const event = { event_type: 'admission.withdrawn', payload: { command_id } };
+    this.readableJournal(last)?.note(event);
   }
 
   /** Reports every event of every run from now on. Returns a function that stops this. */
