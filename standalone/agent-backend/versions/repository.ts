@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { appendFile, lstat, mkdir, readFile, stat } from 'node:fs/promises';
+import { appendFile, lstat, mkdir, open, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { say } from '../../texts/index.ts';
 import { GitMissing, git, parts, runGit } from './git.ts';
@@ -86,7 +86,27 @@ export async function findRepository(folder: string): Promise<Repository | null>
 
   const settings = await readSettings(folder);
   refuseForeignPrograms(settings, prefix);
-  return { folder, gitFolder: gitFolder.join('\n'), prefix, settings };
+  const repository = { folder, gitFolder: gitFolder.join('\n'), prefix, settings };
+  if (await hasDamagedIndex(repository)) await repairIndex(repository);
+  return repository;
+}
+
+/** A power cut can leave an empty file, or one full of zeros. */
+async function hasDamagedIndex({ gitFolder }: Repository): Promise<boolean> {
+  const index = await open(join(gitFolder, 'index')).catch(() => null);
+  if (!index) return false;
+  const { buffer } = await index.read(Buffer.alloc(4), 0, 4).finally(() => index.close());
+  return buffer.toString() !== 'DIRC';
+}
+
+/** Without its index Git does nothing here, though no version is lost. */
+async function repairIndex(repository: Repository): Promise<void> {
+  // Others know what they had staged, and what to do.
+  if (!(await isCreatedHere(repository))) return;
+  const { folder } = repository;
+  await git(folder, ['read-tree', (await headOf(repository)) ?? '--empty']);
+  // Otherwise Git would read every file again each time.
+  await runGit(folder, ['update-index', '-q', '--refresh']);
 }
 
 export async function createRepository(folder: string): Promise<void> {

@@ -153,6 +153,15 @@ test('a save point waits while another program uses the repository for a moment'
   expect(existsSync(lock)).toBe(false);
 });
 
+test('versions go on after a power cut has emptied the index', async () => {
+  await turnOn();
+  await write({ 'a.txt': 'one', 'b.txt': 'one' });
+  await save();
+  await write({ 'a.txt': 'two', '.git/index': '' });
+  expect((await save('r2')).body.paths).toEqual(['a.txt']);
+  expect(git('status', '--porcelain')).toBe('');
+});
+
 test('nothing is saved during a merge', async () => {
   await turnOn();
   await write({ 'a.txt': '1' });
