@@ -27,9 +27,11 @@ export function noticeMovingOn(): () => boolean {
   };
 }
 
-/** For what another device asks of this page: whether the user is writing here, or has something open. */
+/** For whatever comes without being waited for: whether the user is writing, or has something open. */
 export function isUserOccupied(): boolean {
-  const field = globalThis.document?.activeElement;
+  const focused = globalThis.document?.activeElement;
+  // A screen or dialog that has just been left may still have the keyboard.
+  const field = focused?.closest('[inert], [data-state=closed]') ? null : focused;
   // The composer has the keyboard even if nobody writes.
   const isInText = field?.matches('[contenteditable=true]') && field.textContent !== '';
   return isInText || field?.matches('input, textarea') || whereUserIs().opened !== null;

@@ -7,6 +7,16 @@ import { useEffect, useRef } from 'react';
 export function useFocusedHeading(itemId?: string) {
   const heading = useRef<HTMLHeadingElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each item.
-  useEffect(() => heading.current?.focus({ preventScroll: true }), [itemId]);
+  useEffect(() => {
+    // The page may have loaded late, and the user be searching in the list beside it.
+    if (!isKeyboardInUse()) heading.current?.focus({ preventScroll: true });
+  }, [itemId]);
   return heading;
+}
+
+function isKeyboardInUse(): boolean {
+  const focused = document.activeElement;
+  // Whatever has just been left may still have it.
+  if (focused?.closest('[inert], [data-state=closed]')) return false;
+  return Boolean(focused?.closest('input, textarea, [role=dialog], [role=menu], [role=listbox]'));
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
+import { isUserOccupied } from '#page/foundation/moving-on.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
 import { useRemoveParameter } from '#page/kit/use-remove-parameter.ts';
 import { DeleteSkillDialog } from './delete-skill-dialog.tsx';
@@ -60,6 +61,7 @@ function useAskedDialog(
   // biome-ignore lint/correctness/useExhaustiveDependencies: these two decide whether it can open.
   useEffect(() => {
     if (asked !== 'upload' && asked !== 'create') return;
-    if (openSkillDialog(asked)) removeParameter('skillAction', asked);
+    // Whoever has begun to write meanwhile doesn't want it any more.
+    if (isUserOccupied() || openSkillDialog(asked)) removeParameter('skillAction', asked);
   }, [asked, openSkillDialog, removeParameter, loading, pendingIds]);
 }
