@@ -92,9 +92,7 @@ function ShareRow({ editing }: { editing: ProfileEditing }) {
   const isSaved = useStore(draft.store, (state) => state.saveState === 'saved');
   const label = t('layout.workspace-configuration-share-profile');
 
-  async function share(): Promise<void> {
-    // The last keystrokes may not be saved yet.
-    if (!(await draft.flushSave())) return;
+  function open(): void {
     setWasOpened(true);
     setIsOpen(true);
   }
@@ -111,7 +109,8 @@ function ShareRow({ editing }: { editing: ProfileEditing }) {
             disabled={!stored?.persisted}
             // Disabled during a save, it would lose the keyboard's focus.
             aria-disabled={!isSaved}
-            onClick={() => void share()}
+            // The last keystrokes may not be saved yet.
+            onClick={() => void runAfterPendingSave(open)}
           >
             <Share2 aria-hidden />
           </IconButton>
