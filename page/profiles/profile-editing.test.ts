@@ -35,3 +35,35 @@ test('a new entry waits while the user looks elsewhere, until it is saved or giv
   editing.add('agent');
   expect(opened().item.id).toBe('agent_1');
 });
+
+test('the open entry stays open when another window has removed one above it, or changed it too', () => {
+  const variable = (name: string, more = {}) => ({ name, required: true, ...more });
+  const documentOf = (...variables: object[]) => ({ spec: { environment: { variables } } });
+  const store = createStore(() => ({
+    draft: 1,
+    document: documentOf(variable('CUP'), variable('POT'), variable('TEA')),
+  }));
+  const change = (edit: (document: unknown) => unknown) =>
+    store.setState(({ document }) => ({ document: edit(document) as typeof document }));
+  const draft = { store, change, user: { email: 'ann@example.test' } } as unknown as ProfileDraft;
+  const editing = createProfileEditing(draft);
+  const opened = () => editing.store.getState().editor as EditorOf<'environment'>;
+
+  editing.edit('environment', 1);
+  editing.type({ ...opened(), item: { ...opened().item, description: 'Made of' } });
+  const { id } = opened();
+  store.setState({
+    draft: 2,
+    document: documentOf(
+      variable('POT', { description: 'Made of', example: 'clay' }),
+      variable('TEA'),
+    ),
+  });
+  expect(opened().id).toBe(id);
+  editing.type({ ...opened(), item: { ...opened().item, description: 'Made of clay' } });
+  expect(store.getState().document).toEqual(
+    documentOf(variable('POT', { description: 'Made of clay', example: 'clay' }), variable('TEA')),
+  );
+  store.setState({ draft: 3, document: documentOf(variable('TEA')) });
+  expect(opened()).toBeNull();
+});

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
-import { type ResourceKind, resourcesOf, withoutResources } from './document.ts';
+import { mergeChanges } from '#page/foundation/merge-changes.ts';
+import { type ResourceKind, type Resources, resourcesOf, withoutResources } from './document.ts';
 import type { ProfileDraft } from './profile-draft.ts';
 import {
   addResource,
@@ -23,13 +24,20 @@ export function createProfileEditing(draft: ProfileDraft) {
   const close = () => open(null);
   const keyOf = (kind: ResourceKind) => `${draft.user.email} ${draft.spaceId} ${kind}`;
 
+  /** Other windows may have moved the open entry, changed it too, or removed it. */
   draft.store.subscribe((state, before) => {
     const { editor } = store.getState();
     if (editor?.index == null || state.draft === before.draft) return;
-    const entryOf = ({ document }: typeof state) =>
-      JSON.stringify(document && resourcesOf(document, editor.kind)[editor.index ?? 0]);
-    // Changes of another window have put something else in the open entry's place.
-    if (entryOf(state) !== entryOf(before)) close();
+    const entriesOf = ({ document }: typeof state): Resources[ResourceKind][] =>
+      document ? resourcesOf(document, editor.kind) : [];
+    const known = entriesOf(before)[editor.index];
+    const entries = entriesOf(state);
+    const same = entries.findIndex((one) => JSON.stringify(one) === JSON.stringify(known));
+    const index = same < 0 ? entries.findIndex((one) => nameOf(one) === nameOf(known)) : same;
+    const entry = entries[index];
+    if (!known || !entry) return close();
+    const item = mergeChanges<object>(known, editor.item, entry).value;
+    open({ ...editor, index, item } as ResourceEditor);
   });
 
   function change(edit: (document: WorkspaceConfiguration) => WorkspaceConfiguration): void {
@@ -84,4 +92,9 @@ export function createProfileEditing(draft: ProfileDraft) {
       void draft.reload();
     },
   };
+}
+
+function nameOf(entry: object | undefined): unknown {
+  const { id, name, role, ref } = Object(entry);
+  return id ?? name ?? role ?? ref;
 }

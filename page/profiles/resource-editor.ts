@@ -1,5 +1,6 @@
 import { isRecord } from '#api/json.ts';
 import type { ContextKind, WorkspaceConfiguration } from '#api/workspace-configuration.ts';
+import { uniqueId } from '#page/foundation/ids.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import {
   defaultContextItem,
@@ -13,6 +14,8 @@ import {
 import { DEFAULT_PROFILE } from './model-profiles.ts';
 
 interface Editing<Kind extends ResourceKind> {
+  /** Another one each time that an entry is opened. */
+  id: string;
   kind: Kind;
   /** Its place in the profile; null for a new one, which isn't in the profile yet. */
   index: number | null;
@@ -39,7 +42,15 @@ export function addResource(document: WorkspaceConfiguration, kind: ResourceKind
   const step = PICKED.includes(kind) ? 'picker' : 'editor';
   const item = newResource(document, kind);
   const query = kind === 'context' && { queryText: '{}' };
-  return { kind, index: null, step, item, opened: item, ...query } as ResourceEditor;
+  return {
+    id: uniqueId(),
+    kind,
+    index: null,
+    step,
+    item,
+    opened: item,
+    ...query,
+  } as ResourceEditor;
 }
 
 function newResource(
@@ -83,7 +94,14 @@ export function editResource(
 ): ResourceEditor | null {
   const item = resourcesOf(document, kind)[index];
   if (!item) return null;
-  const editor = { kind, index, step: 'editor', item, opened: item } as ResourceEditor;
+  const editor = {
+    id: uniqueId(),
+    kind,
+    index,
+    step: 'editor',
+    item,
+    opened: item,
+  } as ResourceEditor;
   if (editor.kind === 'context') {
     return { ...editor, queryText: JSON.stringify(editor.item.query ?? {}, null, 2) };
   }

@@ -55,7 +55,7 @@ function OpenPanel({ editor, editing }: OpenPanelProps) {
   const isNew = index === null;
   const resourceName = t(KIND_TEXTS[kind]);
   const title = t(`layout.workspace-resource-${isNew ? 'add' : 'edit'}-title`, { resourceName });
-  const place = `${kind} ${index} ${step}`;
+  const place = `${editor.id} ${step}`;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each time that the panel shows something else.
   useEffect(() => {
