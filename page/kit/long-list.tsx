@@ -12,6 +12,8 @@ interface Props<Item> {
   rowHeight?: number;
   /** How many items of the whole list come before these. What is shown stays in its place when they are added. */
   skippedCount?: number;
+  /** New items come first. The others keep what the user is doing in them. */
+  isNewestFirst?: boolean;
 }
 
 /**
@@ -19,11 +21,22 @@ interface Props<Item> {
  * browser doesn't lay out, but which can still be searched and read aloud.
  */
 export function LongList<Item>(props: Props<Item>) {
-  const { items, textOf, children, rowHeight = 28, skippedCount = 0 } = props;
+  const {
+    items,
+    textOf,
+    children,
+    rowHeight = 28,
+    skippedCount = 0,
+    isNewestFirst = false,
+  } = props;
   const rowsInPart = Math.ceil(PART_HEIGHT / rowHeight);
   // Short lists are rendered completely, for screen readers and the Tab key.
-  if (items.length + skippedCount <= rowsInPart) return children([...items]);
-  const missing = skippedCount % rowsInPart;
+  const isShort = items.length + skippedCount <= rowsInPart;
+  if (isShort && !isNewestFirst) return children([...items]);
+  // The first part has room for what comes before.
+  const missing = isNewestFirst
+    ? rowsInPart - 1 - ((items.length - 1) % rowsInPart)
+    : skippedCount % rowsInPart;
   const count = Math.ceil((missing + items.length) / rowsInPart);
   return Array.from({ length: count }, (_, index) => {
     const start = index * rowsInPart - missing;
@@ -31,7 +44,8 @@ export function LongList<Item>(props: Props<Item>) {
     return (
       <Part
         // What is in a part stays there.
-        key={start + skippedCount}
+        key={isNewestFirst ? count - index : start + skippedCount}
+        isWhole={isShort}
         // Users open the list at its start, or follow it at its end.
         isSeenFirst={index === 0 || index === count - 1}
         height={part.length * rowHeight}
@@ -43,13 +57,15 @@ export function LongList<Item>(props: Props<Item>) {
 }
 
 interface PartProps {
+  /** There is no other part. */
+  isWhole: boolean;
   isSeenFirst: boolean;
   height: number;
   draw(): ReactNode;
   outline(): string;
 }
 
-function Part({ isSeenFirst, height, draw, outline }: PartProps) {
+function Part({ isWhole, isSeenFirst, height, draw, outline }: PartProps) {
   const element = useRef<HTMLDivElement>(null);
   const [isNear, setIsNear] = useState(
     () => isSeenFirst || !CSS.supports('content-visibility', 'auto'),
@@ -71,7 +87,7 @@ function Part({ isSeenFirst, height, draw, outline }: PartProps) {
   return (
     <div
       ref={element}
-      className="[content-visibility:auto]"
+      className={isWhole ? undefined : '[content-visibility:auto]'}
       style={{
         containIntrinsicBlockSize: `auto ${height}px`,
         minBlockSize: wasDrawn.current ? undefined : height,

@@ -34,7 +34,8 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
   const [search, setSearch] = useState('');
   const [order, setOrder] = useState<MemoryOrder>('added-time');
   const word = SCOPE_WORDS[scope.scope_type];
-  const isFirstLoad = loading && !scopeState;
+  /** False until they have been loaded. */
+  const isKnown = scopeState !== null;
   const savedCount = entries.filter((entry) => !entry.deleted_at).length;
 
   // Typing stays quick with thousands of notes.
@@ -47,14 +48,14 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
   const { setFocusedId } = useListFocus(list, visible, idOf);
 
   function content(): ReactNode {
-    if (isFirstLoad) return <LoadingNotes />;
+    if (!isKnown) return loading && <LoadingNotes />;
     if (visible.length === 0) {
       return <NoNotes editor={editor} isSearching={search.trim() !== ''} word={word} />;
     }
     return (
       // The last row's line would touch the edge.
       <div ref={list} className="-mb-px">
-        <LongList items={visible} textOf={({ content }) => content} rowHeight={76}>
+        <LongList items={visible} textOf={({ content }) => content} rowHeight={76} isNewestFirst>
           {(part) => (
             <ul>
               {part.map((entry) => (
@@ -82,7 +83,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
                 ? 'setting.memory-session-saved-title'
                 : `setting.memory-${word}-collection-title`,
             )}
-            {!isFirstLoad && (
+            {isKnown && (
               <Badge variant="secondary" size="sm">
                 {savedCount}
               </Badge>
@@ -131,7 +132,7 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
               </TooltipButton>
             </div>
           )}
-          {error && (
+          {isKnown && error && (
             <p role="alert" className="text-ds-error-text text-ds-text-base">
               {error}
             </p>

@@ -55,11 +55,10 @@ export function MemoryScopeEditor({ scope, sessionName }: MemoryScopeEditorProps
       {loadError ? (
         <LoadFailure text={loadError} onRetry={() => void editor.reload()} />
       ) : (
-        <>
-          <MemoryScopeSettings editor={editor} scope={scope} />
-          <MemoryNotes editor={editor} scope={scope} isNamedSession={sessionName !== undefined} />
-        </>
+        <MemoryScopeSettings editor={editor} scope={scope} />
       )}
+      {/* The user may be writing a note already. */}
+      <MemoryNotes editor={editor} scope={scope} isNamedSession={sessionName !== undefined} />
     </>
   );
 }

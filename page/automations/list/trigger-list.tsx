@@ -67,7 +67,12 @@ export function TriggerList({
           {t('triggers.create-hint')}
         </button>
       )}
-      <LongList items={triggers} textOf={({ name }) => name} rowHeight={TRIGGER_ROW_HEIGHT}>
+      <LongList
+        items={triggers}
+        textOf={({ name }) => name}
+        rowHeight={TRIGGER_ROW_HEIGHT}
+        isNewestFirst
+      >
         {(part) => (
           <ul>
             {part.map((trigger) => (
