@@ -74,6 +74,25 @@ test('late profiles don’t hold up the others, and are reported', async () => {
   expect(most).toBe(3);
 });
 
+test('what is shown stays while it is loaded again', async () => {
+  const { load, now } = await openLibrary();
+  const services = startServices({
+    'GET /skills': { success: true, skills: [] },
+    [PROFILE]: draft('x'),
+  });
+  const shown = () => now().profiles.map(({ space }) => space.id);
+  const end = load(spaces('s1', 's2'), USER);
+  await vi.waitFor(() => expect(now().profilesLoading).toBe(false));
+  end();
+  const late = heldAnswer();
+  services.answer(PROFILE, () => late.promise);
+  load(spaces('s2', 's3'), USER);
+  await settle();
+  expect(shown()).toContain('s2');
+  late.give(draft('y'));
+  await vi.waitFor(() => expect(shown()).toEqual(['s2', 's3']));
+});
+
 test('late answers to an aborted load change nothing', async () => {
   const { load, now } = await openLibrary();
   const late = heldAnswer();

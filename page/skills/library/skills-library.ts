@@ -75,28 +75,37 @@ export function createSkillsLibrary() {
     signal: AbortSignal,
   ): Promise<void> {
     if (!user || spaces.length === 0) {
-      setState({ spaceFailures: spaces.length > 0 ? ['signed-out'] : [], profilesLoading: false });
+      const spaceFailures: SpaceFailure[] = spaces.length > 0 ? ['signed-out'] : [];
+      setState({ spaceFailures, profiles: [], profilesLoading: false });
       return;
     }
+    // What is shown stays until it is loaded again.
+    const known = getState().profiles.filter(({ space }) =>
+      spaces.some(({ id }) => id === space.id),
+    );
     const loaded: SpaceProfile[] = [];
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const show = () => {
+    const show = (profiles: SpaceProfile[]) => {
       timer = undefined;
       if (signal.aborted) return;
-      setState({ profiles: loaded.toSorted((a, b) => (a.space.id < b.space.id ? -1 : 1)) });
+      setState({ profiles: profiles.toSorted((a, b) => (a.space.id < b.space.id ? -1 : 1)) });
+    };
+    const showSoFar = () => {
+      const isLoaded = ({ space }: SpaceProfile) => loaded.some((one) => one.space.id === space.id);
+      show([...loaded, ...known.filter((one) => !isLoaded(one))]);
     };
     const failed = await loadSpaceProfiles(spaces, {
       load: (space, ending) =>
         fetchWorkspaceConfiguration(space.id, user, space.name, { signal: ending }),
       onLoaded(profile) {
         loaded.push(profile);
-        timer ??= setTimeout(show, SHOW_DELAY_MS);
+        timer ??= setTimeout(showSoFar, SHOW_DELAY_MS);
       },
       signal,
     });
     clearTimeout(timer);
     if (signal.aborted) return;
-    show();
+    show(loaded);
     const spaceFailures = failed.map(({ name }) => ({ spaceName: name }));
     setState({ spaceFailures, profilesLoading: false });
   }
@@ -138,7 +147,6 @@ export function createSkillsLibrary() {
         profilesLoading: true,
         hasGlobalFailure: false,
         spaceFailures: [],
-        profiles: [],
       });
       void loadOwnSkills(ending.signal);
       void loadProfiles(spaces, user, ending.signal);
