@@ -30,7 +30,8 @@ export function HsvColorPicker({ value, onChange, 'aria-label': label }: HsvColo
   function type(text: string): void {
     const normalized = normalizeHexColor(text);
     if (normalized) change(hexToHsv(normalized));
-    else setTyped(text);
+    // Also a valid one: written in another way, it would take the caret to its end.
+    setTyped(text);
   }
 
   return (

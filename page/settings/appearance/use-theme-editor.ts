@@ -39,7 +39,9 @@ export function useThemeEditor(): ThemeEditor {
   const [texts, setTexts] = useState(seed);
   if (shown !== seed) {
     setShown(seed);
-    setTexts(seed);
+    const typed = readSeed(texts);
+    // Written in another way, the user's own text would take the caret to its end.
+    if (!typed || !isSameSeed(typed, seed)) setTexts(seed);
   }
 
   useEffect(() => {
