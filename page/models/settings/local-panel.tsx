@@ -123,7 +123,7 @@ function InstalledModels({ list, refresh, model, error, onChange }: InstalledMod
         title={t('setting.model-type')}
         state={reason ? 'error' : undefined}
         note={reason}
-        disabled={loading}
+        disabled={loading && models.length === 0}
         wrapperClassName="min-w-0 flex-1"
         listClassName="max-h-80"
         placeholder={t(loading ? 'setting.loading-models' : 'setting.select-model')}
@@ -137,7 +137,7 @@ function InstalledModels({ list, refresh, model, error, onChange }: InstalledMod
         variant="secondary"
         size="lg"
         className="mt-[26px] shrink-0"
-        disabled={loading}
+        isBusy={loading}
         onClick={refresh}
       >
         {loading ? <LoaderCircle className="animate-spin" /> : <RefreshCw />}

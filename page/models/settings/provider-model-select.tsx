@@ -75,7 +75,8 @@ export function ProviderModelSelect({
         size="lg"
         className="mt-[26px] shrink-0"
         aria-label={t('setting.refresh-provider-models', names)}
-        disabled={disabled || loading}
+        disabled={disabled}
+        isBusy={loading}
         onClick={onRefresh}
       >
         {loading && <LoaderCircle aria-hidden className="animate-spin" />}
