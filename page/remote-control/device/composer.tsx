@@ -37,23 +37,39 @@ export function Composer({ session, isOnline }: Props) {
   const { t } = useTranslation();
   const tasks = useStore(session.store, (state) => state.tasks);
   const trouble = useStore(session.store, (state) => findTrouble(state.commands));
-  const [text, setText] = useDraft(session.id);
-  /** The question that was open when the user began to type. */
-  const [meant, setMeant] = useState<OpenAsk>();
+  const [{ text, meant }, setDraft] = useDraft(session.id);
+  /** What has been sent but still stands in the field. */
+  const [sent, setSent] = useState('');
   const [isSending, setIsSending] = useState(false);
+  const [isComposing, setIsComposing] = useState(false);
   const isRepeated = useRepeatedSending();
   // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
   const question = findQuestion(tasks);
   const isApproval = question?.ask.interaction?.interaction_type === 'approval';
+  const asked =
+    question && !isApproval ? { runId: question.runId, askId: question.ask.id } : undefined;
   const isAnswerBack = useStore(session.store, (state) => state.commands.some(isAnswerToGiveBack));
 
+  // An input method would write its word twice if the text changed around it.
+  const isFree = !isSending && !isComposing;
   useEffect(() => {
-    // Sending empties the field at its end.
-    if (!isAnswerBack || isSending) return;
+    if (!isFree || !sent) return;
+    setSent('');
+    // The user may have gone on typing behind it.
+    setDraft((now) =>
+      now.text.startsWith(sent) ? { text: now.text.slice(sent.length).trimStart() } : now,
+    );
+  }, [isFree, sent, setDraft]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the question matters only at that moment.
+  useEffect(() => {
+    if (!isFree || !isAnswerBack) return;
     const answers = session.takeBackAnswers();
-    setText((now) => [...answers, now].filter(Boolean).join('\n\n'));
-  }, [isAnswerBack, isSending, session, setText]);
+    setDraft((now) => ({
+      text: [...answers, now.text].filter(Boolean).join('\n\n'),
+      meant: now.text ? now.meant : asked,
+    }));
+  }, [isFree, isAnswerBack, session, setDraft]);
 
   const act = async (work: () => Promise<void>) => {
     if (isSending || !isOnline) return;
@@ -70,9 +86,9 @@ export function Composer({ session, isOnline }: Props) {
     event?.preventDefault();
     const words = text.trim();
     if (!words || isRepeated(words)) return;
-    if (meant && meant.ask.id !== question?.ask.id) {
+    if (meant && meant.askId !== question?.ask.id) {
       // The words would begin a task. Whoever wants that sends them again.
-      setMeant(undefined);
+      setDraft({ text });
       const isOver = tasks.some(
         ({ runId, task }) => runId === meant.runId && task.status === 'finished',
       );
@@ -83,8 +99,8 @@ export function Composer({ session, isOnline }: Props) {
       return;
     }
     void act(async () => {
-      await (question && !isApproval ? session.reply(question, words) : session.say(words));
-      setText('');
+      await (question && meant ? session.reply(question, words) : session.say(words));
+      setSent(text);
     });
   };
 
@@ -117,13 +133,13 @@ export function Composer({ session, isOnline }: Props) {
           rows={2}
           dir="auto"
           value={text}
-          readOnly={isSending}
           aria-label={placeholder}
           placeholder={placeholder}
-          onChange={(event) => {
-            if (!text) setMeant(isApproval ? undefined : question);
-            setText(event.target.value);
-          }}
+          onChange={({ target }) =>
+            setDraft((now) => ({ text: target.value, meant: now.text ? now.meant : asked }))
+          }
+          onCompositionStart={() => setIsComposing(true)}
+          onCompositionEnd={() => setIsComposing(false)}
           onEnter={hasKeyboard ? send : undefined}
           // Phones zoom in on fields with a smaller font.
           className="min-w-0 flex-1 resize-none text-[16px]!"
@@ -262,24 +278,30 @@ function describeTrouble({ status, content, error }: RemoteCommandEntry): string
   });
 }
 
-/** Keeps the text across reloads: phones reload pages that were in the background. */
+interface Draft {
+  text: string;
+  /** The question that was open when the user began to type. Without one, it is the next message. */
+  meant?: { runId: string; askId: string };
+}
+
+/** Outlasts a reload: phones reload pages that were in the background. */
 function useDraft(sessionId: string) {
   const key = `${DRAFT_KEY}:${sessionId}`;
-  const [text, setText] = useState(() => readDraft(key));
+  const [draft, setDraft] = useState(() => readDraft(key));
   useEffect(() => {
     try {
-      sessionStorage.setItem(key, text);
+      sessionStorage.setItem(key, JSON.stringify(draft));
     } catch {
       // This browser stores nothing.
     }
-  }, [key, text]);
-  return [text, setText] as const;
+  }, [key, draft]);
+  return [draft, setDraft] as const;
 }
 
-function readDraft(key: string): string {
+function readDraft(key: string): Draft {
   try {
-    return sessionStorage.getItem(key) ?? '';
+    return JSON.parse(sessionStorage.getItem(key) ?? '') as Draft;
   } catch {
-    return '';
+    return { text: '' };
   }
 }

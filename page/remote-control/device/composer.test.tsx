@@ -1,0 +1,76 @@
+// @vitest-environment jsdom
+import { expect, test, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { showComponents } from '#page/testing/components.ts';
+import { journalOf } from '#page/testing/journal.ts';
+import { heldAnswer } from '#page/testing/services.ts';
+import { Composer } from './composer.tsx';
+import type { RemoteSession, RemoteSessionState } from './remote-session.ts';
+import { SessionStory } from './session-story.ts';
+
+const ASK = { interaction_id: 'i', interaction_type: 'question', agent: 'a', question: 'Which?' };
+const EVENTS = journalOf('r', [
+  { event_type: 'run.attempt_started' },
+  { event_type: 'user.message', payload: { content: 'Write about tea' } },
+  { event_type: 'interaction.requested', legacy_step: 'ask', payload: ASK },
+]).map((event, index) => ({ ...event, cloud_cursor: 1 + index }));
+
+function told(count: number) {
+  const story = new SessionStory('p');
+  for (const event of EVENTS.slice(0, count)) story.take(event);
+  return story.tasks;
+}
+
+async function openComposer() {
+  const store = createStore(() => ({ tasks: told(2), commands: [] as object[] }));
+  const sending = heldAnswer();
+  const session = {
+    id: String(Math.random()),
+    store: store as unknown as { getState(): RemoteSessionState },
+    say: vi.fn(() => sending.promise),
+    reply: vi.fn(() => sending.promise),
+    takeBackAnswers: () => ['Black'],
+  };
+  const { render, run, type } = showComponents();
+  await render(<Composer session={session as unknown as RemoteSession} isOnline />);
+  const field = () => document.querySelector('textarea');
+  return {
+    session,
+    sending,
+    run,
+    ask: () => run(() => store.setState({ tasks: told(3) })),
+    giveBack: () =>
+      run(() => store.setState({ commands: [{ type: 'human_reply', status: 'rejected' }] })),
+    write: (text: string) => type(field(), text),
+    written: () => field()?.value,
+    compose: (state: 'start' | 'end') =>
+      run(() => field()?.dispatchEvent(new Event(`composition${state}`, { bubbles: true }))),
+    send: () => run(() => document.querySelector('form')?.requestSubmit()),
+  };
+}
+
+test('a message that was begun before a question came is no answer to it', async () => {
+  const { session, ask, write, send } = await openComposer();
+  await write('Then write');
+  await ask();
+  await write('Then write a summary');
+  await send();
+  expect(session.say).toHaveBeenCalledWith('Then write a summary');
+  expect(session.reply).not.toHaveBeenCalled();
+});
+
+test('what is typed while a message is sent stays, also in the middle of a word', async () => {
+  const { session, sending, run, ask, giveBack, write, written, compose, send } =
+    await openComposer();
+  await ask();
+  await write('Green');
+  await send();
+  expect(session.reply).toHaveBeenCalledOnce();
+  await write('Green and then');
+  await compose('start');
+  await run(() => sending.give({}));
+  await giveBack();
+  expect(written()).toBe('Green and then');
+  await compose('end');
+  expect(written()).toBe('Black\n\nand then');
+});
