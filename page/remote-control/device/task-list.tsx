@@ -24,12 +24,21 @@ export function TaskList({ session }: { session: RemoteSession }) {
   const tasks = useStore(session.store, (state) => state.tasks);
   const unseen = useStore(session.store, useShallow(findUnseenMessages));
   const [limit, setLimit] = useState(TASKS_SHOWN);
+  const [count, setCount] = useState(tasks.length);
   const area = useRef<HTMLElement>(null);
   const isAtEnd = useRef(true);
 
+  if (tasks.length !== count) {
+    setCount(tasks.length);
+    // The user may be reading the first one that is shown.
+    if (!isAtEnd.current) setLimit(limit + tasks.length - count);
+  }
+
   const stick = useCallback(() => {
     const { current } = area;
-    if (current && isAtEnd.current) current.scrollTop = current.scrollHeight;
+    // What the user has selected stays where it is.
+    const isFollowing = isAtEnd.current && getSelection()?.isCollapsed !== false;
+    if (current && isFollowing) current.scrollTop = current.scrollHeight;
   }, []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was added moves the end.
   useLayoutEffect(stick, [tasks, unseen.length]);
