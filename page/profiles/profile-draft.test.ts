@@ -215,6 +215,16 @@ test('changes that could not be saved when the user left are restored', async ()
   expect(stored.document.metadata.name).toBe('A');
 });
 
+test('what is typed while the profile is loaded again is kept and saved', async () => {
+  rename('Never saved');
+  const reloading = draft.reload();
+  rename('Bar');
+  await reloading;
+  expect(state().document?.metadata.name).toBe('Bar');
+  await pass(700);
+  expect(stored.document.metadata.name).toBe('Bar');
+});
+
 test('the profile of a deleted Space is not saved again', async () => {
   rename('A');
   draft.abandon();

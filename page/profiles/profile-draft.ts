@@ -76,10 +76,10 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
   // A change that was undone during a save must be saved again afterwards.
   const hasPendingChanges = () => isSending || isChanged();
 
-  function adopt(draft: WorkspaceConfigurationDraft): void {
+  function adopt(draft: WorkspaceConfigurationDraft, document = draft.document): void {
     savedText = JSON.stringify(draft.document);
     unanswered = null;
-    setState({ draft, document: draft.document });
+    setState({ draft, document });
     settle(draft);
   }
 
@@ -93,9 +93,15 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
       error: reasonOf(error, translate('setting.backend-unreachable')),
     });
 
+  function saveSoon(): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => void save(), AUTOSAVE_DELAY_MS);
+  }
+
   /** Loads the profile again, without the changes that aren't saved. */
   function reload(): Promise<void> {
     clearTimeout(timer);
+    const { document: before } = getState();
     generation += 1;
     const started = generation;
     setState({ saveState: 'loading', error: null });
@@ -112,7 +118,12 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
           return;
         }
         const draft = await fetchWorkspaceConfiguration(spaceId, user, name);
-        if (generation === started) adopt(draft);
+        if (generation !== started) return;
+        const { document: shown } = getState();
+        if (!before || !shown || shown === before) return adopt(draft);
+        // The user has gone on typing.
+        adopt(draft, mergeChanges(before, shown, draft.document).value);
+        saveSoon();
       } catch (error) {
         if (generation === started) fail(error);
       }
@@ -226,12 +237,10 @@ export function createProfileDraft({ spaceId, spaceName, user }: DraftOptions) {
     hasPendingChanges,
 
     change(edit: (document: WorkspaceConfiguration) => WorkspaceConfiguration): void {
-      const { document, saveState } = getState();
-      // A load is about to replace it.
-      if (!document || saveState === 'loading') return;
+      const { document } = getState();
+      if (!document) return;
       setState({ document: edit(document) });
-      clearTimeout(timer);
-      timer = setTimeout(() => void save(), AUTOSAVE_DELAY_MS);
+      saveSoon();
     },
 
     /** Renames a profile that was never saved, because it is named after its Space. */
