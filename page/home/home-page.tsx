@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { ConnectorListSidebar, ConnectorsNavigationProvider } from '#page/connectors/index.ts';
 import { settingsRequestStore, useSettingsRequest } from '#page/foundation/settings-request.ts';
@@ -61,10 +61,16 @@ function useHomeView(): HomeView {
   const spaceId = asked.pane === 'detail' ? asked.spaceId : null;
   // The user may set up a new Space before using it.
   const isSetUp = asked.pane === 'detail' && asked.spaceTab === 'workspace-profile';
-  const isUnused = useSpaceStore(({ spaces, projectsBySpaceId }) => {
+  /** Undefined while its sessions aren't known. */
+  const isEmpty = useSpaceStore(({ spaces, projectsBySpaceId }) => {
     const space = spaces[spaceId ?? ''];
-    return space !== undefined && !isSetUp && isEmptyBlankSpace(space, projectsBySpaceId);
+    const isKnown = space && projectsBySpaceId[space.id];
+    return isKnown ? isEmptyBlankSpace(space, projectsBySpaceId) : undefined;
   });
+  // Whoever is there when its last session is deleted stays there.
+  const [usedId, setUsedId] = useState<string | null>(null);
+  if (isEmpty === false && usedId !== spaceId) setUsedId(spaceId);
+  const isUnused = isEmpty === true && !isSetUp && usedId !== spaceId;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the function changes with each address.
   useEffect(() => {
