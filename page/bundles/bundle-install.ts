@@ -160,9 +160,11 @@ export function createBundleInstall({
       return;
     }
     const started = generation;
+    const { handle } = getState();
     const fetchRevision = async () => {
       const revision = await fetchPublishedRevision(coordinate);
-      if (generation !== started) return;
+      // The user may be writing another handle by now.
+      if (generation !== started || getState().handle !== handle) return;
       const seed = readInstallSeed(actor, coordinate.coordinate);
       setState({ coordinate, revision, seed });
       writeActiveInstall(actor, { proposalId: '', handle: coordinate.coordinate });

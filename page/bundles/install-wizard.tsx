@@ -159,8 +159,10 @@ function Installed({ install, view, onLeave }: ProposalProps) {
   const navigate = useNavigate();
   const { space_id, revision_id } = view.proposal;
   const next = useRef<HTMLButtonElement>(null);
-  // The button that installed it was far below, and is gone.
-  useEffect(() => next.current?.focus(), []);
+  useEffect(() => {
+    // The button that installed it was far below, and is gone. The user may be entering another value by now.
+    if (!document.activeElement?.matches('input')) next.current?.focus();
+  }, []);
   function open(): void {
     showSpace(space_id);
     install.finish();

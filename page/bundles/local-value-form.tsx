@@ -26,7 +26,10 @@ export function LocalValueForm({ install, item }: LocalValueFormProps) {
   async function save(event: FormEvent<HTMLFormElement>): Promise<void> {
     event.preventDefault();
     const field = event.currentTarget.elements.namedItem('local-value') as HTMLInputElement;
-    if (field.value && (await install.saveLocalValue(item, field.value))) field.value = '';
+    const { value } = field;
+    const isSaved = value !== '' && (await install.saveLocalValue(item, value));
+    // The user may have typed on.
+    if (isSaved && field.value === value) field.value = '';
   }
   return (
     <form

@@ -34,7 +34,8 @@ export function CredentialField(props: ConfigFieldProps) {
     setIsSaving(true);
     try {
       await form.saveCredential(name, typed);
-      setTyped(null);
+      // The user may have typed on.
+      setTyped((now) => (now === typed ? null : now));
       setIsShown(false);
     } catch {
       // The user has been told, and the text stays in the field.

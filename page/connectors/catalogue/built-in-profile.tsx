@@ -25,7 +25,8 @@ interface BuiltInProfileProps {
   item: BuiltInConnector;
   /** Called when setting it up begins and ends. */
   onInstalling?: (isInstalling: boolean) => void;
-  onInstalled: (key: string) => void;
+  /** Nothing can be typed until it is done, because it may leave the form. */
+  onInstalled: (key: string) => unknown;
 }
 
 /** An integration of the agent backend, and the form for its values. */
@@ -68,7 +69,7 @@ function BuiltInForm({
       const isDone = await installBuiltInConnector(item, Object.fromEntries(trimmed), signal);
       if (isDone) {
         toast.success(t('connectors.installed-toast', { name }));
-        onInstalled(key);
+        await onInstalled(key);
       } else toast(t('connectors.authorization-started'));
     } catch (thrown) {
       if (!signal.aborted) setError(reasonOf(thrown, t('connectors.install-failed')));

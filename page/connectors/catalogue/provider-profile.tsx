@@ -38,7 +38,8 @@ import { INSTALLATION_NOTICE, useGatewaySignIn } from './use-gateway-sign-in.ts'
 interface ProviderProfileProps {
   /** As a list knows it. */
   listed: GatewayProvider;
-  onInstalled: (service: string) => void;
+  /** Nothing can be typed until it is done, because it may leave the form. */
+  onInstalled: (service: string) => unknown;
 }
 
 /** A service of the gateway, and the form to connect it. */
@@ -65,10 +66,10 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
   const { actions = [], homepageUrl } = provider;
   const count = gatewayActionCount(provider);
 
-  function finish(connected: GatewayProvider): void {
+  async function finish(connected: GatewayProvider): Promise<void> {
     const installed = t('connectors.installed-toast', { name: gatewayProviderName(connected) });
     toast.success(installed, { id: INSTALLATION_NOTICE });
-    onInstalled(connected.service);
+    await onInstalled(connected.service);
   }
 
   async function install(): Promise<void> {
@@ -79,7 +80,7 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
       if (type === 'oauth2') return await signingIn.signIn(provider);
       const given = fields.map(({ key }) => [key, values[key] ?? '']);
       await saveGatewayConnection(provider.service, type, Object.fromEntries(given));
-      finish(provider);
+      await finish(provider);
     } catch (thrown) {
       setFailure(thrown);
     } finally {

@@ -41,7 +41,10 @@ interface AddTabsProps {
    * With the id that the connector has in the list, or its name for a custom one. `isFormKept` tells whether
    * its form is still as it was: the user may have begun to write the next one there.
    */
-  onInstalled: (installed: { id: string } | { name: string }, isFormKept?: () => boolean) => void;
+  onInstalled: (
+    installed: { id: string } | { name: string },
+    isFormKept?: () => boolean,
+  ) => Promise<void>;
 }
 
 export function AddTabs(props: AddTabsProps) {

@@ -91,7 +91,7 @@ export default function ConnectorsSettingsPage() {
             <AddTarget
               target={target}
               onUnknown={() => show({ addTab: 'browse' })}
-              onInstalled={(...installed) => void showInstalled(...installed)}
+              onInstalled={showInstalled}
             />
           ) : (
             <AddTabs
@@ -102,7 +102,7 @@ export default function ConnectorsSettingsPage() {
               onTab={(tab) => show({ addTab: tab })}
               onChoose={(id) => show({ addTab: 'browse', targetId: id })}
               onBack={() => show({})}
-              onInstalled={(...installed) => void showInstalled(...installed)}
+              onInstalled={showInstalled}
             />
           )}
         </DetailFrame>
