@@ -32,7 +32,9 @@ export function useListFocus<Item>(
         ? list.current?.querySelector(`[data-item="${CSS.escape(idOf(next))}"]`)
         : list.current;
       // Prefers the item's link, because its name tells the user where they are.
-      (neighbour?.querySelector('a') ?? neighbour?.querySelector('button'))?.focus();
+      const target = neighbour?.querySelector('a') ?? neighbour?.querySelector('button');
+      // The user may have scrolled on while it was being deleted.
+      target?.focus({ preventScroll: true });
     }, QUESTION_GONE_MS);
     return () => clearTimeout(timer);
   }, [items, focusedId, list]);

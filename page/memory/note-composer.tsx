@@ -30,7 +30,7 @@ export function NoteComposer({ editor, scope, placeholder }: NoteComposerProps) 
       await createMemoryEntry(scope, { content, kind });
       editor.drafts.forgetNewNote(content);
       // The button is disabled while the field is empty, and would lose the focus.
-      if (document.activeElement === button.current) field.current?.focus();
+      if (document.activeElement === button.current) field.current?.focus({ preventScroll: true });
     });
   }
   return (

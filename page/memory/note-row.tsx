@@ -53,7 +53,7 @@ export const NoteRow = memo(function NoteRow({ entry, editor, onFocus }: NoteRow
   useEffect(() => {
     // The focus was lost together with the field.
     if (wasEdited.current && !isEdited && document.activeElement === document.body) {
-      editButton.current?.focus();
+      editButton.current?.focus({ preventScroll: true });
     }
     wasEdited.current = isEdited;
   }, [isEdited]);

@@ -21,7 +21,7 @@ export function PanelHeader({ name, isDefault, isConfigured, onChoose, disabled 
   useEffect(() => {
     // The focus was lost together with the button.
     const isLost = document.activeElement === document.body;
-    if (isDefault && !wasDefault.current && isLost) heading.current?.focus();
+    if (isDefault && !wasDefault.current && isLost) heading.current?.focus({ preventScroll: true });
     wasDefault.current = isDefault;
   }, [isDefault]);
   return (
