@@ -38,7 +38,8 @@ export function useSpaceHistory(space: Space) {
     isLoading: isPending,
     /** The tasks may take longer than the sessions. */
     isLoadingTasks: isPending || isPlaceholderData,
-    hasFailed: isError,
+    /** What was loaded before stays. */
+    hasFailed: isError && !data,
     reload: () => void refetch(),
   };
 }

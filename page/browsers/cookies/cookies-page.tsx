@@ -112,7 +112,8 @@ function CookieList({ cookies, groups }: CookieListProps) {
   if (isLoading && groups.length === 0) {
     return <SettingsSectionLoading label={t('setting.loading-cookies')} rows={2} />;
   }
-  if (loadError) return <LoadFailure text={loadError} onRetry={cookies.reload} />;
+  const failure = loadError && <LoadFailure text={loadError} onRetry={cookies.reload} />;
+  if (failure && groups.length === 0) return failure;
   if (groups.length === 0) {
     return (
       <EmptyState
@@ -123,15 +124,18 @@ function CookieList({ cookies, groups }: CookieListProps) {
     );
   }
   return (
-    <EntryList
-      entries={groups.map((group) => ({
-        id: group.mainDomain,
-        name: group.mainDomain,
-        detail: t('layout.cookie-count', { count: group.totalCookies }),
-        removeLabel: t('layout.delete-cookies-for-domain', { domain: group.mainDomain }),
-        isBeingRemoved: deleting === group.mainDomain,
-        onRemove: () => void cookies.removeGroup(group),
-      }))}
-    />
+    <div className="flex flex-col gap-ds-12">
+      <EntryList
+        entries={groups.map((group) => ({
+          id: group.mainDomain,
+          name: group.mainDomain,
+          detail: t('layout.cookie-count', { count: group.totalCookies }),
+          removeLabel: t('layout.delete-cookies-for-domain', { domain: group.mainDomain }),
+          isBeingRemoved: deleting === group.mainDomain,
+          onRemove: () => void cookies.removeGroup(group),
+        }))}
+      />
+      {failure}
+    </div>
   );
 }
