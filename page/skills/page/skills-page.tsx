@@ -95,10 +95,11 @@ interface SelectionBarProps {
 function SelectionBar({ selectedCount, isBusy, switchSelected }: SelectionBarProps) {
   const { t } = useTranslation();
   return (
-    <div aria-live="polite" className="empty:hidden">
+    // Over the table's headers: the rows stay under the pointer that has just ticked one of them.
+    <div aria-live="polite" className="relative z-1 -mb-ds-16 h-0 empty:hidden">
       {selectedCount > 0 && (
-        <div className="flex flex-wrap items-center gap-ds-8 rounded-card bg-ds-neutral-default-default px-ds-16 py-ds-8">
-          <span className="me-auto font-medium text-ds-text-base">
+        <div className="absolute inset-x-0 ms-10 flex h-10 items-center gap-ds-8 bg-ds-neutral-subtle-default ps-2">
+          <span className="me-auto truncate font-medium text-ds-text-base">
             {t('agents.library-selected', { count: selectedCount })}
           </span>
           <Button
