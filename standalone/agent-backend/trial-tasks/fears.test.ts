@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatRunRequest, PermissionProfile } from '#api/backend.ts';
 import type { RunEvent } from '#api/run-stream.ts';
+import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { type BackendProcess, bundleBackend, PAGE_HEADERS } from './backend-process.ts';
 import { Chat, type User } from './chat.ts';
@@ -314,9 +315,13 @@ test('what an agent never began of its list is not shown as done in the end', as
     { content: 'Buy milk', status: 'pending' },
   ];
   const chat = openChat([call('update_todos', { items }), say('The water boils.')]);
-  await chat.ask('Make tea');
-  const shown = chat.steps.findLast(({ step }) => step === 'todo_state');
-  expect(shown?.data).toMatchObject({ todos: [{ status: 'completed' }, { status: 'pending' }] });
+  await chat.ask(`Make tea${TRIGGER_CONTEXT}- **Method:** POST`);
+  const lists = chat.steps.filter(({ step }) => step === 'todo_state');
+  // Before there is a list, only the user's own words are shown.
+  expect(lists[0]?.data).toMatchObject({ todos: [{ content: 'Make tea' }] });
+  expect(lists.at(-1)?.data).toMatchObject({
+    todos: [{ status: 'completed' }, { status: 'pending' }],
+  });
 });
 
 test('after many steps the user decides whether the agent goes on', async () => {

@@ -158,7 +158,7 @@ class RunAgents {
     const name = 'single_agent';
     const id = `${run.id}:${name}`;
     run.step('create_agent', { agent_name: name, agent_id: id, tools: ALL_KITS });
-    const todos = new TodoList(run, id, question, this.log);
+    const todos = new TodoList(run, id, splitTriggerContext(question).own, this.log);
     // From now on, the user can stop the task.
     todos.begin();
     const asker = { agent: name };
