@@ -199,6 +199,16 @@ test.each(LOCAL_SERVERS.map((server) => [server.saved.model_platform, server] as
   },
 );
 
+test('a server that takes less than it says refuses only one question', async () => {
+  await writeLetters(LONG_LETTERS, 210);
+  const server = LOCAL_SERVERS.at(-1) as StrictService;
+  const tooLong = { status: 400, body: { error: { message: 'The context is too long' } } };
+  const { request, asked } = await start({ ...server, size: 9000, tooLong });
+  const { text } = await openChat(request).ask(ADD_UP_LONG_LETTERS);
+  expect(text).toContain('= 150 euros');
+  expect(rulesBrokenBy(asked)).toEqual(['size']);
+});
+
 test.each([
   [200, false],
   // Not even one of them fits into a question.

@@ -46,7 +46,10 @@ export async function askModel(run: Run, agent: Agent, model: Model): Promise<An
     try {
       const answer = await model.ask({ instructions, messages, tools, signal, onCall, onText });
       if (mostPictures < usual && !isPassing) remember(model.id, { mostPictures });
-      if (limit && !isPassing) remember(model.id, { contextWindow: limit });
+      if (limit && !isPassing) {
+        remember(model.id, { contextWindow: limit });
+        model.ownServer?.correct(limit);
+      }
       if (isTaskAlone) conversation.forgetEarlierTasks();
       return readCallInText(answer, tools);
     } catch (error) {
@@ -74,7 +77,9 @@ async function findRemedy(
 
   const limit = isLong ? limitIn(refusal.reason, conversation.tokens) : tried.limit;
   const shorter: Tried = { mostPictures: undefined, limit, isShortened: true };
-  const contextWindow = (await findContextWindow(model, signal)) ?? limit ?? null;
+  const told = (await findContextWindow(model, signal)) ?? limit ?? null;
+  // Some servers take less than they say.
+  const contextWindow = told && Math.min(told, limit ?? told);
   // Services say in many ways that a question is too long, or that they can't read what another
   // model has said. A summary is plain text.
   const older = isLong

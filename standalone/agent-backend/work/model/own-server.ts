@@ -81,6 +81,8 @@ export interface OwnServer {
    * doesn't say.
    */
   findContextWindow(signal: AbortSignal): Promise<number | null>;
+  /** Call this if it takes fewer tokens than it says. */
+  correct(contextWindow: number): void;
   /** How the user gives the model a larger one. */
   advice: string;
 }
@@ -133,6 +135,9 @@ export function findOwnServer(config: ModelConfig): OwnServer | null {
       // Some servers load a model only when it is asked.
       if (found === null) contextWindow = undefined;
       return found ?? null;
+    },
+    correct(real) {
+      contextWindow = Promise.resolve(real);
     },
   };
 }
