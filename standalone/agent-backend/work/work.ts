@@ -1,4 +1,5 @@
 import { mkdir } from 'node:fs/promises';
+import { isRecord } from '#api/json.ts';
 import { say } from '../../texts/index.ts';
 import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
@@ -100,7 +101,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     await run.mayGoOn();
     const answer = await askModel(run, agent, model);
     appearance.used(answer.tokens);
-    const fault = findFault(answer, tools);
+    const fault = findFault(answer, tools, faults > 0);
     if (fault) {
       faults += 1;
       appearance.withdraw();
@@ -213,7 +214,7 @@ async function carryOut(
     if (!tool) {
       throw new Error(`There is no tool ${call.name}. There are: ${Object.keys(tools).join(', ')}`);
     }
-    if (typeof call.input === 'string') throw new Error(BROKEN_CALL);
+    if (!isRecord(call.input)) throw new Error(BROKEN_CALL);
     const input = tool.read(call.input);
     if (hasNews && (await tool.isFinal?.(input))) return UNREAD;
     // Who allowed another call for the whole task may not know all that this one does.

@@ -1,5 +1,6 @@
 import type { AssistantModelMessage, FinishReason, LanguageModel, ModelMessage } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
+import { isRecord } from '#api/json.ts';
 import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
 import { asMeant } from './addresses.ts';
@@ -41,6 +42,8 @@ export interface Answer {
   calls: ToolCall[];
   /** Whether it ended because it reached a limit. */
   isCutOff?: boolean;
+  /** Whether it ended for a call that hasn't arrived. */
+  isCallMissing?: boolean;
   /** Whether the service withheld the answer, or the end of it. */
   isFiltered?: boolean;
   /** For both the question and the answer, if the model reports it. */
@@ -267,7 +270,11 @@ async function askProvider(
   const { messages: said } = await result.response;
   const parts = said
     .flatMap(({ role, content }) => (role === 'assistant' && Array.isArray(content) ? content : []))
-    .filter((part) => part.type !== 'text' || part.text.trim());
+    .filter((part) => part.type !== 'text' || part.text.trim())
+    // Services refuse other arguments, even those that their model wrote.
+    .map((part) =>
+      part.type === 'tool-call' && !isRecord(part.input) ? { ...part, input: {} } : part,
+    );
   const usage = await result.usage;
   const text = withoutThoughts(await result.text);
   const calls = await result.toolCalls;
@@ -282,6 +289,7 @@ async function askProvider(
     text: note ? `${text}\n\n${note}` : text,
     remark: remarkIn(parts),
     isCutOff: end === 'length',
+    isCallMissing: end === 'tool-calls' && calls.length === 0,
     isFiltered: end === 'content-filter',
     calls: calls.map(({ toolCallId, toolName, input }) => ({
       id: toolCallId,

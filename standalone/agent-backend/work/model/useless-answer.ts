@@ -12,17 +12,31 @@ interface Fault {
   failure(model: string): string;
 }
 
-/** Returns null if the agent can go on with the answer. */
-export function findFault({ text, calls, isFiltered }: Answer, tools: object): Fault | null {
+/** Returns null if the agent can go on with the answer. `isRepeated` is whether the last one had a fault. */
+export function findFault(
+  { text, calls, isCallMissing, isFiltered }: Answer,
+  tools: object,
+  isRepeated: boolean,
+): Fault | null {
   if (calls.length > 0) return null;
-  if (text && !holdsCall(text, tools)) return null;
-  if (text) {
+  const unreadable = (model: string) =>
+    say("{model} calls its tools in a way that can't be read.", { model });
+  if (text && holdsCall(text, tools)) {
     return {
       advice:
         "You wrote a tool call as text, and it can't be read, so nothing was done. Call the tool itself, with complete arguments.",
-      failure: (model) => say("{model} calls its tools in a way that can't be read.", { model }),
+      failure: unreadable,
     };
   }
+  // Some services say this of every answer.
+  if (text && isCallMissing && !isRepeated) {
+    return {
+      advice:
+        'You wanted to call a tool, but no call has arrived, so nothing was done. Call it again. If you need none, repeat your whole answer.',
+      failure: unreadable,
+    };
+  }
+  if (text) return null;
   if (isFiltered) {
     return {
       advice:
