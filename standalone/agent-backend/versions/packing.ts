@@ -1,5 +1,5 @@
 import { readdir, rm, stat, statfs } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { runGit } from './git.ts';
 import { isCreatedHere, type Repository } from './repository.ts';
 
@@ -13,7 +13,7 @@ const PATIENCE = 60 * 60_000;
 /** Git's exit code for options that it doesn't know. */
 const UNKNOWN_OPTION = 129;
 
-/** Packs that aren't complete. */
+/** Packs and versions that aren't complete. */
 const DRAFT = /^\.?tmp[-_]/;
 
 type Loose = typeof MANY;
@@ -46,7 +46,7 @@ export class Packing {
       const isWorthIt =
         objects - left.objects >= MANY.objects || kilobytes - left.kilobytes >= MANY.kilobytes;
       if (!isWorthIt) return;
-      await removeDrafts(join(gitFolder, 'objects', 'pack'));
+      await removeDrafts(join(gitFolder, 'objects'));
       const { bavail, bsize } = await statfs(gitFolder);
       // For a moment, everything can be there twice.
       if ((bavail * bsize) / 1000 < kilobytes + packed + this.leftFree) return;
@@ -74,11 +74,14 @@ async function pack(folder: string): Promise<void> {
   await runGit(folder, ['pack-refs', '--all'], { mustFinish: true });
 }
 
-/** Git never removes those that it was writing when it was killed. Each can be as large as all versions. */
-async function removeDrafts(packs: string): Promise<void> {
-  for (const name of await readdir(packs)) {
-    if (!DRAFT.test(name)) continue;
-    const draft = join(packs, name);
+/**
+ * Git never removes those that it was writing when it was killed or the disk was full. Each can be as
+ * large as all versions.
+ */
+async function removeDrafts(objects: string): Promise<void> {
+  for (const name of await readdir(objects, { recursive: true })) {
+    if (!DRAFT.test(basename(name))) continue;
+    const draft = join(objects, name);
     const changed = await stat(draft).catch(() => null);
     // Git may be writing a younger one.
     if (changed && changed.mtimeMs < Date.now() - PATIENCE) await rm(draft, { force: true });

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, rmSync } from 'node:fs';
-import { chmod, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { chmod, readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import {
@@ -161,6 +161,17 @@ test('versions go on after a power cut has emptied the index', async () => {
   expect((await save('r2')).body.paths).toEqual(['a.txt']);
   expect(git('status', '--porcelain')).toBe('');
 });
+
+test.skipIf(process.platform !== 'linux')(
+  'what has no room on the disk is not even begun, and says why',
+  async () => {
+    await turnOn();
+    await write({ 'film.mp4': '' });
+    // It takes no room itself.
+    await truncate(join(folder, 'film.mp4'), 2 ** 43);
+    expect((await save()).body.detail.code).toBe('disk_full');
+  },
+);
 
 test('nothing is saved during a merge', async () => {
   await turnOn();

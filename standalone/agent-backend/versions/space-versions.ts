@@ -123,7 +123,9 @@ export class SpaceVersions {
   save(space: UsersSpace, request: SavePoint): Promise<SavedFiles> {
     const message = request.message.trim() || 'Save progress';
     return this.queue.once(keyOf(space), request.operation_request_id, message, () =>
-      despiteChanges(() => this.saveOnce(space, message, request.expected_repo_state_digest)),
+      despiteChanges('savePoint', () =>
+        this.saveOnce(space, message, request.expected_repo_state_digest),
+      ),
     );
   }
 

@@ -7,14 +7,16 @@ import {
   rename,
   rm,
   stat,
+  statfs,
   utimes,
   writeFile,
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { say } from '../../texts/index.ts';
 import { type GitCall, GitFailed, git, parts } from './git.ts';
-import { headOf, type Repository } from './repository.ts';
+import { headOf, type Repository, Unusable } from './repository.ts';
 
 /** Larger files are left out, because every version of them would need as much space again. */
 const LARGEST_FILE = 100_000_000;
@@ -25,8 +27,8 @@ const LARGEST_FILE = 100_000_000;
 const MOST_NEW_FILES = 20_000;
 /** In milliseconds. The run waits for this. */
 const PATIENCE = 60_000;
-/** How long files are tried that others keep changing. */
-const TRYING_MS = 5000;
+/** How long files are tried that others keep changing. Runs don't depend on their versions. */
+const TRYING_MS = { savePoint: 5000, run: 1000 };
 const TRY_AGAIN_MS = 50;
 
 export const AGENT_ADDRESS = 'agents@quelix.invalid';
@@ -48,8 +50,11 @@ interface NewCommit {
  * Starts `work` anew if Git fails. It does when somebody shortens or replaces a file that it is reading,
  * or uses the repository for a moment.
  */
-export async function despiteChanges<Result>(work: () => Promise<Result>): Promise<Result> {
-  const deadline = Date.now() + TRYING_MS;
+export async function despiteChanges<Result>(
+  purpose: keyof typeof TRYING_MS,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const deadline = Date.now() + TRYING_MS[purpose];
   for (;;) {
     try {
       return await work();
@@ -65,7 +70,7 @@ export async function despiteChanges<Result>(work: () => Promise<Result>): Promi
  * that the user's own index has, which stays as it is.
  */
 export function storeFiles(repository: Repository): Promise<string> {
-  return despiteChanges(() => storeOnce(repository));
+  return despiteChanges('run', () => storeOnce(repository));
 }
 
 async function storeOnce(repository: Repository): Promise<string> {
@@ -81,8 +86,9 @@ async function storeOnce(repository: Repository): Promise<string> {
       throw new Error(`There are ${newFiles.length} new files in the folder`);
     }
     const files = [...parts(changed), ...newFiles];
-    const isTooLarge = await Promise.all(files.map((path) => isLarge(join(folder, path))));
-    const small = files.filter((_, at) => !isTooLarge[at]);
+    const sizes = await sizesOf(folder, files);
+    const small = files.filter((path) => (sizes.get(path) ?? 0) <= LARGEST_FILE);
+    await checkRoom(repository, small, sizes);
     await stage(folder, await storable(folder, small), { env, patience: PATIENCE });
     return (await git(folder, ['write-tree'], { env })).trim();
   });
@@ -95,6 +101,7 @@ async function storeOnce(repository: Repository): Promise<string> {
 export async function treeWith(repository: Repository, paths: string[]): Promise<string> {
   const { folder } = repository;
   const head = await headOf(repository);
+  await checkRoom(repository, paths, await sizesOf(folder, paths));
   return withIndex(async (env) => {
     if (head) await git(folder, ['read-tree', head], { env });
     await stage(folder, paths, { env });
@@ -189,10 +196,29 @@ async function copyIndex(from: string, to: string): Promise<void> {
   }
 }
 
-/** A deleted file has no size, so its deletion is stored. */
-async function isLarge(path: string): Promise<boolean> {
-  const found = await lstat(path).catch(() => null);
-  return found !== null && found.size > LARGEST_FILE;
+/** Deleted files have none. */
+async function sizesOf(folder: string, paths: string[]): Promise<Map<string, number>> {
+  const sizes = new Map<string, number>();
+  await Promise.all(
+    paths.map(async (path) => {
+      const found = await lstat(join(folder, path)).catch(() => null);
+      if (found) sizes.set(path, found.size);
+    }),
+  );
+  return sizes;
+}
+
+/** When the disk gets full, Git leaves behind what it has written until then. */
+async function checkRoom(
+  { gitFolder }: Repository,
+  paths: string[],
+  sizes: Map<string, number>,
+): Promise<void> {
+  const needed = paths.reduce((sum, path) => sum + (sizes.get(path) ?? 0), 0);
+  const { bavail, bsize } = await statfs(gitFolder);
+  // The rest is left to the user.
+  if (needed <= (bavail * bsize) / 2) return;
+  throw new Unusable('disk_full', say('The disk is full. Free some space and try again.'));
 }
 
 /** Leaves out files that can't be read, because Git would then store none at all. */
