@@ -26,7 +26,12 @@ export async function checkText(field: ElementHandle, text: string): Promise<voi
       const isField = one.matches(
         'textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=checkbox], [type=radio])',
       );
-      if (!isField) return one.isContentEditable ? '' : "It isn't a field; use click.";
+      if (!isField && one.isContentEditable) return '';
+      // Another click would close it.
+      if (!isField && one.matches('[role=combobox][aria-expanded=true]')) {
+        return "It isn't a field; choose from the list that it has opened.";
+      }
+      if (!isField) return "It isn't a field; use click.";
       if (!wanted) return '';
       if (one.maxLength >= 0 && wanted.length > one.maxLength) {
         return `It takes at most ${one.maxLength} characters.`;

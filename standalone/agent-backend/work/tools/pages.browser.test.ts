@@ -52,6 +52,7 @@ const PAGES: Record<string, string> = {
       Object.defineProperty(day, 'value', { get, set(text) { known = text; set.call(day, text); } });
       day.oninput = () => { if (day.value !== known) chosen.textContent = 'Chosen: ' + day.value; };
     </script>
+    <div role=combobox aria-label=Boat aria-expanded=true tabindex=0>Any</div>
     <ul role=listbox aria-label=Seat><li role=option onclick="this.ariaSelected = true">Window<li role=option>Aisle</ul>
     <div style="position: fixed; inset: auto 0 0; height: 90vh" onclick="document.title = 'Wrong'"></div>`,
   '/lamps': `<title>Lamps</title><p id=count></p><main></main><div id=end>Loading</div><p>Imprint</p><script>
@@ -302,6 +303,7 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
     ['Time', '11:00', "can't be chosen"],
     ['Photo', 'cat.png', "can't be given to pages here. The user can do it in their own browser"],
     ['News', 'no', 'use click'],
+    ['Boat', 'Canoe', 'choose from the list'],
   ] as const;
   const startedAt = performance.now();
   for (const [name, text, reason] of refused) {
