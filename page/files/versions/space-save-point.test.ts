@@ -72,7 +72,14 @@ test.each([
   const services = startServices({ [STATUS]: { ...CHANGED, ...status }, [SAVE]: { paths: [] } });
   await savePointOf().getState().save();
   expect(services.requestsTo(SAVE)).toEqual([]);
-  expect(notices.mock.calls).toEqual([[notice]]);
+  expect(notices.mock.calls.map(([shown]) => shown)).toEqual([notice]);
+});
+
+test('says why the changes could not be saved', async () => {
+  const reason = 'The disk is full. Free some space and try again.';
+  startServices({ [STATUS]: CHANGED, [SAVE]: () => refusal(reason) });
+  await savePointOf().getState().save();
+  expect(notices.mock.calls).toEqual([[expect.any(String), { description: reason }]]);
 });
 
 test('creates a repository only after the user agreed', async () => {

@@ -3,7 +3,7 @@ import type { GitStatus } from '#api/git.ts';
 import type { User } from '#api/user.ts';
 import { actorIdOf } from '#page/foundation/account/current-user.ts';
 import { uniqueId } from '#page/foundation/ids.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
 import {
   bootstrapSpaceGit,
   createSavePoint,
@@ -124,7 +124,9 @@ export function createWorkspaceSavePoint(space: VersionedSpace, user: User): Wor
         await loadStatus();
       } catch (error) {
         console.warn('[WorkspaceSavePoint] Failed to save progress:', error);
-        toast.error(translate('layout.workspace-save-point-failed'));
+        // Such as that the disk is full.
+        const description = error instanceof RequestError ? reasonOf(error, '') : '';
+        toast.error(translate('layout.workspace-save-point-failed'), { description });
         await loadStatus();
       } finally {
         set({ saving: false });
