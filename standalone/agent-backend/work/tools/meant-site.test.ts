@@ -43,6 +43,13 @@ test.each([
   expect([...secret, ...harmless].filter(hasSecret)).toEqual(secret);
 });
 
+test('long messages and long texts are searched at once', { timeout: 20_000 }, () => {
+  const list = 'See tea.example a lot. '.repeat(10_000);
+  const said = [{ text: `${list}${list}` }];
+  expect(siteMeantInstead(said, 'a', 'https://bank.example')).toBe('tea.example');
+  expect(siteMeantInstead(said, list.trim(), 'https://bank.example')).toBeNull();
+});
+
 test('an answer belongs to the site that the question names', () => {
   const said = [{ question: 'What is your password for bank.example?', text: 'tulips' }];
   expect(siteOfSecretIn('ann:tulips', said, 'https://tea.example')).toBe('bank.example');

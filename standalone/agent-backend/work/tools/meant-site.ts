@@ -1,12 +1,14 @@
-import { literalPattern } from '#api/literal-pattern.ts';
 import { type Said, saidSecretsIn } from './said-secrets.ts';
+import { splitAtWords } from './whole-words.ts';
 
 const ADDRESS =
   /https?:\/\/(?<host>[^\s/?#]+)|(?<![\p{L}\d@./-])(?<name>(?:[\p{L}\d-]+\.)+\p{L}{2,})(?![\p{L}\d@])/giu;
 /** In a message, these are far more often files than sites. */
 const FILE_NAME =
   /\.(?:txt|md|pdf|rtf|docx?|xlsx?|pptx?|od[st]|csv|json|xml|ya?ml|html?|css|[jt]sx?|py|sh|sql|log|zip|png|jpe?g|gif|svg|webp|mp[34]|mov|wav|ics|eml)$/i;
-const END_OF_SENTENCE = /[.!?](?=\s)|[。！？\n]/g;
+const END_OF_SENTENCE = /[.!?](?=\s)|[。！？\n]/;
+/** Takes the words' place, so that nothing in them counts as a site or as the end of a sentence. */
+const WORDS = '#\0';
 
 /**
  * Returns the site for which the user has said these words if the page belongs to another one. Null if the
@@ -14,11 +16,9 @@ const END_OF_SENTENCE = /[.!?](?=\s)|[。！？\n]/g;
  */
 export function siteMeantInstead(said: Said[], words: string, page: string): string | null {
   if (!words) return null;
-  const pattern = new RegExp(`(?<!\\w)${literalPattern(words)}(?!\\w)`, 'gi');
   let meant: string | null = null;
   for (const { text, question = '' } of said) {
-    for (const { index } of text.matchAll(pattern)) {
-      const around = sitesAround(text, index, index + words.length);
+    for (const around of sitesAround(text, words)) {
       const sites = around.length > 0 ? around : sitesIn(question);
       const [site] = sites;
       if (!site || sites.some((one) => belongsTo(page, one))) return null;
@@ -34,14 +34,20 @@ export function siteOfSecretIn(text: string, said: Said[], page: string): string
   return sites.find((site) => site !== null) ?? null;
 }
 
-/** Returns the sites that the sentence names, or else the last one before it. */
-function sitesAround(message: string, start: number, end: number): string[] {
-  const before = message.slice(0, start);
-  const after = message.slice(end);
-  const sentenceStart = [...before.matchAll(END_OF_SENTENCE)].at(-1)?.index ?? 0;
-  const [restOfSentence = ''] = after.split(END_OF_SENTENCE, 1);
-  const named = [...sitesIn(before.slice(sentenceStart)), ...sitesIn(restOfSentence)];
-  return named.length > 0 ? named : sitesIn(before).slice(-1);
+/** Returns the sites that each sentence with the words names, or else the last one before it. */
+function sitesAround(message: string, words: string): string[][] {
+  const parts = splitAtWords(message.toLowerCase(), words.toLowerCase());
+  if (parts.length === 1) return [];
+  let last: string[] = [];
+  return parts
+    .join(WORDS)
+    .split(END_OF_SENTENCE)
+    .flatMap((sentence) => {
+      const named = sitesIn(sentence);
+      const around = named.length > 0 ? named : last;
+      last = around.slice(-1);
+      return sentence.includes(WORDS) ? [around] : [];
+    });
 }
 
 function sitesIn(text: string): string[] {

@@ -2,9 +2,9 @@ import { say } from '../../../texts/index.ts';
 import { plainText } from '../../memory/notes.ts';
 import type { MemoryPlace, TaskMemory } from '../../memory/task-memory.ts';
 import { placeForNotes } from './definitions.ts';
-import { hasWords } from './outside-words.ts';
 import { saidSecretsIn } from './said-secrets.ts';
 import { createTool, type Tool } from './tool.ts';
+import { hasWords } from './whole-words.ts';
 
 const KIT = 'Memory Toolkit';
 const NOT_KEPT =

@@ -1,8 +1,8 @@
 import querystring from 'node:querystring';
-import { literalPattern } from '#api/literal-pattern.ts';
 import { siteMeantInstead, siteOfSecretIn } from './meant-site.ts';
 import type { Said } from './said-secrets.ts';
 import type { Tool, ToolResult } from './tool.ts';
+import { hasWords } from './whole-words.ts';
 
 /** Also matches much else, but no numbers. */
 const MAYBE_ADDRESS = /^(?=.*[a-z/]).*[.:/%]./i;
@@ -138,11 +138,4 @@ function addressesIn(words: string): string {
     .split(/\s+/)
     .filter((word) => MAYBE_ADDRESS.test(word))
     .join('\n');
-}
-
-/** Parts of words don't count: with single letters, agents could spell out anything. */
-export function hasWords(text: string, words: string): boolean {
-  // Much faster than the expression, for hours of reading.
-  if (!text.includes(words)) return false;
-  return new RegExp(`(?<!\\w)${literalPattern(words)}(?!\\w)`).test(text);
 }

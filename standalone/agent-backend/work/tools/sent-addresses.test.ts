@@ -22,3 +22,7 @@ test.each([
 ])('%j sends %j', (input, addresses) => {
   expect(addressesSentIn(input)).toEqual(addresses);
 });
+
+test('a long gap takes no time', { timeout: 20_000 }, () => {
+  expect(addressesSentIn({ url: `tea.example${' '.repeat(200_000)}` })).toHaveLength(1);
+});

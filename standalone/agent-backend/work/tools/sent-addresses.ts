@@ -8,7 +8,7 @@ const IS_ADDRESS = /(?:[Uu][Rr][IiLl]|[Ll]ink|LINK)s?(?![a-z])/;
 /** Arguments with these names may begin with an address and go on with other words. */
 const IS_PROSE =
   /(?:text|message|content|body|comment|description|notes?|title|subject|summary|markdown|prompt|query|caption|reply)$/i;
-const BETWEEN_ADDRESSES = new RegExp(`[\\s,;|]+(?=${SCHEME})`, 'iu');
+const BETWEEN_ADDRESSES = new RegExp(`(?<![\\s,;|])[\\s,;|]+(?=${SCHEME})`, 'iu');
 
 /**
  * Returns the web addresses in the arguments of a call, as whoever gets them reads them. Arguments that
