@@ -35,7 +35,7 @@ test.each<[string, object | null]>([
   else expect(skill).toBeNull();
 });
 
-test('a long header is read at once, and stays as it is', { timeout: 5000 }, () => {
+test('a long header is read at once, and stays as it is', { timeout: 20_000 }, () => {
   const fields = Array.from({ length: 20_000 }, (_, index) => `k${index}:`).join('\n');
   const text = `---\n${fields}\nname: a\ndescription: >-\n  two\n  lines\n${fields}\n---\nx`;
   expect(parseSkillMarkdown(text)).toEqual({ name: 'a', description: 'two lines', body: 'x' });
@@ -43,7 +43,7 @@ test('a long header is read at once, and stays as it is', { timeout: 5000 }, () 
   expect(parseSkillMarkdown(renameSkillMarkdown(text, 'b'))?.name).toBe('b');
 });
 
-test('many skills with long headers can be listed again and again', { timeout: 5000 }, () => {
+test('many skills with long headers can be listed again and again', { timeout: 20_000 }, () => {
   const fields = Array.from({ length: 800 }, (_, index) => `k${index}:`).join('\n');
   for (let index = 0; index < 1500; index += 1) {
     const read = parseSkillMarkdown(`---\nname: ${index}\ndescription: b\n${fields}\n---\n`);

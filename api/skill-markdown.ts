@@ -105,7 +105,7 @@ function parseHeader(yaml: string): Header | null {
 
 function parseFields(yaml: string): Header | null {
   try {
-    const fields = parse(yaml, { logLevel: 'error' }) ?? {};
+    const fields = parse(yaml, { logLevel: 'error', prettyErrors: false }) ?? {};
     const [name, description] = [fields.name, fields.description].map((value) =>
       // Lists and placeholders such as "{{name}}" are better read as they are written.
       value instanceof Object ? '' : String(value ?? '').trim(),
