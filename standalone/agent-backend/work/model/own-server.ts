@@ -1,6 +1,7 @@
 import type { ModelConfig } from '#api/backend.ts';
 import { isRecord } from '#api/json.ts';
 import { say } from '../../../texts/index.ts';
+import { withTimeLimit } from '../../time-limit.ts';
 import { isOllama } from './ollama.ts';
 import { patientFetch } from './providers.ts';
 
@@ -103,7 +104,7 @@ export function findOwnServer(config: ModelConfig): OwnServer | null {
 
   /** Returns undefined if the server has none of the pages. */
   async function read(pages: Page[], signal: AbortSignal): Promise<number | null | undefined> {
-    const limit = AbortSignal.any([signal, AbortSignal.timeout(PATIENCE_MS)]);
+    const limit = withTimeLimit(signal, PATIENCE_MS);
     const windows = await Promise.all(
       pages.map(async ([path, find]) => {
         const answer = await ask(path, { signal: limit });

@@ -2,6 +2,7 @@ import type { ConfigEntry } from '#api/cloud.ts';
 import { say } from '../../../texts/index.ts';
 import type { OutsideServices } from '../../outside-services.ts';
 import type { Run } from '../../runs/run.ts';
+import { withTimeLimit } from '../../time-limit.ts';
 import { askOutside } from './outside-request.ts';
 import { createTool, type Tool } from './tool.ts';
 
@@ -34,7 +35,7 @@ async function readValues({ request, authorization, signal }: Run): Promise<Valu
   try {
     const response = await fetch(`${server_url}/configs`, {
       headers: { Authorization: authorization },
-      signal: AbortSignal.any([signal, AbortSignal.timeout(SETTINGS_LIMIT_MS)]),
+      signal: withTimeLimit(signal, SETTINGS_LIMIT_MS),
     });
     const entries = (await response.json()) as ConfigEntry[];
     return Object.fromEntries(entries.map((one) => [one.config_name, one.config_value.trim()]));

@@ -1,5 +1,6 @@
 import { isRecord } from '#api/json.ts';
 import { say } from '../../../texts/index.ts';
+import { withTimeLimit } from '../../time-limit.ts';
 import { messageIn, parsed, statusMeant } from '../model/refusal.ts';
 import { withoutKey } from '../model/without-key.ts';
 import { unreachable } from '../unreachable.ts';
@@ -31,7 +32,7 @@ export async function askOutside<Answer>(request: OutsideRequest): Promise<Answe
       method: body ? 'POST' : 'GET',
       headers: { Accept: 'application/json', 'Content-Type': 'application/json', ...headers },
       body: body && JSON.stringify(body),
-      signal: AbortSignal.any([signal, AbortSignal.timeout(LIMIT_MS)]),
+      signal: withTimeLimit(signal, LIMIT_MS),
     });
     answer = parsed(await response.text());
   } catch (error) {
