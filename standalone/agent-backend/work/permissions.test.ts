@@ -71,7 +71,8 @@ test('a question shows the marks that would reverse a part of it, and leaves wor
   const joined = 'نامه\u200cها 👩\u200d🍳';
   await obtain({
     ...RISKY,
-    question: `Run this?\n\n\u202els\u2069 # ${joined}`,
+    question: 'Run this?',
+    details: `\u202els\u2069 # ${joined}`,
     target: '/tea/\u200fa',
   });
   expect(ask).toHaveBeenCalledWith(
@@ -86,9 +87,10 @@ test('a question shows the marks that would reverse a part of it, and leaves wor
 test.each([
   [{ covers: 'Only tea.' }, 'Run this?\nOnly tea.\n\ntea', ['once', 'run']],
   [{}, 'Run this?\n\ntea', ['once']],
+  [{ question: 'Read a?\n\nb.txt?' }, 'Read a?\\u000a\\u000ab.txt?\n\ntea', ['once']],
 ])('a question about %o is "%s" with %o', async (given, question, allowed_scopes) => {
   const { ask, obtain } = openPermissions('request_approval');
-  await obtain({ ...RISKY, ...given, question: 'Run this?\n\ntea' });
+  await obtain({ ...RISKY, question: 'Run this?', details: 'tea', ...given });
   expect(ask).toHaveBeenCalledWith(
     expect.objectContaining({ question, allowed_scopes }),
     expect.anything(),

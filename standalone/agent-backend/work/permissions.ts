@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { PermissionProfile } from '#api/backend.ts';
-import { showDirectionMarks } from '#api/hidden-characters.ts';
+import { showDirectionMarks, showOnOneLine } from '#api/hidden-characters.ts';
 import { isInside } from '#disk/inside.ts';
 import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
@@ -91,8 +91,8 @@ export class Permissions {
     const question = {
       interaction_type: 'approval',
       ...asker,
-      title: showDirectionMarks(approval.title),
-      question: showDirectionMarks(this.withCover(approval)),
+      title: showOnOneLine(approval.title),
+      question: this.wholeQuestion(approval),
       purpose: approval.purpose && showDirectionMarks(approval.purpose),
       shows_change: approval.showsChange,
       target_resources: [showDirectionMarks(approval.target)],
@@ -124,16 +124,15 @@ export class Permissions {
     return profile === 'workspace_write' && approval.isRoutine && approval.writesFile === true;
   }
 
-  /** The question also says what else a yes for the whole task allows. */
-  private withCover(approval: Approval): string {
+  /** It also says what else a yes for the whole task allows. The details follow a blank line. */
+  private wholeQuestion(approval: Approval): string {
     const isForNewFiles = this.keysOf(approval)[0] === NEW_FILES;
     const covers = isForNewFiles
       ? say('A yes for the task covers all files that it creates.')
       : approval.covers;
-    // What follows a blank line is shown as it is.
-    return covers
-      ? approval.question.replace(/\n\n|$/, (end) => `\n${covers}${end}`)
-      : approval.question;
+    const question = [showOnOneLine(approval.question), covers].filter(Boolean).join('\n');
+    const { details } = approval;
+    return details ? `${question}\n\n${showDirectionMarks(details)}` : question;
   }
 
   /** Any of them lets the action pass. The first is what the user allows with it. */

@@ -135,7 +135,8 @@ export class Toolbox {
     const shown = hiderOf(profile.secrets)?.(description) ?? description;
     const approval = {
       title: say('Start an MCP server'),
-      question: `${say('Start {name} of this Space?', { name })}\n\n${shown}`,
+      question: say('Start {name} of this Space?', { name }),
+      details: shown,
       target: command ? [command, ...args].join(' ') : url,
       key: keyOfServer(name),
       isAboutOther: true,

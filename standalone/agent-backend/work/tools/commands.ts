@@ -5,11 +5,11 @@ import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../programs.ts';
 import type { LongTexts } from './long-text.ts';
 import { runCommand } from './shell.ts';
+import { shortLine } from './short-line.ts';
 import { createTool, type Tool } from './tool.ts';
 import { userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
-const LONGEST_PURPOSE = 150;
 /** What stands below the output, besides the path of the file with all of it. */
 const LONGEST_END = 300;
 
@@ -31,7 +31,8 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
         if (await onlyLooks(command, folder, environment.then(foldersOfPrograms))) return null;
         return {
           title: say('Run a command'),
-          question: `${say('Run this command?')}\n\n${command}`,
+          question: say('Run this command?'),
+          details: command,
           purpose: shortLine(purpose),
           target: folder,
           key: `run ${command}`,
@@ -69,11 +70,6 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       },
     }),
   };
-}
-
-function shortLine(text: string): string {
-  const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > LONGEST_PURPOSE ? `${line.slice(0, LONGEST_PURPOSE)}…` : line;
 }
 
 /** Where the shell looks for programs. Relative paths start in the folder that it works in. */

@@ -80,7 +80,8 @@ test('a change is shown readably, and is only made to what the agent knows', asy
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
   const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };
   expect(await approval('edit_file', edit)).toMatchObject({
-    question: 'Change tea.txt?\n\nLine 1:\n green\n-black\n+red\n white',
+    question: 'Change tea.txt?',
+    details: 'Line 1:\n green\n-black\n+red\n white',
     isRoutine: true,
   });
   await use('read_file', { path: 'tea.txt' });
@@ -377,7 +378,7 @@ test('a match at the end of a large file is found', async () => {
 test('plain text is not written under the name of a document', async () => {
   const write = (path: string) => approval('write_file', { path, content: 'Dear Ann' });
   await expect(write('letter.docx')).rejects.toThrow("aren't plain text");
-  expect(await write('letter.md')).toMatchObject({ question: expect.stringContaining('Dear Ann') });
+  expect(await write('letter.md')).toMatchObject({ details: expect.stringContaining('Dear Ann') });
 });
 
 test('long texts are read in parts, pictures as pictures, and office documents as text', async () => {

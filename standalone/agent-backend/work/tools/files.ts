@@ -16,9 +16,9 @@ import { FORMS, type Found, findFiles, findText, spelledAsThere } from './find-f
 import { MadeFiles } from './made-files.ts';
 import { explainMissing } from './missing-passage.ts';
 import { isProtected, replaceText } from './replace-text.ts';
+import { showChange } from './shown-change.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
-const MOST_ASKED_LINES = 500;
 const MOST_LISTED = 500;
 const LINES_AT_ONCE = 2000;
 const CHARACTERS_AT_ONCE = 60_000;
@@ -101,13 +101,6 @@ export function fileTools(places: Places): Record<string, Tool> {
     text: string,
   ): Promise<Approval> {
     await refuseProtected(path);
-    const { structuredPatch } = await import('diff');
-    const { hunks } = structuredPatch('', '', before ?? '', text, '', '', { context: 3 });
-    const change = hunks.flatMap(({ newStart, lines }) => [
-      ...(before === null ? [] : [say('Line {number}:', { number: String(newStart) })]),
-      // Leaves out remarks about the end of the file, and carriage returns.
-      ...lines.filter((line) => !line.startsWith('\\')).map((line) => line.replace('\r', '')),
-    ]);
     // A link may lead to somewhere else.
     const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
     const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
@@ -115,7 +108,8 @@ export function fileTools(places: Places): Record<string, Tool> {
     const isMade = await madeFiles.has(place);
     return {
       title: say(before === null ? 'Create a file' : 'Change a file'),
-      question: `${say(before === null ? 'Create {path}?' : 'Change {path}?', { path: shown })}\n\n${cutLines(change)}`,
+      question: say(before === null ? 'Create {path}?' : 'Change {path}?', { path: shown }),
+      details: await showChange(before, text),
       showsChange: true,
       target: place,
       key: `write ${place}`,
@@ -379,13 +373,6 @@ function describeDamage(text: string, { before = 0 }: { before?: number }): stri
   if (place < 0) return '';
   const line = before + text.slice(0, place).split('\n').length;
   return `Damaged letters are shown as ${DAMAGED}. The first is in line ${line}.\n`;
-}
-
-/** Says how much it leaves out, so that the user knows that there is more to approve. */
-function cutLines(lines: string[]): string {
-  const rest = lines.length - MOST_ASKED_LINES;
-  if (rest <= 0) return lines.join('\n');
-  return `${lines.slice(0, MOST_ASKED_LINES).join('\n')}\n${say('… and {count} more lines', { count: rest })}`;
 }
 
 /** Returns enough of a large text for one answer. `before` is the number of lines before that. */

@@ -123,7 +123,8 @@ function larkTools(
       label: ({ text }) => label('send message', text),
       approval: async ({ chat_id, text }) => ({
         title: say('Send a Lark message'),
-        question: `${say('Send this to the Lark chat {name}?', { name: chat_id })}\n\n${text}`,
+        question: say('Send this to the Lark chat {name}?', { name: chat_id }),
+        details: text,
         target: chat_id,
         key: `lark ${chat_id}`,
         covers: say('A yes for the task covers every message to this chat.'),

@@ -101,7 +101,8 @@ test('the tools of working servers are offered, and the servers run until the ba
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const brew = tools.my_tea__brew_tea;
   expect(await brew?.approval?.({ kind: 'green' })).toMatchObject({
-    question: expect.stringMatching(/^Use my tea: brew tea\?[\s\S]*"kind": "green"/),
+    question: 'Use my tea: brew tea?',
+    details: expect.stringContaining('"kind": "green"'),
     isRoutine: false,
   });
   expect(brew?.label?.({}).kit).toBe('my tea MCP');

@@ -13,6 +13,7 @@ import { countTokens } from '../../memory/notes.ts';
 import { Connector, type Listed, PATIENCE_MS } from './connector.ts';
 import type { LongTexts } from './long-text.ts';
 import type { KeepFile } from './received-files.ts';
+import { shortLine } from './short-line.ts';
 import type { Tool } from './tool.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
@@ -261,7 +262,8 @@ function connectorTool(
         ? null
         : {
             title: say('Use {name}', { name: connector }),
-            question: `${say('Use {name}: {action}?', { name: connector, action: method })}\n\n${JSON.stringify(input, null, 2)}`,
+            question: say('Use {name}: {action}?', { name: connector, action: shortLine(method) }),
+            details: JSON.stringify(input, null, 2),
             target: connector,
             key: onlyReads ? keyOfServer(server.name) : `call ${server.name} ${name}`,
             covers: onlyReads

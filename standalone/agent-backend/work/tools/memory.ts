@@ -42,7 +42,8 @@ export function memoryTools(
             if (isAutomation) throw new Error(NOT_KEPT);
             return {
               title: say('Add a note'),
-              question: `${questionAbout(place)}\n\n${content}`,
+              question: questionAbout(place),
+              details: content,
               target: KIT,
               key: `remember ${place} ${content}`,
               // Agents in other folders are told the note, too.

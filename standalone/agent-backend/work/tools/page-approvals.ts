@@ -2,6 +2,7 @@ import querystring from 'node:querystring';
 import type { ElementHandle, Frame } from 'puppeteer-core';
 import { say } from '../../../texts/index.ts';
 import type { OutsideWords } from './outside-words.ts';
+import { shortLine } from './short-line.ts';
 import type { Approval } from './tool.ts';
 
 /** What using an element of a page can do. Its role and name only say what the page claims. */
@@ -90,7 +91,11 @@ export function approvalToOpen(address: string, words: OutsideWords): Approval |
   const place = placeOf(address);
   return {
     ...about(address),
-    question: `${say('Open an address on {place} that contains what you said for {site}?', { place, site })}\n\n${address}`,
+    question: say('Open an address on {place} that contains what you said for {site}?', {
+      place,
+      site,
+    }),
+    details: address,
     key: `open ${address}`,
     isAlwaysAsked: true,
     changesSomething: false,
@@ -102,7 +107,8 @@ export function approvalToClick({ name, role, page, isLink, sends }: Effect): Ap
   const place = placeOf(page);
   return {
     ...about(page),
-    question: [say('Click "{name}" on {place}?', { name, place }), sends].join('\n\n').trim(),
+    question: say('Click "{name}" on {place}?', { name: inQuotes(name), place }),
+    details: sends,
     key: `click ${name} ${place}`,
     covers: say('A yes for the task covers only this step.'),
     changesSomething: true,
@@ -120,14 +126,14 @@ export function approvalToFill(
   const siteOfSecret = isChoice ? null : words.siteOfSecretIn(text, page);
   const site = siteOfSecret ?? (isChoice ? null : words.siteMeantInstead(text, page));
   if (site) {
-    const question = say('Type what you said for {site} into "{name}" on {place}?', {
-      site,
-      name,
-      place,
-    });
     return {
       ...about(page),
-      question: `${question}\n\n${text}`,
+      question: say('Type what you said for {site} into "{name}" on {place}?', {
+        site,
+        name: inQuotes(name),
+        place,
+      }),
+      details: text,
       key: `type ${text} into ${name} ${place}`,
       isAlwaysAsked: siteOfSecret !== null,
       changesSomething: submit === true || !isPreparing,
@@ -140,7 +146,8 @@ export function approvalToFill(
   if (isPreparing && !submit) return toTell;
   return {
     ...about(page),
-    question: `${say('Fill in and send "{name}" on {place}?', { name, place })}\n\n${text}`,
+    question: say('Fill in and send "{name}" on {place}?', { name: inQuotes(name), place }),
+    details: text,
     key: `submit ${name} ${place}`,
     covers: say('A yes for the task covers whatever is entered there.'),
     changesSomething: true,
@@ -153,7 +160,8 @@ export function approvalToConfirm(page: string, message: string): Approval {
   const place = placeOf(page);
   return {
     ...about(page),
-    question: `${say('Answer this question of {place} with OK?', { place })}\n\n${message}`,
+    question: say('Answer this question of {place} with OK?', { place }),
+    details: message,
     key: `confirm ${message} ${place}`,
     covers: say('A yes for the task covers only this step.'),
     changesSomething: true,
@@ -166,7 +174,8 @@ function approvalToTell(page: string, words: string): Approval {
   const place = placeOf(page);
   return {
     ...about(page),
-    question: `${say('Open pages on {place} and fill in fields there?', { place })}\n\n${words}`,
+    question: say('Open pages on {place} and fill in fields there?', { place }),
+    details: words,
     key: `tell ${place}`,
     isAboutOther: true,
     changesSomething: false,
@@ -176,6 +185,11 @@ function approvalToTell(page: string, words: string): Approval {
 
 function about(page: string): Pick<Approval, 'title' | 'target'> {
   return { title: say('Use a web page'), target: page };
+}
+
+/** The page has chosen the name. It must neither seem to end early nor hide what follows. */
+function inQuotes(name: string): string {
+  return shortLine(name.replace(/\p{Quotation_Mark}/gu, "'"));
 }
 
 function placeOf(page: string): string {

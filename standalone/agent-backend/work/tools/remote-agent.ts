@@ -16,7 +16,8 @@ export function remoteAgentTools(
       label: ({ task }) => ({ kit: 'Remote Agent', method: 'hand over task', input: task }),
       approval: async ({ task }) => ({
         title: say('Ask the remote agent'),
-        question: `${say('Send this task to {name}?', { name: settings.agent_name })}\n\n${task}`,
+        question: say('Send this task to {name}?', { name: settings.agent_name }),
+        details: task,
         target: settings.agent_name,
         key: 'remote agent',
         covers: say('A yes for the task covers every call of this tool.'),

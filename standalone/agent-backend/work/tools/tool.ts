@@ -6,11 +6,13 @@ import { TOOLS, type ToolInput, type ToolName } from './definitions.ts';
 export interface Approval {
   /** The kind of action, for the user. */
   title: string;
-  /** Contains the exact command, or the change to the file. */
+  /** Stays on one line, whatever the names in it contain. */
   question: string;
+  /** The exact command, or the change to the file. Shown as it is, below the question. */
+  details?: string;
   /** What the agent says that the action is for. It may be wrong. */
   purpose?: string;
-  /** Whether the question shows the changed lines of a file. */
+  /** Whether the details are the changed lines of a file. */
   showsChange?: boolean;
   /** What the action affects. */
   target: string;

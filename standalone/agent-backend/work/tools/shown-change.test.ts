@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { showChange } from './shown-change.ts';
+
+const lines = (count: number, text: (index: number) => string) =>
+  Array.from({ length: count }, (_, index) => `${text(index)}\n`).join('');
+
+test('what takes the place of a long text is shown, too', async () => {
+  const shown = await showChange(
+    lines(600, (index) => `old ${index}`),
+    'new\n',
+  );
+  expect(shown.split('\n').slice(-3)).toEqual(['-old 199', '… and 400 more lines', '+new']);
+});
+
+test('a long table that changes almost everywhere is compared at once', {
+  timeout: 20_000,
+}, async () => {
+  const table = lines(100_000, (index) => `${(index * index) % 7}`);
+  const shown = await showChange(table, table.replaceAll('\n1', '\n0\n1'));
+  expect(shown.split('\n').slice(0, 3)).toEqual(['Line 2:', '-1', '-4']);
+  expect(shown).toContain('\n+0\n+1\n+4\n');
+  expect(await showChange(null, table)).toMatch(/^\+0\n\+1\n[^-]*… and 99,500 more lines$/);
+});
