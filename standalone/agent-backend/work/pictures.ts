@@ -1,9 +1,12 @@
 import mime from 'mime';
+import { Turns } from '../turns.ts';
 
 /** How many pictures a model is shown at once. Services refuse more. */
 export const MOST_PICTURES = 19;
 /** Enough to read a printed page. Services make larger pictures smaller themselves. */
 const LONGEST_SIDE = 1568;
+/** Unpacked, a picture of a few kilobytes can take a gigabyte, so there is only one at a time. */
+const turns = new Turns();
 
 export function isPicture(path: string): boolean {
   return /^image\/(png|jpeg|gif|webp)$/.test(mime.getType(path) ?? '');
@@ -19,7 +22,7 @@ export class Album {
   /** Returns a JPEG, or null if there is no such picture. */
   look(place: object, path: string): Promise<Buffer | null> {
     const here = this.pictures.get(place) ?? new Map<string, Promise<Buffer | null>>();
-    const picture = here.get(path) ?? makeSmall(path).catch(() => null);
+    const picture = here.get(path) ?? turns.run('picture', () => makeSmall(path)).catch(() => null);
     this.pictures.set(place, here.set(path, picture));
     return picture;
   }
@@ -31,6 +34,8 @@ export class Album {
 
 async function makeSmall(path: string): Promise<Buffer> {
   const { default: sharp } = await import('sharp');
+  // It would keep what it has unpacked.
+  sharp.cache(false);
   return sharp(path)
     .autoOrient()
     .resize({ width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside', withoutEnlargement: true })
