@@ -114,7 +114,7 @@ function Terms({ destination }: { destination: McpDestination }) {
         </Term>
       )}
       <Term label={t('layout.workspace-bundle-working-directory-scope')}>
-        {destination.cwd_scope || t('layout.workspace-bundle-workspace-default')}
+        {showOnOneLine(destination.cwd_scope) || t('layout.workspace-bundle-workspace-default')}
       </Term>
       <Term label={t('layout.workspace-bundle-definition')}>
         <p>{destination.definition_ref}</p>
@@ -126,7 +126,7 @@ function Terms({ destination }: { destination: McpDestination }) {
       <Term label={t('layout.workspace-bundle-local-secrets-sent')}>
         {secrets.length === 0 && t('layout.none')}
         {secrets.map((secret) => (
-          <p key={secret}>{secret}</p>
+          <p key={secret}>{showOnOneLine(secret)}</p>
         ))}
       </Term>
       <Term label={t('layout.workspace-bundle-public-environment-sent')}>
@@ -166,7 +166,7 @@ function OpenValues({ label, values }: OpenValuesProps) {
     <ul aria-label={label} className="max-h-32 overflow-y-auto">
       {values.map(({ name, value_digest }) => (
         <li key={name}>
-          {name} · SHA-256 {value_digest}
+          {showOnOneLine(name)} · SHA-256 {value_digest}
         </li>
       ))}
     </ul>
