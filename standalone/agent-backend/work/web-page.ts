@@ -11,7 +11,7 @@ export function hasWebPage({ headers }: Response): boolean {
 
 /** Companies' proxies and filters say there who they are. Empty if there is none. */
 export function titleOf(page: string): string {
-  const [, title = ''] = /<title[^>]*>([^<]*)/i.exec(page) ?? [];
+  const [, title = ''] = /<title[^<>]*>([^<]*)/i.exec(page) ?? [];
   return title
     .replace(/&(\w+|#39);/g, (whole, name) => SIGNS[name] ?? whole)
     .replace(/\s+/g, ' ')
