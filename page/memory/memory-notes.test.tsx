@@ -78,3 +78,30 @@ test('an edit that was begun before another window changed the note replaces it 
   const versions = services.requestsTo('PATCH /memory/entries/{memoryId}').map(({ body }) => body);
   expect(versions).toMatchObject([2, 2, 3].map((expected_version) => ({ expected_version })));
 });
+
+test('a note that is being edited stays as it is when others are added, however many there are', async () => {
+  const noteOf = (number: number) => ({
+    memory_id: `n${number}`,
+    version: 1,
+    content: `Tea ${number}`,
+    kind: 'fact',
+    created_by: 'user',
+    created_at: number,
+  });
+  const items = Array.from({ length: 15 }, (_, index) => noteOf(index));
+  startServices({
+    'GET /memory/entries': () => ({ items: [...items], scope_state: { revision: 0 } }),
+    'GET /memory/reconciliation': { items: [] },
+  });
+  const editor = createMemoryEditor(scope);
+  await editor.reload();
+  const { render, press, run } = showComponents();
+  await render(<MemoryNotes editor={editor} scope={scope} isNamedSession={false} />);
+  await press(translate('setting.edit'));
+  const edited = field(translate('setting.memory-edit'));
+  for (let number = 15; number < 32; number += 1) {
+    items.push(noteOf(number));
+    await run(() => editor.reload());
+    expect(field(translate('setting.memory-edit'))).toBe(edited);
+  }
+});
