@@ -1,4 +1,4 @@
-import { noticeMovingOn } from '#page/foundation/moving-on.ts';
+import { isUserOccupied, noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
@@ -40,7 +40,8 @@ export async function replaySharedTask(link: string): Promise<void> {
     const taskId = chat?.getState().activeTaskId;
     if (!chat || !taskId) return;
     void playSharedTask(chat, { projectId, taskId, question }, { shareToken, recordedId });
-    if (hasMovedOn()) return;
+    // Or has begun a message, of which the rest would land in the new session.
+    if (hasMovedOn() || isUserOccupied()) return;
     // Only now, because an empty session is left at once.
     getProjectStore().setActiveProject(projectId);
     getPageTabStore().setActiveWorkspaceTab('project');
