@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 import { Notice } from '#page/kit/components/notice.tsx';
 
 interface FailureNoticeProps {
@@ -6,14 +6,10 @@ interface FailureNoticeProps {
   children?: ReactNode;
 }
 
-/** Scrolls itself into view, because the button that failed may be far below in the dialog. */
+/** Stays in view, because the button that failed may be far below in the dialog. */
 export function FailureNotice({ text, children }: FailureNoticeProps) {
-  const element = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (text) element.current?.scrollIntoView({ block: 'center' });
-  }, [text]);
   return (
-    <div ref={element}>
+    <div className="sticky top-0 z-1 rounded-card shadow-floating">
       <Notice tone="error">
         <p>{text}</p>
         {children}
