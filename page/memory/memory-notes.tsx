@@ -83,11 +83,10 @@ export function MemoryNotes({ editor, scope, isNamedSession }: MemoryNotesProps)
                 ? 'setting.memory-session-saved-title'
                 : `setting.memory-${word}-collection-title`,
             )}
-            {isKnown && (
-              <Badge variant="secondary" size="sm">
-                {savedCount}
-              </Badge>
-            )}
+            {/* It has its place already, so that the field below stays in its own. */}
+            <Badge variant="secondary" size="sm" className={isKnown ? undefined : 'invisible'}>
+              {savedCount}
+            </Badge>
           </span>
         }
         description={t(`setting.memory-${word}-collection-description`)}
