@@ -65,7 +65,7 @@ export function DefaultModelMenu({ providers, isLoading, isSubscribed }: Props) 
       <DropdownMenuTrigger asChild>
         <Button
           variant="secondary"
-          className="max-w-80 shrink-0"
+          className="max-w-[min(20rem,100%)] shrink-0"
           disabled={isLoading}
           aria-busy={isLoading}
         >
