@@ -193,6 +193,7 @@ async function writeReport(page: Page, backend: string): Promise<void> {
   await session.attach('kinds.txt');
   await session.say('Write a report on tea');
   await session.expectPlan('Read about tea');
+  await session.expectPlanToBeReadableAtDoubleSize();
   const [start] = await sentTo(backend, /^POST \/chat$/);
   expect(start?.body.attaches).toEqual([expect.stringMatching(/./)]);
   const { project_id: projectId, run_id: runId } = start?.body ?? {};

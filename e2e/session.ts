@@ -95,6 +95,15 @@ export class Session {
     await expect(this.page.getByText(/^Auto-start in \d+s/)).toBeVisible();
   }
 
+  async expectPlanToBeReadableAtDoubleSize(): Promise<void> {
+    const size = this.page.viewportSize() ?? { width: 1280, height: 800 };
+    await this.page.setViewportSize({ width: size.width / 2, height: size.height / 2 });
+    await expect(this.page.getByRole('textbox', { name: 'Task step 1' })).toBeInViewport({
+      ratio: 1,
+    });
+    await this.page.setViewportSize(size);
+  }
+
   async changeStep(number: number, text: string): Promise<void> {
     await this.page.getByRole('textbox', { name: `Task step ${number}` }).fill(text);
     await this.page.getByRole('button', { name: 'Save' }).click();

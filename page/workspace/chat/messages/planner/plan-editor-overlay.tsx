@@ -51,17 +51,22 @@ export function PlanEditorOverlay({
       onKeyDown={(event) => {
         if (event.key === 'Escape' && !isCompositionKey(event)) onMinimize();
       }}
-      className="flex h-full flex-col gap-3 rounded-dialog border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-4 shadow-floating"
+      // At 200% zoom, the title and the request would leave no room for the subtasks.
+      className="flex h-full flex-col gap-3 rounded-dialog border border-ds-hairline-default-default bg-ds-neutral-subtle-default p-4 shadow-floating short:py-2 short:pe-12"
     >
-      <header className="flex items-center justify-between gap-2">
-        <h3 id={titleId} className="font-semibold text-ds-text-body-large">
+      <header className="flex items-center justify-between gap-2 short:absolute short:end-2 short:top-2">
+        <h3 id={titleId} className="font-semibold text-ds-text-body-large short:sr-only">
           {t('chat.subtasks-planning')}
         </h3>
         <IconButton size="sm" label={t('chat.minimize-plan')} onClick={onMinimize}>
           <Minimize2 />
         </IconButton>
       </header>
-      {userPrompt && <UserContentText content={readRequest(userPrompt).words} variant="compact" />}
+      {userPrompt && (
+        <div className="short:hidden">
+          <UserContentText content={readRequest(userPrompt).words} variant="compact" />
+        </div>
+      )}
       {isSplitting && <SplittingTasksHeader chatStore={chatStore} taskId={taskId} />}
       <div className="-mx-2 min-h-0 flex-1 overflow-y-auto">
         {taskInfo.length > 0 ? (
