@@ -170,12 +170,14 @@ export function createBackend(
   }
 
   async function forgetSession(id: string): Promise<void> {
+    const attached = [...runs.attachments(id), ...followUps.attachments(id)];
     conductor.end(id);
     agentPrograms.end({ session: id });
-    await uploads.remove([...runs.attachments(id), ...followUps.attachments(id)]);
+    // At the same moment, because an open page begins the next message as soon as the work has ended.
+    followUps.removeSession(id);
+    await uploads.remove(attached);
     runs.removeSession(id);
     internetWords.delete(id);
-    followUps.removeSession(id);
     notes.remove({ scope_type: 'project', scope_id: id });
     versions.runs.forgetSession(id);
     records.eraseRemoved();

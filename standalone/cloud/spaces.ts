@@ -6,6 +6,8 @@ import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 
 const SCHEMA_VERSION = 2;
+/** What is left of a session whose Space was deleted. */
+const FORGOTTEN = { status: 'archived', name: '', description: null, metadata: {} } as const;
 
 /** Spaces and their sessions. Only their owner can access them. */
 export function spaceRoutes(
@@ -102,7 +104,9 @@ export function spaceRoutes(
       const unlisted = sessions.in(caller, id).filter((session) => !projects.get(session));
       for (const session of new Set([...listed.map((project) => project.id), ...unlisted])) {
         await sessions.forget(caller, session);
-        projects.remove(session);
+        const project = projects.get(session);
+        // An agent backend that learned only of the deleted tasks would keep the messages that wait.
+        if (project) projects.put(session, { ...project, ...FORGOTTEN });
       }
       spaces.remove(id);
       sessions.onDeleted();

@@ -64,6 +64,8 @@ test('a session that was deleted on the cloud is forgotten with its runs and not
     return [runs.map((run: { run_id: string }) => run.run_id), notes.join().match(/Tea of p\d/g)];
   };
   await expect.poll(kept).toEqual([['p2'], ['Tea of p2']]);
+  await send('DELETE', `${api}/spaces/s1`);
+  await expect.poll(kept).toEqual([[], null]);
 });
 
 function notesOf(projectId: string): string {
