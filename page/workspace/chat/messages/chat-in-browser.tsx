@@ -127,6 +127,21 @@ const chat = {
         const asking = { step: 'activate_toolkit' as const, data: call, key: 'call' };
         return { taskAssigning: [{ ...agent, tasks: [], log: [...notices, asking] }] };
       }),
+  /** An answer that can be read before the work has ended. */
+  draft: (id: string, content: string) =>
+    getProjectStore()
+      .getActiveChatStore()
+      ?.getState()
+      .updateTask(id, { answerDraft: { id: 'answer', role: 'agent', content } }),
+  end: (id: string) =>
+    getProjectStore()
+      .getActiveChatStore()
+      ?.getState()
+      .updateTask(id, ({ messages, answerDraft }) => ({
+        messages: answerDraft ? [...messages, { ...answerDraft, step: 'end' }] : messages,
+        answerDraft: undefined,
+        status: 'finished',
+      })),
   showTask: (projectId: string, taskId: string) =>
     getPageTabStore().setScrollToTurnRequest({ projectId, taskId }),
   isTurnRequested: () => getPageTabStore().scrollToTurnRequest !== null,

@@ -221,3 +221,27 @@ test('what an agent said before a question comes into view, unless the user has 
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(await isShown()).toBe(false);
 });
+
+test('an answer that is read while it is written stays in its place when the work ends', async () => {
+  const place = () =>
+    page.evaluate(() => {
+      const answer = [...document.querySelectorAll('p')].find((one) =>
+        /^Five/.test(one.textContent),
+      );
+      return answer?.getBoundingClientRect().top;
+    });
+  await page.evaluate(() => {
+    chat.openSession('shop', 0);
+    chat.ask('first');
+    chat.inquire('first', 5);
+    chat.draft('first', 'Five dollars');
+  });
+  await eventually(async () => expect(await place()).toBeDefined());
+  await scrollingHasEnded();
+  const before = await place();
+  await page.evaluate(() => chat.end('first'));
+  await page.waitForSelector('::-p-text(Worked for)');
+  // Longer than a fold takes to close.
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(await place()).toBe(before);
+});

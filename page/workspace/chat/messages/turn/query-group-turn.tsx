@@ -1,5 +1,5 @@
 import { Info } from 'lucide-react';
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { shallow } from 'zustand/shallow';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
@@ -10,6 +10,7 @@ import { isSameGroup, type QueryGroup } from '../list/query-groups.ts';
 import { SubtaskPlanner } from '../planner/subtask-planner.tsx';
 import { TaskListCard } from '../task-list/task-list-card.tsx';
 import { AgentWorkLog } from '../work-log/agent-work-log.tsx';
+import { AnswerWasDrafted } from '../work-log/use-read-fold.ts';
 import { TurnFrame } from './turn-frame.tsx';
 import { TurnMessage } from './turn-message.tsx';
 import type { TurnView } from './turn-view.ts';
@@ -25,6 +26,8 @@ export const QueryGroupTurn = memo(
   function QueryGroupTurn({ chatStore, taskId, queryGroup, ...view }: Props) {
     const { t } = useTranslation();
     const { queryId, userMessage, otherMessages } = queryGroup;
+    const [wasDrafted, setWasDrafted] = useState(false);
+    if (view.draft && !wasDrafted) setWasDrafted(true);
     const planner = (
       <SubtaskPlanner chatStore={chatStore} taskId={taskId} userPrompt={userMessage?.content} />
     );
@@ -46,7 +49,11 @@ export const QueryGroupTurn = memo(
         {view.area === 'tasks' && <TaskListCard chatStore={chatStore} taskId={taskId} />}
         {view.area === 'planner' && planner}
         {view.isPreparing && view.hasWorkLog && <PreparingTasksIndicator />}
-        {view.hasWorkLog && <AgentWorkLog chatStore={chatStore} taskId={taskId} />}
+        {view.hasWorkLog && (
+          <AnswerWasDrafted value={wasDrafted}>
+            <AgentWorkLog chatStore={chatStore} taskId={taskId} />
+          </AnswerWasDrafted>
+        )}
         {(view.draft ? [...otherMessages, view.draft] : otherMessages).map((message) => (
           <TurnMessage
             key={message.id}

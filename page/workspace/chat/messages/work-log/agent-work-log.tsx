@@ -1,4 +1,4 @@
-import { memo, useDeferredValue, useMemo, useState } from 'react';
+import { memo, use, useDeferredValue, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useShallow } from 'zustand/react/shallow';
 import { type ChatStore, type ChatTask, getTaskElapsedMs } from '#page/run-engine/chat/index.ts';
@@ -14,6 +14,7 @@ import { useNow } from '../cards/use-now.ts';
 import { useThrottledTask } from '../list/use-throttled.ts';
 import { AgentBlockRow, AgentGroupRow } from './block-rows.tsx';
 import { useWorkLogOpenState } from './open-state.ts';
+import { AnswerWasDrafted } from './use-read-fold.ts';
 import { ElapsedText, WorkLogFrame } from './work-log-frame.tsx';
 
 interface Props {
@@ -49,7 +50,9 @@ const WorkLog = memo(function WorkLog({ taskId, task }: { taskId: string; task: 
     setLastStatus(task.status);
     if (task.status !== 'pause') setIsExpanded(isRunning);
   }
-  if (!isRunning && task.status !== 'pause' && blocks.length === 0) return null;
+  // If it went now, the answer would move.
+  const staysInPlace = use(AnswerWasDrafted);
+  if (!isRunning && task.status !== 'pause' && blocks.length === 0 && !staysInPlace) return null;
 
   const isSingleAgent = task.sessionMode === 'single-agent';
   const shared = {

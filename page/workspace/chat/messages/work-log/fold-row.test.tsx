@@ -1,10 +1,11 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { showComponents } from '#page/testing/components.ts';
 import { FoldRow } from './fold-row.tsx';
 
 test('work that is done folds away, but not while somebody selects text in it', async () => {
   const { render, run } = showComponents();
+  vi.stubGlobal('IntersectionObserver', ResizeObserver);
   const header = () => document.querySelector('button');
   const isOpen = () => header()?.getAttribute('aria-expanded') === 'true';
   const show = (isAtWork: boolean) =>
