@@ -13,23 +13,26 @@ export function MarkdownPreview({ file }: { file: LoadedFile }) {
   const surroundings = use(MarkdownContext);
   const { folder, readImage } = surroundings;
   const { changes, follow } = useEmbeddedFiles(file.path);
+  const { path } = file;
+  const isRemote = isRemoteFile(file);
   const readAsset = useMemo(
-    () => (isRemoteFile(file) ? remoteAssetReader(file, follow) : undefined),
-    [file, follow],
+    () => (isRemote ? remoteAssetReader({ path }, follow) : undefined),
+    [isRemote, path, follow],
   );
-  const context = useMemo(() => {
-    // A file from elsewhere has nothing to do with the session's folder.
-    const links = { ...surroundings, folder: undefined };
-    if (readAsset && !folder) {
-      return { ...links, readImage: (path: string) => readAsset(encodePath(path)) };
-    }
-    if (!readImage) return links;
-    const readFollowed = async (path: string) => {
-      await follow(path);
-      return readImage(path);
+  // Another function would draw the whole text anew, and with it end what the user has selected.
+  const readOwnImage = useMemo(() => {
+    if (readAsset && !folder) return (image: string) => readAsset(encodePath(image));
+    if (!readImage) return undefined;
+    return async (image: string) => {
+      await follow(image);
+      return readImage(image);
     };
-    return { ...links, readImage: readFollowed };
-  }, [surroundings, folder, readImage, readAsset, follow]);
+  }, [folder, readImage, readAsset, follow]);
+  const context = useMemo(
+    // A file from elsewhere has nothing to do with the session's folder.
+    () => ({ ...surroundings, folder: undefined, readImage: readOwnImage }),
+    [surroundings, readOwnImage],
+  );
   const place = readAsset ? placeOfServed(file, folder) : !isRemoteFile(file) && file.path;
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-6">
