@@ -47,7 +47,7 @@ export function PreviewChooser({ onChoose, onChooseAgentStream }: Props) {
           );
         })}
       </div>
-      <div className="flex flex-col gap-2 pt-6">
+      <div className="row-start-3 flex flex-col gap-2 pt-6">
         {streams.length > 0 && <Heading>{t('layout.preview-chooser-project-title')}</Heading>}
         {streams.map((stream) => (
           <Choice
