@@ -8,7 +8,7 @@ import { showComponents } from '#page/testing/components.ts';
 import { startServices } from '#page/testing/services.ts';
 import { useDraftsAfterReload } from './drafts-after-reload.ts';
 import { changeDraft, getDraft } from './session-drafts.ts';
-import { getStartDraft } from './start-draft.ts';
+import { getStartDraft, startPlace } from './start-draft.ts';
 
 const otherTab = vi.hoisted(() => ({ post: (_: object) => {} }));
 vi.mock('#page/foundation/spaces/shared-changes.ts', () => ({
@@ -63,5 +63,5 @@ test('whoever writes in a session that another tab deletes has all of it at the 
   changeDraft('shown', { text: 'Buy te' });
   otherTab.post({ kind: 'session-deleted', projectId: 'shown' });
   expect(getPageTabStore().activeWorkspaceTab).toBe('workforce');
-  expect(getStartDraft().text).toBe('Buy te');
+  expect(getStartDraft(startPlace(null)).text).toBe('Buy te');
 });

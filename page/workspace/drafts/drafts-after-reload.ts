@@ -71,7 +71,9 @@ function takeToStart(projectId: string): void {
   const field = document.activeElement;
   // Ends what an input method is composing there.
   if (field instanceof HTMLElement && field.isContentEditable) field.blur();
-  changeStartDraft(joinWritten(getStartDraft(), getDraft(projectId)));
+  // The Space may go, too.
+  const anySpace = startPlace(null);
+  changeStartDraft(joinWritten(getStartDraft(anySpace), getDraft(projectId)), anySpace);
   takeDraft(projectId);
 }
 
