@@ -36,7 +36,7 @@ export const WorkerCard = memo(function WorkerCard({ agent }: { agent: TaskAgent
   const task = useShownTask();
   const isActive = useActiveTask((shown) => shown?.activeAgent === agentId);
   const isRunning = useActiveTask((shown) => shown?.status === 'running');
-  const { selected, select, isExpanded, setIsExpanded } = useFollowedSubtask(tasks);
+  const { selected, select, choose, isExpanded, setIsExpanded } = useFollowedSubtask(tasks);
   const isMotionReduced = useReducedMotionPreference();
   const away = { opacity: 0, x: isMotionReduced ? 0 : readingShift(24) };
 
@@ -49,14 +49,13 @@ export const WorkerCard = memo(function WorkerCard({ agent }: { agent: TaskAgent
   }
   const open = useCallback(
     ({ id }: Subtask) => {
-      select(id);
-      setIsExpanded(true);
+      choose(id);
       if (!task) return;
       // The canvas then moves to this agent.
       task.chat.getState().updateTask(task.taskId, { activeAgent: agentId });
       showWorkspace(task);
     },
-    [select, setIsExpanded, task, agentId],
+    [choose, task, agentId],
   );
 
   return (
