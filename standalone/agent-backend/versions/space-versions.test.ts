@@ -168,7 +168,7 @@ test.skipIf(process.platform !== 'linux')(
     await turnOn();
     await write({ 'film.mp4': '' });
     // It takes no room itself.
-    await truncate(join(folder, 'film.mp4'), 2 ** 43);
+    await truncate(join(folder, 'film.mp4'), 2 ** 41);
     expect((await save()).body.detail.code).toBe('disk_full');
   },
 );
