@@ -50,6 +50,35 @@ test('a shared task tells what was done, but neither the texts of files nor thei
   expect(shared.at(-1)).toEqual({ step: 'end', data: 'It is in ., in new/cake.md' });
 });
 
+test('a shared task tells what agents were answered, but no secrets', () => {
+  const exchange = (id: string, question: string, answer: object) => [
+    { step: 'ask', data: { interaction_id: id, interaction_type: 'question', question } },
+    { step: 'human_reply', data: { interaction_id: id, ...answer } },
+  ];
+  const steps = [
+    { step: 'confirmed', data: { question: 'Write a poem for my site' } },
+    ...exchange('1', 'Which rhyme?', { reply: 'AABB' }),
+    ...exchange('2', 'What is the password of the site?', { reply: 'tulips' }),
+    ...exchange('3', 'Sign in, please. Tell me when it is done.', { reply: 'Done' }),
+    ...exchange('4', 'And the passphrase?', { reply: 'correct horse battery staple' }),
+    ...exchange('5', 'Who are you?', { decision: { values: { code: 'daisies' } } }),
+    ...exchange('6', 'Which one?', { decision: { option_id: 'b', value: 'daisies' } }),
+    ...call('Terminal Toolkit', 'shell exec', 'curl -u ann:tulips https://shop.test'),
+    { step: 'end', data: 'Done' },
+  ] as unknown as ChatStep[];
+  const shared = toSharedSteps(steps, hidePlaces([]));
+  expect(shared.flatMap(({ step, data }) => (step === 'human_reply' ? data : []))).toEqual([
+    { interaction_id: '1', reply: 'AABB' },
+    { interaction_id: '2', decision: {} },
+    { interaction_id: '3', decision: {} },
+    { interaction_id: '4', decision: {} },
+    { interaction_id: '5', decision: {} },
+    { interaction_id: '6', decision: { option_id: 'b' } },
+  ]);
+  expect(JSON.stringify(shared)).toContain('curl -u ann:••• https://shop.test');
+  expect(shared.at(-1)).toEqual({ step: 'end', data: 'Done' });
+});
+
 test.each([
   ['Read /home/ann/notes/cake.md.', 'Read …/cake.md.'],
   ['cd /Users/ann && ls', 'cd … && ls'],

@@ -1,17 +1,20 @@
 import { literalPattern } from '#api/literal-pattern.ts';
 import type { ChatStep } from '#api/run-stream.ts';
+import { withoutSecretAnswers } from './secret-answers.ts';
 
 /** What its tools return is public anyway. That of others may come from files or from sites with a sign-in. */
 const PUBLIC_TOOLKIT = 'Search Toolkit';
 const LONGEST_INPUT = 200;
 
 /**
- * Returns what anyone with the link may see of a task, without the texts of its files, which aren't shared.
- * `hide` is what `hidePlaces` returns.
+ * Returns what anyone with the link may see of a task, without the texts of its files, which aren't shared,
+ * and without secret answers. `hide` is what `hidePlaces` returns.
  */
 export function toSharedSteps(steps: ChatStep[], hide: (text: string) => string): ChatStep[] {
   const hideAll = (_: string, value: unknown) => (typeof value === 'string' ? hide(value) : value);
-  return steps.flatMap(withoutFiles).map((step) => JSON.parse(JSON.stringify(step), hideAll));
+  return withoutSecretAnswers(steps)
+    .flatMap(withoutFiles)
+    .map((step) => JSON.parse(JSON.stringify(step), hideAll));
 }
 
 function withoutFiles(step: ChatStep): ChatStep[] {

@@ -1,4 +1,4 @@
-import { type Said, saidSecretsIn } from './said-secrets.ts';
+import { type Said, saidSecretsIn } from '../../../secrets/said-secrets.ts';
 import { splitAtWords } from './whole-words.ts';
 
 const ADDRESS =

@@ -1,8 +1,8 @@
+import { saidSecretsIn } from '../../../secrets/said-secrets.ts';
 import { say } from '../../../texts/index.ts';
 import { plainText } from '../../memory/notes.ts';
 import type { MemoryPlace, TaskMemory } from '../../memory/task-memory.ts';
 import { placeForNotes } from './definitions.ts';
-import { saidSecretsIn } from './said-secrets.ts';
 import { createTool, type Tool } from './tool.ts';
 import { hasWords } from './whole-words.ts';
 

@@ -1,6 +1,6 @@
 import querystring from 'node:querystring';
+import type { Said } from '../../../secrets/said-secrets.ts';
 import { siteMeantInstead, siteOfSecretIn } from './meant-site.ts';
-import type { Said } from './said-secrets.ts';
 import type { Tool, ToolResult } from './tool.ts';
 import { hasWords } from './whole-words.ts';
 

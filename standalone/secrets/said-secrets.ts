@@ -35,6 +35,11 @@ const AMOUNT = /^\d+\p{L}{1,3}$/u;
 /** Shorter ones would be found everywhere. */
 const SHORTEST = 4;
 
+/** Whether it may contain a secret, of whatever form. */
+export function speaksOfSecret({ text, question = '' }: Said): boolean {
+  return SPEAKS_OF_SECRET.test(`${question}\n${text}`);
+}
+
 /** Returns the passwords, keys and the like that the user has said and the text contains. */
 export function saidSecretsIn(text: string, said: Said[]): string[] {
   const letters = lettersOf(text);
@@ -42,8 +47,9 @@ export function saidSecretsIn(text: string, said: Said[]): string[] {
 }
 
 /** Returns what is probably secret. */
-function secretsIn({ text, question = '' }: Said): string[] {
-  if (!SPEAKS_OF_SECRET.test(`${question}\n${text}`)) return [];
+function secretsIn(said: Said): string[] {
+  if (!speaksOfSecret(said)) return [];
+  const { text, question } = said;
   const spaced = text.replace(UNSPACED, ' $& ');
   const named = NAMED.flatMap((pattern) =>
     [...spaced.matchAll(pattern)].map(([, word]) => word ?? ''),
