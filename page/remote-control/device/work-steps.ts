@@ -1,5 +1,10 @@
 import { firstText } from '#page/foundation/json-value.ts';
-import { type ChatTask, formatToolTitle, isPreparation } from '#page/run-engine/chat/index.ts';
+import {
+  type ChatTask,
+  formatToolTitle,
+  isAskHumanTool,
+  isPreparation,
+} from '#page/run-engine/chat/index.ts';
 import { withoutMarks } from './without-marks.ts';
 
 /** One thing that an agent does or has done. */
@@ -23,10 +28,11 @@ export function workStepsOf({ taskAssigning }: Pick<ChatTask, 'taskAssigning'>):
       const isTool = step === 'activate_toolkit' && tool !== '';
       if (!detail || (isTool && isPreparation(method))) return [];
       const id = `${agent_id}:${timelineSequence ?? index}`;
+      const title = isTool ? tool : name;
       // What a tool was given stands there as it is.
-      if (isTool) return { id, title: tool, detail };
+      if (isTool && !isAskHumanTool(toolkit, method)) return { id, title, detail };
       // A folded step has no room for empty lines.
-      return { id, title: name, detail: withoutMarks(detail).replace(/\n\s*\n/g, '\n') };
+      return { id, title, detail: withoutMarks(detail).replace(/\n\s*\n/g, '\n') };
     });
 }
 
