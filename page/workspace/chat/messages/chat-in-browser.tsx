@@ -111,6 +111,12 @@ const chat = {
       .updateTask(id, ({ messages }) => ({
         messages: [...messages, { id: `${id}-${content.length}`, role: 'agent', content }],
       })),
+  /** Leaves the query alone. */
+  removeAnswer: (id: string) =>
+    getProjectStore()
+      .getActiveChatStore()
+      ?.getState()
+      .updateTask(id, ({ messages }) => ({ messages: messages.slice(0, 1) })),
   /** The agent says this much before it asks. */
   inquire: (id: string, lines: number) =>
     getProjectStore()

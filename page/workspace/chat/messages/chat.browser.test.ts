@@ -95,6 +95,22 @@ test('a task that begins by itself scrolls only for those who are at the end and
   await eventually(async () => expect(await placeOf('own')).toBeCloseTo(44, -1));
 });
 
+test('selected text stays in its place when what stands below it gets shorter', async () => {
+  await page.evaluate(() => chat.openSession('first', 3));
+  await eventually(async () => expect(await placeOf('first-2')).toBeDefined());
+  await historyHasCome();
+  const place = await placeOf('first-2');
+  await page.evaluate(() => {
+    const query = document.querySelector('[data-query-id="first-2-query"]');
+    if (query) getSelection()?.selectAllChildren(query);
+  });
+  await page.evaluate(() => chat.removeAnswer('first-2'));
+  await page.waitForFunction(
+    () => !document.querySelector('[data-query-id="first-2-query"] table'),
+  );
+  expect(await placeOf('first-2')).toBeCloseTo(place ?? 0, 0);
+});
+
 test('the first answer of a session is read from its start, however fast it comes', async () => {
   await page.evaluate(() => chat.begin('first'));
   await eventually(async () => expect(await distanceToEnd()).toBeGreaterThan(100));

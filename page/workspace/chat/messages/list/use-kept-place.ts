@@ -49,6 +49,16 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
   }, [container, column, firstId, lastId]);
 
   useEffect(() => {
+    // At the end of the chat, selected text would slide down as soon as the agents' work below it gets shorter.
+    const keepHeight = () => {
+      if (!column.current || !container.current || !isSelectingIn(container.current)) return;
+      column.current.style.minHeight = `${column.current.offsetHeight}px`;
+    };
+    document.addEventListener('selectionchange', keepHeight);
+    return () => document.removeEventListener('selectionchange', keepHeight);
+  }, [container, column]);
+
+  useEffect(() => {
     if (!projectId) return;
     const timer = setTimeout(() => {
       const last = findSection(column.current, lastId);
