@@ -107,8 +107,10 @@ async function placeWhole(
 /** Such as tags, or a list of people who may use the file. Node.js knows nothing of them. */
 async function copyAttributes(from: string, to: string): Promise<void> {
   if (process.platform === 'win32') return;
-  // Without this program, the file only loses them.
-  await promisify(execFile)('cp', ['-a', from, to]).catch(() => {});
+  // Elsewhere, this program can't leave out the content.
+  const options = process.platform === 'linux' ? ['-a', '--attributes-only'] : ['-a'];
+  // If it fails, the file only loses them.
+  await promisify(execFile)('cp', [...options, from, to]).catch(() => {});
 }
 
 async function giveRights(file: FileHandle, { uid, gid, mode }: Rights): Promise<void> {
