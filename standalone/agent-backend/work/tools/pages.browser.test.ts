@@ -171,8 +171,13 @@ test('a page in a new tab is read, and what was filled in before is still there'
 test('an agent learns where files are that a page only hands over', async () => {
   const use = openAgent();
   const bills = await use('open_page', { url: `${address}/bills` });
-  const [, saved = ''] =
-    /saved a file: (.*)/.exec(await use('click', { ref: refOf(bills, 'May') })) ?? [];
+  let told = await use('click', { ref: refOf(bills, 'May') });
+  const findSaved = async () => {
+    told += await use('read_page');
+    return /saved a file: (.*)/.exec(told)?.[1];
+  };
+  await expect.poll(findSaved).toBeDefined();
+  const saved = (await findSaved()) ?? '';
   expect(await readFile(saved, 'utf8')).toContain('Letter');
   await rm(saved);
   const [, pdf = ''] =

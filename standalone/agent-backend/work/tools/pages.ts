@@ -393,12 +393,12 @@ export function pageTools({
       open.waitForNavigation({ ...limit, waitUntil: 'domcontentloaded' }),
       open.browser().waitForTarget(isNewTab, limit),
     ]);
+    const before = notes;
     await link.evaluate((one) => {
       const { href, target, download } = one as HTMLAnchorElement;
       const saves = one.hasAttribute('download') && { download };
       Object.assign(document.createElement('a'), { href, target, ...saves }).click();
     });
-    const before = notes;
     // Some links only download something. If they do it in a tab of their own, nobody tells.
     await opening.catch(() => notes === before && note(NOTHING_OPENED));
   }
