@@ -120,7 +120,7 @@ test.each([
   },
 );
 
-test('a service that crashes is started again', async () => {
+test.skipIf(process.platform !== 'linux')('a service that crashes is started again', async () => {
   const { pid } = server;
   const children = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8');
   const ids = children.trim().split(' ').map(Number);
