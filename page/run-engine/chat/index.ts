@@ -2,6 +2,7 @@ export { splitApproval } from './approval-text.ts';
 export type { ChatStore, ListedTask } from './chat-state.ts';
 export { connectRuns } from './neighbours.ts';
 export { isForWantOfModel, isForWantOfSettings } from './start/choose-model.ts';
+export { sessionsThatBegin } from './start/start-task.ts';
 export { answerPieceOf, stepOfEvent } from './stream/journal-steps.ts';
 export { keepPlanDraft } from './task/plan-confirmation.ts';
 export { hasEnded } from './task/subtasks.ts';

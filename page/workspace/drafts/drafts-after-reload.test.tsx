@@ -28,7 +28,9 @@ test('after a reload, however slow, a message is back in its composer only if it
   const projectIds = ['sent', 'refused', 'sent before'];
   const outgoing = projectIds.map((projectId) => ({ projectId, draft, sentAt }));
   const sessions = { sent: { ...draft, text: 'And milk' }, 'sent before': draft };
-  const kept = { start: {}, sessions, outgoing };
+  const kept = { start: {}, sessions, outgoing, beginning: ['begun'] };
+  const load = vi.fn();
+  projectStore.setState({ hydrateProjectFromCloudHistory: load });
   sessionStorage.setItem('quelix:unsent-drafts', JSON.stringify(kept));
   const record = { createdAt: sentAt, question: draft.text, attaches: [], answers: [] };
   const notice = { text: 'The backend is away', isFailure: true };
@@ -43,6 +45,8 @@ test('after a reload, however slow, a message is back in its composer only if it
     'Buy tea',
     'Buy tea\n\nBuy tea',
   ]);
+  // Where the message began a task that the backend doesn't have yet, the session sends it.
+  expect(load).toHaveBeenCalledWith('begun', { requireActiveSelection: false });
 });
 
 test('what was pasted goes with its session, also when another tab deletes that', async () => {

@@ -3,7 +3,7 @@ import { getAuthStore } from '#page/foundation/account/auth-store.ts';
 import { getHost } from '#page/foundation/host.tsx';
 import { noticeMovingOn } from '#page/foundation/moving-on.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
-import { loadTaskRecords } from '#page/run-engine/chat/index.ts';
+import { loadTaskRecords, sessionsThatBegin } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { onRunReport } from '#page/run-engine/reports.ts';
 import { openSession, stayAtStart } from '../session/open-session.ts';
@@ -88,7 +88,8 @@ function keep(): void {
   try {
     sessionStorage.setItem(AT_START_KEY, String(isAtStart()));
     const { written: sessions, outgoing } = unsentDrafts();
-    const kept = { start: allStartDrafts(), sessions, outgoing };
+    const beginning = sessionsThatBegin();
+    const kept = { start: allStartDrafts(), sessions, outgoing, beginning };
     draftStorage().setItem(KEY, JSON.stringify(kept));
   } catch (error) {
     console.warn('Unsent drafts could not be kept:', error);
@@ -112,7 +113,7 @@ function restore(): void {
     const text = draftStorage().getItem(KEY);
     draftStorage().removeItem(KEY);
     if (!text) return;
-    const { start, sessions, outgoing = [] } = JSON.parse(text);
+    const { start, sessions, outgoing = [], beginning = [] } = JSON.parse(text);
     for (const [place, draft] of Object.entries<object>(start)) {
       changeStartDraft({ ...draft, isStarting: false }, place);
     }
@@ -121,6 +122,7 @@ function restore(): void {
       changeDraft(projectId, draft);
     }
     for (const message of outgoing) void returnUnsent(message);
+    for (const projectId of beginning) void beginAfterAll(projectId);
   } catch (error) {
     console.warn('Unsent drafts could not be restored:', error);
   }
@@ -141,6 +143,12 @@ async function openStartedSession(place: string): Promise<void> {
   clearSentStartDraft(sent, place);
   if (typedMeanwhile) changeDraft(projectId, { text: typedMeanwhile });
   if (place === startPlace() && !hasMovedOn()) await openSession(projectId);
+}
+
+/** A session that is loaded begins its lost tasks, also while the user is elsewhere. */
+function beginAfterAll(projectId: string): Promise<void> {
+  const anywhere = { requireActiveSelection: false };
+  return getProjectStore().hydrateProjectFromCloudHistory(projectId, anywhere);
 }
 
 /** Returns a message to its composer if the page closed before the session had it. */

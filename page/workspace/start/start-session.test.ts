@@ -4,6 +4,7 @@ import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts'
 import { freshSpaceState } from '#page/foundation/spaces/space-state.ts';
 import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import { sessionsThatBegin } from '#page/run-engine/chat/index.ts';
 import { getProjectStore, projectStore, startProjects } from '#page/run-engine/projects/index.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
 import { startRunServices } from '#page/testing/runs.ts';
@@ -173,6 +174,8 @@ test('once a session keeps its message the next can be sent, and a late refusal 
   answer.give({});
   await vi.waitFor(() => expect(begun()).toHaveLength(1));
   expect(getStartDraft()).toMatchObject({ text: 'Feed the cat', isStarting: false });
+  // A reload would begin it again.
+  expect(sessionsThatBegin()).toEqual([begun()[0]?.body?.project_id]);
 
   const next = heldAnswer<Response>();
   answerTo('POST /api/v1/spaces/a/projects', () => next.promise);

@@ -23,6 +23,13 @@ import { hasMcpTools, ownWorkers } from './run-workers.ts';
 
 const BACKEND_WAIT_MS = 60_000;
 
+/** By task, the sessions where one is on its way to the backend. */
+const beginning = new Map<string, string>();
+
+export function sessionsThatBegin(): string[] {
+  return [...new Set(beginning.values())];
+}
+
 export async function startTask(taskId: string, start: TaskStart): Promise<void> {
   const { projectId, resumeRequestId } = start;
   if (!projectId) throw new Error(translate('chat.no-active-session'));
@@ -34,11 +41,13 @@ export async function startTask(taskId: string, start: TaskStart): Promise<void>
   trackStart(start, sessionMode);
   const run = prepareStream(placed.chatStore, placed.taskId, start, { projectId, sessionMode });
   await recordTask(run);
+  beginning.set(run.taskId, projectId);
   // Another tab that finds the task on disk waits for this one.
   await inTurn(beginningOf(run.taskId), async () => {
     try {
       await carryOut(run);
     } finally {
+      beginning.delete(run.taskId);
       // Whether it was begun or refused, a reload needn't repeat it.
       if (resumeRequestId) await changeTaskRecord(run.taskId, { resumeRequestId: undefined });
     }
