@@ -27,6 +27,16 @@ export function noticeMovingOn(): () => boolean {
   };
 }
 
+/** Returns a function that tells whether the user has pressed a key since. */
+export function noticeTyping(): () => boolean {
+  let hasTyped = false;
+  const note = () => {
+    hasTyped = true;
+  };
+  globalThis.document?.addEventListener('keydown', note, { capture: true, once: true });
+  return () => hasTyped;
+}
+
 /** For whatever comes without being waited for: whether the user is writing, or has something open. */
 export function isUserOccupied(): boolean {
   const focused = globalThis.document?.activeElement;

@@ -65,6 +65,22 @@ test("while the user's own agents work, a shared task plays in another session, 
   expect(services.requestsTo(`POST /chat/${PROJECT}/skip-task`)).toHaveLength(1);
 });
 
+test.each([false, true])(
+  'whoever has a half-written message stays there only while typing (%s)',
+  async (isTyping) => {
+    const field = {
+      closest: () => null,
+      matches: (selector: string) => selector.includes('textarea'),
+    };
+    Object.assign(document, { activeElement: field });
+    const before = getProjectStore().activeProjectId;
+    const playing = replaySharedTask('token__task-1');
+    if (isTyping) document.dispatchEvent(new Event('keydown'));
+    await playing;
+    expect(getProjectStore().activeProjectId === before).toBe(isTyping);
+  },
+);
+
 test("a playback's clock follows the recording, and the session's panel its steps", async () => {
   const { projectId, taskId, task, step, stream } = await open();
   await step('confirmed', { question: 'Compare apps' }, 0);

@@ -1,4 +1,4 @@
-import { isUserOccupied, noticeMovingOn } from '#page/foundation/moving-on.ts';
+import { isUserOccupied, noticeMovingOn, noticeTyping } from '#page/foundation/moving-on.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { isNotFound } from '#page/foundation/requests/service-response.ts';
@@ -18,6 +18,7 @@ import { createSession } from '../start/start-session.ts';
 export async function replaySharedTask(link: string): Promise<void> {
   if (!requireModel()) return;
   const hasMovedOn = noticeMovingOn();
+  const hasTyped = noticeTyping();
   const [, shareToken = '', recordedId] = /^(.*?)__(.+)$/.exec(link) ?? [];
   try {
     if (!recordedId) throw new Error(translate('chat.replay-data-unavailable'));
@@ -40,8 +41,8 @@ export async function replaySharedTask(link: string): Promise<void> {
     const taskId = chat?.getState().activeTaskId;
     if (!chat || !taskId) return;
     void playSharedTask(chat, { projectId, taskId, question }, { shareToken, recordedId });
-    // Or has begun a message, of which the rest would land in the new session.
-    if (hasMovedOn() || isUserOccupied()) return;
+    // Or is writing a message, of which the rest would land in the new session.
+    if (hasMovedOn() || (hasTyped() && isUserOccupied())) return;
     // Only now, because an empty session is left at once.
     getProjectStore().setActiveProject(projectId);
     getPageTabStore().setActiveWorkspaceTab('project');
