@@ -9,9 +9,10 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
 import type { Run } from '../../runs/run.ts';
 import { type Allowed, Permissions } from '../permissions.ts';
+import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
-import { Browsers, pageTools } from './pages.ts';
+import { pageTools } from './pages.ts';
 import type { Tool } from './tool.ts';
 
 const SITE = `<!doctype html><title>Tea</title>

@@ -10,9 +10,10 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
 import type { Run } from '../../runs/run.ts';
 import { Permissions } from '../permissions.ts';
+import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
-import { Browsers, pageTools } from './pages.ts';
+import { pageTools } from './pages.ts';
 
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>
