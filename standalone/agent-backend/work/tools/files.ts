@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { createReadStream, existsSync, type Stats } from 'node:fs';
+import { existsSync, type Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
@@ -9,21 +9,17 @@ import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
-import type { ToolInput } from './definitions.ts';
 import type { ReadDocument } from './document-reader.ts';
 import type { DocumentContent } from './documents.ts';
-import { FORMS, type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
+import { edited } from './edited-text.ts';
+import { type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
 import { MadeFiles } from './made-files.ts';
-import { explainMissing } from './missing-passage.ts';
 import { isProtected, replaceText } from './replace-text.ts';
 import { showChange } from './shown-change.ts';
+import { describeDamage, numbered, readPart } from './text-parts.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
 const MOST_LISTED = 500;
-const LINES_AT_ONCE = 2000;
-const CHARACTERS_AT_ONCE = 60_000;
-/** The line that says where to go on. */
-const LONGEST_HINT = 200;
 const LARGEST_TEXT = 20 * 1024 * 1024;
 /** Scans are large, but only the page that is asked for is decoded. */
 const LARGEST_DOCUMENT = 100 * 1024 * 1024;
@@ -36,9 +32,6 @@ const MOST_UNSEARCHED = 10;
 const MAIL = /\.eml$/i;
 /** No program could open these if they held plain text. */
 const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
-
-/** Stands for bytes that mean nothing in the text's encoding. */
-const DAMAGED = '\uFFFD';
 
 const turns = new Turns();
 
@@ -209,8 +202,7 @@ export function fileTools(places: Places): Record<string, Tool> {
         const { text, encoding } = decoded;
         if (own && !isLarge) seen.set(path, own.text);
         const advice = document === null ? SEARCH_ADVICE : '';
-        const most = Math.min(CHARACTERS_AT_ONCE, longest - LONGEST_HINT);
-        const lines = numbered(text, part, { advice, most, ...place });
+        const lines = numbered(text, part, { advice, longest, ...place });
         if (document?.picture) {
           return { text: lines, picture: await keep(document.picture, '.jpg') };
         }
@@ -310,32 +302,6 @@ export async function maySteerPrograms(place: string, shown: string): Promise<bo
   return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));
 }
 
-function edited(
-  before: string | null,
-  { path, old_text, new_text, replace_all }: ToolInput<'edit_file'>,
-): { text: string; places: number } {
-  if (before === null) throw new Error(`There is no file ${path}.`);
-  // Models write plain line breaks, whatever the file uses.
-  const asThere = (part: string) =>
-    before.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part.replaceAll('\r\n', '\n');
-  // They also write letters such as "ü" as one character, where texts from a Mac may have two.
-  const spell =
-    [asThere, ...FORMS.map((form) => (part: string) => asThere(part).normalize(form))].find((one) =>
-      before.includes(one(old_text)),
-    ) ?? asThere;
-  const [passage, replacement] = [spell(old_text), spell(new_text)];
-  if (passage === replacement) throw new Error('old_text and new_text are the same.');
-  const parts = before.split(passage);
-  const places = parts.length - 1;
-  if (places === 0) throw new Error(explainMissing(passage, before, path));
-  if (places > 1 && !replace_all) {
-    throw new Error(
-      `old_text is in ${path} ${places} times. Add the lines around it, or set replace_all.`,
-    );
-  }
-  return { text: parts.join(replacement), places };
-}
-
 /** Reading a named pipe could take forever, and nothing could stop it. */
 function refuseEndless(path: string, stats: Stats): void {
   if (stats.isFile() || stats.isDirectory()) return;
@@ -365,93 +331,6 @@ function decode(bytes: Buffer): { text: string; encoding: string } | null {
   if (!findUtf16(bytes) && bytes.includes(0)) return null;
   const found = recognizeText(bytes, { ignoreBOM: true });
   return found.text.includes('\0') ? null : found;
-}
-
-/** A text may have parts in different encodings. Returns nothing if all of it can be read. */
-function describeDamage(text: string, { before = 0 }: { before?: number }): string {
-  const place = text.indexOf(DAMAGED);
-  if (place < 0) return '';
-  const line = before + text.slice(0, place).split('\n').length;
-  return `Damaged letters are shown as ${DAMAGED}. The first is in line ${line}.\n`;
-}
-
-/** Returns enough of a large text for one answer. `before` is the number of lines before that. */
-async function readPart(
-  path: string,
-  { offset = 1, column = 1 },
-  signal: AbortSignal,
-): Promise<{ bytes: Buffer; before: number; isCut: boolean }> {
-  const parts: Buffer[] = [];
-  let before = 0;
-  // No character takes more than four bytes.
-  let room = 4 * (column + CHARACTERS_AT_ONCE);
-  for await (const piece of createReadStream(path, { signal }) as AsyncIterable<Buffer>) {
-    let start = 0;
-    for (; before < offset - 1; before++) {
-      const end = piece.indexOf(0x0a, start);
-      if (end < 0) break;
-      start = end + 1;
-    }
-    const isThere = before === offset - 1;
-    // Past the end, what is left tells whether there is a last line without a line break.
-    if (start > 0 || !isThere) parts.length = 0;
-    parts.push(piece.subarray(start));
-    if (isThere) room -= piece.length - start;
-    if (room <= 0) break;
-  }
-  return { bytes: Buffer.concat(parts), before, isCut: room <= 0 };
-}
-
-interface Shown {
-  advice: string;
-  most: number;
-  /** How many lines of the file come before the text. */
-  before?: number;
-  /** Whether the text goes on in the file. */
-  isCut?: boolean;
-}
-
-/** Returns as many lines as fit, with their numbers, and says where to go on. */
-function numbered(
-  text: string,
-  { offset = 1, column = 1, limit = LINES_AT_ONCE },
-  { advice, most, before = 0, isCut = false }: Shown,
-): string {
-  if (!text && before === 0) return 'The file is empty.';
-  // The last line break ends a line, and begins none.
-  const lines = text ? text.replace(/\r?\n$/, '').split(/\r?\n/) : [];
-  const first = offset - 1 - before;
-  const count = before + lines.length;
-  const start = lines[first];
-  if (start === undefined) return `Past the end: there are ${countLines(count)}.`;
-  if (column > 1 && column > start.length) {
-    return `Past the end: line ${offset} has ${start.length} characters.`;
-  }
-  const shown: string[] = [];
-  let room = most;
-  for (const [index, whole] of lines.slice(first, first + limit).entries()) {
-    const number = offset + index;
-    const left = index === 0 ? whole.slice(column - 1) : whole;
-    if (left.length > room) {
-      if (index > 0) break;
-      const end = column - 1 + room;
-      const length = isCut ? '' : `${whole.length} characters in this line; `;
-      return `${number}\t${left.slice(0, room)}\n… ${length}go on at column ${end + 1}${advice}.`;
-    }
-    const line = `${number}\t${left}`;
-    shown.push(line);
-    room -= line.length + 1;
-  }
-  const next = offset + shown.length;
-  if (next <= count) {
-    const all = isCut ? '' : `${countLines(count)} in all; `;
-    shown.push(`… ${all}go on at ${next}${advice}.`);
-  }
-  return shown.join('\n');
-}
-
-function countLines(count: number): string {
-  return count === 1 ? '1 line' : `${count} lines`;
 }
 
 function describeUnsearched(documents: string[]): string[] {
