@@ -30,8 +30,8 @@ export function TaskList({ session }: { session: RemoteSession }) {
 
   if (tasks.length !== count) {
     setCount(tasks.length);
-    // The user may be reading the first one that is shown.
-    if (!isAtEnd.current) setLimit(limit + tasks.length - count);
+    // The user may be reading the first one that is shown. Another session may have fewer.
+    if (!isAtEnd.current) setLimit(Math.max(TASKS_SHOWN, limit + tasks.length - count));
   }
 
   const stick = useCallback(() => {
