@@ -10,6 +10,7 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { Input } from '#page/kit/components/input.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
+import { isKeyboardInUse } from '#page/kit/keyboard-in-use.ts';
 import { showSpace } from '#page/run-engine/projects/index.ts';
 import { type BundleInstall, createBundleInstall, isOpenForSetup } from './bundle-install.ts';
 import { FailureNotice } from './failure-notice.tsx';
@@ -161,7 +162,7 @@ function Installed({ install, view, onLeave }: ProposalProps) {
   const next = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     // The button that installed it was far below, and is gone. The user may be entering another value by now.
-    if (!document.activeElement?.matches('input')) next.current?.focus();
+    if (!isKeyboardInUse(next.current)) next.current?.focus();
   }, []);
   function open(): void {
     showSpace(space_id);

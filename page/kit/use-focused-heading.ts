@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { isKeyboardInUse } from './keyboard-in-use.ts';
 
 /**
  * Returns a reference for a page's heading, which gets the focus when the page opens, and again when it shows
@@ -9,14 +10,7 @@ export function useFocusedHeading(itemId?: string) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each item.
   useEffect(() => {
     // The page may have loaded late, and the user be searching in the list beside it.
-    if (!isKeyboardInUse()) heading.current?.focus({ preventScroll: true });
+    if (!isKeyboardInUse(heading.current)) heading.current?.focus({ preventScroll: true });
   }, [itemId]);
   return heading;
-}
-
-function isKeyboardInUse(): boolean {
-  const focused = document.activeElement;
-  // Whatever has just been left may still have it.
-  if (focused?.closest('[inert], [data-state=closed]')) return false;
-  return Boolean(focused?.closest('input, textarea, [role=dialog], [role=menu], [role=listbox]'));
 }

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
 import { noteShownReport } from '#page/foundation/tabs/lost-report.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { isKeyboardInUse } from '#page/kit/keyboard-in-use.ts';
 import type { LoadedFile } from '../preview/loaded-file.ts';
 import { PaneNotice } from '../viewers/pane-notice.tsx';
 import { UnshowableNotice } from '../viewers/unshowable-notice.tsx';
@@ -108,9 +109,7 @@ function focusFrame(frame: HTMLIFrameElement): void {
     setTimeout(() => focusFrame(frame), 50);
     return;
   }
-  const { activeElement: used } = document;
-  const isWriting = used?.matches('input, textarea, [contenteditable=true]');
-  const surface = used?.closest('[role=dialog], [role=menu]');
-  const isElsewhere = surface ? !surface.contains(frame) : getSelection()?.isCollapsed === false;
-  if (!isWriting && !isElsewhere) fence?.[0]?.focus();
+  // What is selected behind a dialog isn't being read.
+  const isReading = !frame.closest('[role=dialog]') && getSelection()?.isCollapsed === false;
+  if (!isReading && !isKeyboardInUse(frame)) fence?.[0]?.focus();
 }
