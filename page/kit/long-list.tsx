@@ -46,8 +46,8 @@ export function LongList<Item>(props: Props<Item>) {
         // What is in a part stays there.
         key={isNewestFirst ? count - index : start + skippedCount}
         isWhole={isShort}
-        // Users open the list at its start, or follow it at its end.
-        isSeenFirst={index === 0 || index === count - 1}
+        // Users open the list at its start, or follow it at its end. The first part may be short.
+        isSeenFirst={start < rowsInPart || index === count - 1}
         height={part.length * rowHeight}
         draw={() => children(part)}
         outline={() => part.map(textOf).join('\n')}
