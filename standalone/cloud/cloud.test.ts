@@ -151,6 +151,8 @@ test('a deleted Space takes its sessions with it, and all that they stored', asy
   await alice('POST', '/chat/steps', { task_id: 'p1', steps });
 
   await alice('DELETE', '/spaces/s1');
+  // A page that doesn't know it yet asks before it begins a task.
+  expect((await alice('POST', '/chat/history', another)).status).toBe(410);
   // The task was stopped for it, and only now reports its end.
   await alice('POST', '/chat/steps', { task_id: 'p1', steps });
   expect(await readdir(join(folder, 'files'))).toEqual([]);

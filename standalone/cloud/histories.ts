@@ -126,13 +126,18 @@ export function createHistories(
 
   const routes: Routes<CloudRequests, Account> = {
     'POST /api/v1/chat/history': ({ caller, body }) => {
-      requiredText(body, 'project_id');
+      const projectId = requiredText(body, 'project_id');
       const taskId = requiredText(body, 'task_id');
       // A resumed run keeps its record.
       const existing = histories
         .all()
         .find((one) => one.owner === caller.id && one.task_id === taskId);
       if (existing) return withoutOwner(existing);
+      const project = projects.get(projectId);
+      // A page that doesn't know it yet would begin work that nobody sees.
+      if (project?.user_id === caller.id && project.status === 'archived') {
+        throw new Refused(410, say('This session was deleted'));
+      }
       const id = records.nextId('histories');
       const now = new Date().toISOString();
       return withoutOwner(

@@ -352,6 +352,7 @@ export const texts: Translation = {
   'The steps of this task are not on this service': 'خطوات هذه المهمة ليست على هذه الخدمة',
   'Space not found': 'المساحة غير موجودة',
   'Project not found': 'الجلسة غير موجودة',
+  'This session was deleted': 'حُذفت هذه الجلسة',
   'The changes are already in the Space': 'التغييرات موجودة بالفعل في المساحة',
   'The desktop is not connected': 'الكمبيوتر غير متصل',
   'This link leads to another session': 'يؤدي هذا الرابط إلى جلسة أخرى',

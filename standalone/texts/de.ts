@@ -381,6 +381,7 @@ export const texts = {
     'Die Schritte dieser Aufgabe liegen nicht bei diesem Dienst',
   'Space not found': 'Space nicht gefunden',
   'Project not found': 'Sitzung nicht gefunden',
+  'This session was deleted': 'Diese Sitzung wurde gelöscht',
   'The changes are already in the Space': 'Die Änderungen sind bereits im Space',
   'The desktop is not connected': 'Der Desktop ist nicht verbunden',
   'This link leads to another session': 'Dieser Link führt zu einer anderen Sitzung',

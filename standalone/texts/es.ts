@@ -370,6 +370,7 @@ export const texts: Translation = {
     'Los pasos de esta tarea no están en este servicio',
   'Space not found': 'No se encontró el Espacio',
   'Project not found': 'No se encontró la sesión',
+  'This session was deleted': 'Esta sesión se ha eliminado',
   'The changes are already in the Space': 'Los cambios ya están en el Espacio',
   'The desktop is not connected': 'El escritorio no está conectado',
   'This link leads to another session': 'Este enlace lleva a otra sesión',

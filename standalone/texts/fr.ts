@@ -378,6 +378,7 @@ export const texts: Translation = {
     'Les étapes de cette tâche ne sont pas sur ce service',
   'Space not found': 'Espace introuvable',
   'Project not found': 'Session introuvable',
+  'This session was deleted': 'Cette session a été supprimée',
   'The changes are already in the Space': 'Les modifications sont déjà dans l’Espace',
   'The desktop is not connected': 'Le bureau n’est pas connecté',
   'This link leads to another session': 'Ce lien mène à une autre session',

@@ -378,6 +378,7 @@ export const texts: Translation = {
     'I passaggi di questa attività non si trovano su questo servizio',
   'Space not found': 'Spazio non trovato',
   'Project not found': 'Sessione non trovata',
+  'This session was deleted': 'Questa sessione è stata eliminata',
   'The changes are already in the Space': 'Le modifiche sono già nello Spazio',
   'The desktop is not connected': 'Il desktop non è connesso',
   'This link leads to another session': 'Questo link porta a un’altra sessione',

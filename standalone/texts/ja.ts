@@ -373,6 +373,7 @@ export const texts: Translation = {
     'このタスクのステップはこのサービスにありません',
   'Space not found': 'スペースが見つかりません',
   'Project not found': 'セッションが見つかりません',
+  'This session was deleted': 'このセッションは削除されました',
   'The changes are already in the Space': '変更はすでにスペースに反映されています',
   'The desktop is not connected': 'デスクトップが接続されていません',
   'This link leads to another session': 'このリンクは別のセッションのものです',

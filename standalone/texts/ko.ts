@@ -358,6 +358,7 @@ export const texts: Translation = {
   'The steps of this task are not on this service': '이 서비스에 이 작업의 단계가 없습니다',
   'Space not found': '스페이스를 찾을 수 없습니다',
   'Project not found': '세션을 찾을 수 없습니다',
+  'This session was deleted': '이 세션은 삭제되었습니다',
   'The changes are already in the Space': '변경 사항이 이미 스페이스에 반영되어 있습니다',
   'The desktop is not connected': '데스크톱이 연결되어 있지 않습니다',
   'This link leads to another session': '이 링크는 다른 세션의 링크입니다',

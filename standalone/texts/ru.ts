@@ -367,6 +367,7 @@ export const texts: Translation = {
   'The steps of this task are not on this service': 'На этом сервисе нет шагов этой задачи',
   'Space not found': 'Пространство не найдено',
   'Project not found': 'Сессия не найдена',
+  'This session was deleted': 'Эта сессия удалена',
   'The changes are already in the Space': 'Изменения уже внесены в Пространство',
   'The desktop is not connected': 'Компьютер не подключён',
   'This link leads to another session': 'Эта ссылка ведёт в другую сессию',

@@ -332,6 +332,7 @@ export const texts: Translation = {
   'The steps of this task are not on this service': '此服务上没有该任务的步骤',
   'Space not found': '未找到该 Space',
   'Project not found': '未找到该会话',
+  'This session was deleted': '此会话已被删除',
   'The changes are already in the Space': '更改已写入 Space',
   'The desktop is not connected': '桌面端未连接',
   'This link leads to another session': '此链接属于其他会话',

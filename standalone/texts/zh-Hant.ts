@@ -335,6 +335,7 @@ export const texts: Translation = {
   'The steps of this task are not on this service': '此服務上沒有該任務的步驟',
   'Space not found': '找不到該 Space',
   'Project not found': '找不到該工作階段',
+  'This session was deleted': '此工作階段已被刪除',
   'The changes are already in the Space': '變更已寫入 Space',
   'The desktop is not connected': '桌面端未連線',
   'This link leads to another session': '此連結屬於其他工作階段',

@@ -26,6 +26,11 @@ export function isNotFound(error: unknown): boolean {
   return (error as { status?: unknown } | null)?.status === 404;
 }
 
+/** The user has deleted it, perhaps in another browser. */
+export function isDeleted(error: unknown): boolean {
+  return (error as { status?: unknown } | null)?.status === 410;
+}
+
 /** The request was about an earlier version of the record. */
 export function isConflict(error: unknown): boolean {
   return (error as { status?: unknown } | null)?.status === 409;

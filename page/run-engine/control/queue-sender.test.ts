@@ -245,6 +245,19 @@ test('a refused message is retried after longer and longer pauses, and reported 
   expect(waiting()).toEqual([]);
 });
 
+test('a session that was deleted elsewhere begins no work, and shows the message with the reason', async () => {
+  await services.loseSessionStream();
+  services.answer('POST /api/v1/chat/history', () => refusal('This session was deleted', 410));
+  changeShown(FINISHED);
+  const id = queue('One');
+  await settle();
+  expect(questions()).toEqual([]);
+  expect(waiting()).toEqual([]);
+  expect(services.notices).toEqual(['This session was deleted']);
+  const shown = services.task(id).messages.map(({ content }) => content);
+  expect(shown).toEqual(['One', expect.stringContaining('This session was deleted')]);
+});
+
 test('a message that can not be sent as it is holds none of the others back', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   services.answer(`POST ${NEXT}`, ({ body }) =>

@@ -4,7 +4,7 @@ import { GrowingPause } from '#page/foundation/requests/growing-pause.ts';
 import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { isDeleted, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import { getNotices } from '../chat/neighbours.ts';
@@ -125,16 +125,16 @@ export function sendQueuedMessages(projectId: string): () => void {
       const cause = error instanceof Refusal ? error.cause : error;
       console.error('[FollowUpQueue] Failed to admit queued message', cause);
       const clarification = parseContinuationClarification(cause);
-      if (!clarification) {
+      const reason = reasonOf(cause, translate('chat.send-queued-message-failed'));
+      if (!clarification && !isDeleted(cause)) {
         if (!next.executionId) takeBack(projectId, next);
         chat?.getState().setActiveTaskId(shownId);
         if (isForBusySession(cause)) return tryLater(next);
         const isUnfit = UNFIT.includes((cause as { status?: number }).status ?? 0);
-        const reason = reasonOf(cause, translate('chat.send-queued-message-failed'));
         return tryLater(next, reason, isUnfit);
       }
-      // The chat shows the message, and why it must be rephrased.
-      getNotices().error(clarification.message);
+      // The chat shows the message, and why it must be rephrased or sent in another session.
+      getNotices().error(clarification?.message ?? reason);
     }
     failures.delete(id);
     removeQueuedMessage(projectId, id);

@@ -1,5 +1,6 @@
 import type { ChatRunRequest } from '#api/backend.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { isDeleted } from '#page/foundation/requests/service-response.ts';
 import { scratchSpaceWorkspace } from '#page/foundation/spaces/working-folder.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getProjects } from '../neighbours.ts';
@@ -29,7 +30,7 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
   if (!start.skipHistoryCreate) {
     await createHistory(run, { workdir_mode }).catch((error) => {
       // A session can't begin without the cloud, but goes on without it.
-      if (!hasEarlierTask(projectId, taskId)) throw error;
+      if (isDeleted(error) || !hasEarlierTask(projectId, taskId)) throw error;
     });
   } else if (start.historyId) getProjects().setHistoryId(projectId, start.historyId);
 
