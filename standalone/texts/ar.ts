@@ -10,6 +10,8 @@ export const texts: Translation = {
     'لا تميّز بعض أجهزة الكمبيوتر بين هذين الاسمين: {other} و{name}',
   'There are more than {count} files in it': 'عدد الملفات فيه يتجاوز {count}',
   'There is no such connector': 'هذا الموصل غير موجود',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    'الملف {path} تالف أو يحتوي على خطأ. صحّحه أو احذفه.',
   'The agent backend that comes with Quelix has no such integration.':
     'لا توفر الخدمة الخلفية للوكلاء المرفقة مع Quelix هذا التكامل.',
   'A skill that comes with Quelix stays': 'لا يمكن حذف المهارات المرفقة مع Quelix',

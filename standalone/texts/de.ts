@@ -9,6 +9,8 @@ export const texts = {
     'Nicht jeder Computer kann diese beiden Namen unterscheiden: {other} und {name}',
   'There are more than {count} files in it': 'Es sind mehr als {count} Dateien darin',
   'There is no such connector': 'Diesen Konnektor gibt es nicht',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} ist beschädigt oder enthält einen Fehler. Korrigieren oder löschen Sie die Datei.',
   'The agent backend that comes with Quelix has no such integration.':
     'Der mit Quelix gelieferte Hintergrunddienst bietet diese Integration nicht.',
   'A skill that comes with Quelix stays':

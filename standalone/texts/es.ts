@@ -11,6 +11,8 @@ export const texts: Translation = {
     'No todos los equipos distinguen estos dos nombres: {other} y {name}',
   'There are more than {count} files in it': 'Contiene más de {count} archivos',
   'There is no such connector': 'Ese conector no existe',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} está dañado o contiene un error. Corrígelo o elimínalo.',
   'The agent backend that comes with Quelix has no such integration.':
     'El backend incluido en Quelix no ofrece esta integración.',
   'A skill that comes with Quelix stays':

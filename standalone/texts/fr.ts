@@ -11,6 +11,8 @@ export const texts: Translation = {
     'Certains ordinateurs ne distinguent pas ces deux noms : {other} et {name}',
   'There are more than {count} files in it': 'Elle contient plus de {count} fichiers',
   'There is no such connector': 'Ce connecteur n’existe pas',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} est endommagé ou contient une erreur. Corrigez-le ou supprimez-le.',
   'The agent backend that comes with Quelix has no such integration.':
     'Le backend fourni avec Quelix ne propose pas cette intégration.',
   'A skill that comes with Quelix stays':

@@ -12,6 +12,8 @@ export const texts: Translation = {
     'Non tutti i computer distinguono questi due nomi: {other} e {name}',
   'There are more than {count} files in it': 'Contiene più di {count} file',
   'There is no such connector': 'Questo connettore non esiste',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} è danneggiato o contiene un errore. Correggilo o eliminalo.',
   'The agent backend that comes with Quelix has no such integration.':
     'Il backend incluso in Quelix non offre questa integrazione.',
   'A skill that comes with Quelix stays':

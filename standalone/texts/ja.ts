@@ -11,6 +11,8 @@ export const texts: Translation = {
     '次の 2 つの名前を区別できないコンピューターがあります：{other} と {name}',
   'There are more than {count} files in it': '{count} 件を超えるファイルが含まれています',
   'There is no such connector': 'このコネクタはありません',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} が破損しているか、誤りがあります。修正するか、削除してください。',
   'The agent backend that comes with Quelix has no such integration.':
     'Quelix に付属するエージェントのバックエンドは、この連携に対応していません。',
   'A skill that comes with Quelix stays': 'Quelix に付属するスキルは削除できません',

@@ -10,6 +10,8 @@ export const texts: Translation = {
     '다음 두 이름을 구분하지 못하는 컴퓨터가 있습니다: {other}, {name}',
   'There are more than {count} files in it': '파일이 {count}개를 넘습니다',
   'There is no such connector': '이 커넥터가 없습니다',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} 파일이 손상되었거나 잘못된 내용이 있습니다. 수정하거나 삭제하세요.',
   'The agent backend that comes with Quelix has no such integration.':
     'Quelix에 포함된 에이전트 백엔드는 이 통합을 지원하지 않습니다.',
   'A skill that comes with Quelix stays': 'Quelix에 포함된 스킬은 삭제할 수 없습니다',

@@ -11,6 +11,8 @@ export const texts: Translation = {
     'Не каждый компьютер различает эти два имени: {other} и {name}',
   'There are more than {count} files in it': 'Файлов в архиве больше {count}',
   'There is no such connector': 'Такого коннектора нет',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    'Файл {path} повреждён или содержит ошибку. Исправьте или удалите его.',
   'The agent backend that comes with Quelix has no such integration.':
     'Серверная часть, которая поставляется с Quelix, не поддерживает эту интеграцию.',
   'A skill that comes with Quelix stays': 'Навыки, которые поставляются с Quelix, удалить нельзя',

@@ -9,6 +9,8 @@ export const texts: Translation = {
     '有些电脑无法区分这两个名称：{other} 和 {name}',
   'There are more than {count} files in it': '其中的文件超过 {count} 个',
   'There is no such connector': '没有这个连接器',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} 已损坏或包含错误。请更正或删除该文件。',
   'The agent backend that comes with Quelix has no such integration.':
     'Quelix 自带的智能体后端不支持此集成。',
   'A skill that comes with Quelix stays': 'Quelix 自带的技能无法删除',

@@ -9,6 +9,8 @@ export const texts: Translation = {
     '有些電腦無法區分這兩個名稱：{other} 和 {name}',
   'There are more than {count} files in it': '其中的檔案超過 {count} 個',
   'There is no such connector': '沒有這個連接器',
+  '{path} is damaged or has a mistake in it. Correct it, or delete it.':
+    '{path} 已損毀或包含錯誤。請更正或刪除該檔案。',
   'The agent backend that comes with Quelix has no such integration.':
     'Quelix 內附的智能體後端不支援這項整合。',
   'A skill that comes with Quelix stays': 'Quelix 內附的技能無法刪除',

@@ -70,7 +70,11 @@ test('after a power cut new servers can be added, and a mistake of the user stay
   expect(Object.keys(await connectors.of('ann'))).toEqual(['mail']);
   expect(await readdir(folder)).toHaveLength(2);
 
-  await writeFile(file, '{"mcpServers": {');
-  await expect(connectors.change('ann', 'mail', null)).rejects.toThrow('JSON');
-  expect(await readFile(file, 'utf8')).toBe('{"mcpServers": {');
+  for (const mistake of ['{"mcpServers": {', 'null', '{"mcpServers": [{}]}']) {
+    await writeFile(file, mistake);
+    await expect(connectors.change('ann', 'mail', null)).rejects.toThrow(`${file} is damaged`);
+    expect(await readFile(file, 'utf8')).toBe(mistake);
+  }
+  await writeFile(file, '\uFEFF{"mcpServers": {"shop": {"command": "shop"}}}');
+  expect(Object.keys(await connectors.of('ann'))).toEqual(['shop']);
 });

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { isRecord } from '#api/json.ts';
 import { createTurns } from '#api/turns.ts';
 import type { AccountId } from '#api/user.ts';
 import { setDamagedAside } from '#disk/damaged-copy.ts';
@@ -79,9 +80,13 @@ export class OwnConnectors {
   }
 
   private async open(account: AccountId): Promise<ConnectorsFile> {
-    const { mcpServers = {}, ...rest } = JSON.parse(await this.read());
-    const content: ConnectorsFile = { ...rest, mcpServers };
-    const unowned = Object.entries(content.mcpServers).filter(([, entry]) => !ownerOf(entry));
+    const content = parseConnectors(await this.read());
+    if (!content) {
+      const mistake = '{path} is damaged or has a mistake in it. Correct it, or delete it.';
+      throw new Refused(422, say(mistake, { path: this.file }));
+    }
+    const { mcpServers } = content;
+    const unowned = Object.entries(mcpServers).filter(([, entry]) => !ownerOf(entry));
     if (account !== null && unowned.length > 0) {
       for (const [key, entry] of unowned) mcpServers[key] = { ...entry, quelix: { account } };
       await this.write(content);
@@ -100,6 +105,20 @@ export class OwnConnectors {
   private async write(content: ConnectorsFile): Promise<void> {
     await writeWholeFile(this.file, `${JSON.stringify(content, null, 2)}\n`);
   }
+}
+
+/** Returns null if there is a mistake in the text. */
+function parseConnectors(text: string): ConnectorsFile | null {
+  let content: unknown;
+  try {
+    // Some editors begin each file with a mark.
+    content = JSON.parse(text.replace(/^\uFEFF/, ''));
+  } catch {
+    return null;
+  }
+  if (!isRecord(content)) return null;
+  const mcpServers = content.mcpServers ?? {};
+  return isRecord(mcpServers) ? { ...content, mcpServers: mcpServers as Entries } : null;
 }
 
 function ownerOf(entry: Entry | null): AccountId {
