@@ -135,18 +135,22 @@ async function answer(request, response) {
  * @param {string} file
  */
 async function keepSecret(file) {
-  const known = await readFile(file, 'utf8').catch((error) => {
-    if (error.code === 'ENOENT') return '';
-    console.error(`${file} can't be read: ${error.message}`);
+  try {
+    const known = await readFile(file, 'utf8').catch((error) => {
+      if (error.code === 'ENOENT') return '';
+      throw error;
+    });
+    if (SECRET.test(known)) return known;
+    if (known) await rename(file, `${file}.damaged-${Date.now()}`);
+    const made = randomBytes(24).toString('base64url');
+    await mkdir(dirname(file), { recursive: true, mode: 0o700 });
+    // Without flushing, a power cut could leave NUL bytes.
+    await writeFile(file, made, { mode: 0o600, flush: true });
+    return made;
+  } catch (error) {
+    console.error(`${file} can't be used: ${error instanceof Error ? error.message : error}`);
     process.exit(1);
-  });
-  if (SECRET.test(known)) return known;
-  if (known) await rename(file, `${file}.damaged-${Date.now()}`);
-  const made = randomBytes(24).toString('base64url');
-  await mkdir(dirname(file), { recursive: true, mode: 0o700 });
-  // Without flushing, a power cut could leave NUL bytes.
-  await writeFile(file, made, { mode: 0o600, flush: true });
-  return made;
+  }
 }
 
 /** Browsers send cookies to all ports of a host, so the name contains the port. */
