@@ -149,6 +149,8 @@ export function createBackend(
   });
   const scripted = environment.isControlled ? new ScriptedWork(ownWork) : null;
   const conductor = new Conductor(runs, async (run) => {
+    // Agents are told the time. This makes Node look for the time zone again, because computers travel.
+    if (process.env.TZ === undefined) delete process.env.TZ;
     await watchedFolders.recovered(run.id);
     await versions.beforeRun(run.request, await workspaces.folderOf(run.request));
     const endPrograms = () => agentPrograms.end({ run: run.id });
