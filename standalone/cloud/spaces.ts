@@ -106,7 +106,7 @@ export function spaceRoutes(
         await sessions.forget(caller, session);
         const project = projects.get(session);
         // An agent backend that learned only of the deleted tasks would keep the messages that wait.
-        if (project) projects.put(session, { ...project, ...FORGOTTEN });
+        if (project) updateProject(project, FORGOTTEN);
       }
       spaces.remove(id);
       sessions.onDeleted();
