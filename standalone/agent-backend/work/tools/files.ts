@@ -1,11 +1,9 @@
-import { createHash } from 'node:crypto';
 import { existsSync, type Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
 import { findUtf16, recognizeText } from '#api/decode-text.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
@@ -13,6 +11,7 @@ import type { ReadDocument } from './document-reader.ts';
 import type { DocumentContent } from './documents.ts';
 import { edited } from './edited-text.ts';
 import { type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
+import { keepResult } from './kept-result.ts';
 import { MadeFiles } from './made-files.ts';
 import { isProtected, replaceText } from './replace-text.ts';
 import { showChange } from './shown-change.ts';
@@ -143,17 +142,9 @@ export function fileTools(places: Places): Record<string, Tool> {
     });
   }
 
-  /** The same file has the same path, so that repeated results look alike. */
-  async function keep(bytes: Uint8Array, type: string): Promise<string> {
-    const hash = createHash('sha256').update(bytes).digest('hex').slice(0, 16);
-    const path = join(places.results, hash + type);
-    await writeWholeFile(path, bytes);
-    return path;
-  }
-
   async function wholeText({ text, attached = [] }: DocumentContent): Promise<string> {
     const lines = attached.map(async ({ name, content }) => {
-      const path = await keep(content, /\.\w{1,9}$/.exec(name)?.[0] ?? '');
+      const path = await keepResult(places.results, content, /\.\w{1,9}$/.exec(name)?.[0] ?? '');
       return `--- Attached: ${name}\n(read_file shows it with path ${path})`;
     });
     return [text, ...(await Promise.all(lines))].join('\n');
@@ -204,7 +195,10 @@ export function fileTools(places: Places): Record<string, Tool> {
         const advice = document === null ? SEARCH_ADVICE : '';
         const lines = numbered(text, part, { advice, longest, ...place });
         if (document?.picture) {
-          return { text: lines, picture: await keep(document.picture, '.jpg') };
+          return {
+            text: lines,
+            picture: await keepResult(places.results, document.picture, '.jpg'),
+          };
         }
         // Scripts that the agent writes for the file have to know it.
         const about = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;

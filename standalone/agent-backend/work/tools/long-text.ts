@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { hiderOf } from './hide-secrets.ts';
+import { keepResult } from './kept-result.ts';
 
 const LONGEST = 40_000;
 /** What the line that says where to go on has besides the path. */
@@ -47,8 +47,8 @@ export class LongTexts {
   }
 
   private async write(safe: string, name?: string): Promise<string> {
-    const hash = createHash('sha256').update(safe).digest('hex').slice(0, 16);
-    const path = join(this.folder, name ?? `${hash}.txt`);
+    if (!name) return keepResult(this.folder, safe, '.txt');
+    const path = join(this.folder, name);
     await writeWholeFile(path, safe);
     return path;
   }

@@ -1,7 +1,5 @@
-import { createHash } from 'node:crypto';
-import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { writeWholeFile } from '#disk/whole-file.ts';
+import { keepResult } from './kept-result.ts';
 
 /** Calls `tell` for each file that the browser saves instead of showing it on the page. */
 export async function watchDownloads(open: Page, tell: (told: string) => void): Promise<void> {
@@ -29,7 +27,5 @@ export async function keepPdf(open: Page, folder: string): Promise<string | null
   });
   if (!address) return null;
   const bytes = Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
-  const path = join(folder, `${createHash('sha256').update(bytes).digest('hex').slice(0, 16)}.pdf`);
-  await writeWholeFile(path, bytes);
-  return path;
+  return keepResult(folder, bytes, '.pdf');
 }
