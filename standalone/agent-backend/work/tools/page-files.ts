@@ -5,10 +5,15 @@ import { keepResult } from './kept-result.ts';
 export async function watchDownloads(open: Page, tell: (told: string) => void): Promise<void> {
   const session = await open.createCDPSession();
   // The browser also tells about the downloads of other pages.
-  const own = new Set<string>();
-  session.on('Page.downloadWillBegin', ({ guid }) => own.add(guid));
+  const own = new Map<string, string>();
+  session.on('Page.downloadWillBegin', ({ guid, suggestedFilename }) => {
+    own.set(guid, suggestedFilename);
+  });
   session.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-    if (state === 'completed' && own.has(guid)) tell(`The browser has saved a file: ${filePath}`);
+    const name = own.get(guid);
+    if (state !== 'completed' || name === undefined) return;
+    // Not all browsers say where it is.
+    tell(`The browser has saved a file: ${filePath || `${name}, in its folder for downloads`}`);
   });
   await session.send('Page.enable');
   await session.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
