@@ -1,7 +1,7 @@
 import { access, chmod, constants, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { whenFree } from '#disk/when-free.ts';
-import { writeWholeFile } from '#disk/whole-file.ts';
+import { whenFree } from './when-free.ts';
+import { writeWholeFile } from './whole-file.ts';
 
 /** What the system answers if the new file can't be like the old one. */
 const REFUSALS = ['EPERM', 'EACCES', 'ENOTSUP'];
