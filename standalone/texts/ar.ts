@@ -381,6 +381,8 @@ export const texts: Translation = {
     'هذا الاسم أطول مما يسمح به هذا الكمبيوتر: {name}',
   'The disk is full. Free some space and try again.':
     'القرص ممتلئ. أفرغ بعض المساحة ثم حاول مرة أخرى.',
+  'The disk has too little free space for these changes. Free some and try again.':
+    'المساحة الخالية على القرص لا تكفي لهذه التغييرات. أفرغ بعض المساحة ثم حاول مرة أخرى.',
   'The disk is read-only. Allow writing to it, and try again.':
     'القرص للقراءة فقط. اسمح بالكتابة عليه ثم حاول مرة أخرى.',
   'Quelix has no access to {name}. Check its permissions, and try again.':

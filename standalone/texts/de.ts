@@ -411,6 +411,8 @@ export const texts = {
     'Dieser Name ist für diesen Computer zu lang: {name}',
   'The disk is full. Free some space and try again.':
     'Die Festplatte ist voll. Schaffen Sie Platz, und versuchen Sie es noch einmal.',
+  'The disk has too little free space for these changes. Free some and try again.':
+    'Für diese Änderungen ist auf der Festplatte zu wenig Platz frei. Schaffen Sie Platz, und versuchen Sie es noch einmal.',
   'The disk is read-only. Allow writing to it, and try again.':
     'Die Festplatte ist schreibgeschützt. Heben Sie den Schreibschutz auf, und versuchen Sie es noch einmal.',
   'Quelix has no access to {name}. Check its permissions, and try again.':

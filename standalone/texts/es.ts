@@ -400,6 +400,8 @@ export const texts: Translation = {
     'Este nombre es demasiado largo para este equipo: {name}',
   'The disk is full. Free some space and try again.':
     'El disco está lleno. Libera espacio e inténtalo de nuevo.',
+  'The disk has too little free space for these changes. Free some and try again.':
+    'No hay suficiente espacio libre en el disco para estos cambios. Libera espacio e inténtalo de nuevo.',
   'The disk is read-only. Allow writing to it, and try again.':
     'El disco es de solo lectura. Permite la escritura e inténtalo de nuevo.',
   'Quelix has no access to {name}. Check its permissions, and try again.':

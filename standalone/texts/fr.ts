@@ -408,6 +408,8 @@ export const texts: Translation = {
     'Ce nom est trop long pour cet ordinateur : {name}',
   'The disk is full. Free some space and try again.':
     'Le disque est plein. Libérez de l’espace, puis réessayez.',
+  'The disk has too little free space for these changes. Free some and try again.':
+    'L’espace libre sur le disque ne suffit pas pour ces modifications. Libérez de l’espace, puis réessayez.',
   'The disk is read-only. Allow writing to it, and try again.':
     'Le disque est en lecture seule. Autorisez l’écriture, puis réessayez.',
   'Quelix has no access to {name}. Check its permissions, and try again.':

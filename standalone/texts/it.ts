@@ -408,6 +408,8 @@ export const texts: Translation = {
   'This name is too long for this computer: {name}':
     'Questo nome è troppo lungo per questo computer: {name}',
   'The disk is full. Free some space and try again.': 'Il disco è pieno. Libera spazio e riprova.',
+  'The disk has too little free space for these changes. Free some and try again.':
+    'Lo spazio libero sul disco non basta per queste modifiche. Libera spazio e riprova.',
   'The disk is read-only. Allow writing to it, and try again.':
     'Il disco è di sola lettura. Consenti la scrittura e riprova.',
   'Quelix has no access to {name}. Check its permissions, and try again.':

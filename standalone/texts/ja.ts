@@ -403,6 +403,8 @@ export const texts: Translation = {
     'この名前は長すぎて、このコンピューターでは使えません：{name}',
   'The disk is full. Free some space and try again.':
     'ディスクの空き容量がありません。空き容量を増やしてから、もう一度お試しください。',
+  'The disk has too little free space for these changes. Free some and try again.':
+    'これらの変更を保存するには、ディスクの空き容量が足りません。空き容量を増やしてから、もう一度お試しください。',
   'The disk is read-only. Allow writing to it, and try again.':
     'ディスクは読み取り専用です。書き込みを許可してから、もう一度お試しください。',
   'Quelix has no access to {name}. Check its permissions, and try again.':

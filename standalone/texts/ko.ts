@@ -388,6 +388,8 @@ export const texts: Translation = {
     '이 이름은 너무 길어서 이 컴퓨터에서 사용할 수 없습니다: {name}',
   'The disk is full. Free some space and try again.':
     '디스크가 가득 찼습니다. 공간을 확보한 후 다시 시도하세요.',
+  'The disk has too little free space for these changes. Free some and try again.':
+    '디스크의 여유 공간이 이 변경 사항을 저장하기에 부족합니다. 공간을 확보한 후 다시 시도하세요.',
   'The disk is read-only. Allow writing to it, and try again.':
     '디스크가 읽기 전용입니다. 쓰기를 허용한 후 다시 시도하세요.',
   'Quelix has no access to {name}. Check its permissions, and try again.':

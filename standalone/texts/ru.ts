@@ -397,6 +397,8 @@ export const texts: Translation = {
     'Это имя слишком длинное для этого компьютера: {name}',
   'The disk is full. Free some space and try again.':
     'Диск заполнен. Освободите место и попробуйте ещё раз.',
+  'The disk has too little free space for these changes. Free some and try again.':
+    'На диске недостаточно свободного места для этих изменений. Освободите место и попробуйте ещё раз.',
   'The disk is read-only. Allow writing to it, and try again.':
     'Диск доступен только для чтения. Разрешите запись и попробуйте ещё раз.',
   'Quelix has no access to {name}. Check its permissions, and try again.':

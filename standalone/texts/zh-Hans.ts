@@ -357,6 +357,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': '它需要任务 {id} 的结果，但该任务失败了。',
   'This name is too long for this computer: {name}': '此名称过长，这台电脑无法使用：{name}',
   'The disk is full. Free some space and try again.': '磁盘已满。请腾出一些空间，然后重试。',
+  'The disk has too little free space for these changes. Free some and try again.':
+    '磁盘可用空间不足，无法保存这些更改。请腾出一些空间，然后重试。',
   'The disk is read-only. Allow writing to it, and try again.':
     '磁盘是只读的。请允许写入，然后重试。',
   'Quelix has no access to {name}. Check its permissions, and try again.':

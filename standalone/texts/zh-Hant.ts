@@ -360,6 +360,8 @@ export const texts: Translation = {
   'It needs task {id}, which failed.': '它需要任務 {id} 的結果，但該任務失敗了。',
   'This name is too long for this computer: {name}': '此名稱過長，這台電腦無法使用：{name}',
   'The disk is full. Free some space and try again.': '磁碟已滿。請騰出一些空間，然後再試一次。',
+  'The disk has too little free space for these changes. Free some and try again.':
+    '磁碟可用空間不足，無法儲存這些變更。請騰出一些空間，然後再試一次。',
   'The disk is read-only. Allow writing to it, and try again.':
     '磁碟是唯讀的。請允許寫入，然後再試一次。',
   'Quelix has no access to {name}. Check its permissions, and try again.':

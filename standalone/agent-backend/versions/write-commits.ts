@@ -218,7 +218,10 @@ async function checkRoom(
   const { bavail, bsize } = await statfs(gitFolder);
   // The rest is left to the user.
   if (needed <= (bavail * bsize) / 2) return;
-  throw new Unusable('disk_full', say('The disk is full. Free some space and try again.'));
+  throw new Unusable(
+    'disk_full',
+    say('The disk has too little free space for these changes. Free some and try again.'),
+  );
 }
 
 /** Leaves out files that can't be read, because Git would then store none at all. */
