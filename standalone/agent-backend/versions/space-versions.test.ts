@@ -3,6 +3,7 @@ import { existsSync, rmSync } from 'node:fs';
 import { chmod, readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { findRepository, type Repository } from './repository.ts';
 import {
   folder,
   get,
@@ -17,6 +18,7 @@ import {
   turnOn,
   write,
 } from './trial-space.ts';
+import { stageForUser } from './write-commits.ts';
 
 prepareTrialSpace();
 
@@ -151,6 +153,12 @@ test('a save point waits while another program uses the repository for a moment'
   expect((await saving).status).toBe(200);
   expect(git('status', '--porcelain')).toBe('');
   expect(existsSync(lock)).toBe(false);
+});
+
+test('files that vanish before they are staged leave a new repository as it was', async () => {
+  await turnOn();
+  await stageForUser((await findRepository(folder)) as Repository, ['gone.txt']);
+  expect(git('status', '--porcelain')).toBe('');
 });
 
 test('versions go on after a power cut has emptied the index', async () => {

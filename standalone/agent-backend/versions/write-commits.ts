@@ -127,7 +127,9 @@ export async function stageForUser(repository: Repository, paths: string[]): Pro
       await stage(repository.folder, paths, { env });
       await copyIndex(draft, lock);
     });
-    await rename(lock, index);
+    // If a new repository has nothing to stage, because the files are gone, Git writes no index.
+    const { size } = await stat(lock);
+    await (size > 0 ? rename(lock, index) : rm(lock));
   } catch (error) {
     await rm(lock, { force: true });
     throw error;
