@@ -141,7 +141,7 @@ export function ComposerInput({
         className="mx-1"
       />
       {!isBehindApproval && (
-        <div className="pointer-events-none flex items-center gap-0.5 *:pointer-events-auto">
+        <div className="pointer-events-none flex flex-wrap items-center gap-0.5 *:pointer-events-auto">
           <ComposerToolButton
             icon={Paperclip}
             tooltip={t('chat.input-attach')}
@@ -169,15 +169,16 @@ export function ComposerInput({
               onClick={onToggleSkillPanel}
             />
           )}
-          <div className="pointer-events-none! flex-1" />
-          <PrimaryActionButton
-            hasContent={hasContent}
-            taskControlState={taskControlState}
-            isBusy={taskControlLoading}
-            onSend={disabled ? undefined : submit}
-            onPause={onPauseTask}
-            onResume={onResumeTask}
-          />
+          <div className="ms-auto flex">
+            <PrimaryActionButton
+              hasContent={hasContent}
+              taskControlState={taskControlState}
+              isBusy={taskControlLoading}
+              onSend={disabled ? undefined : submit}
+              onPause={onPauseTask}
+              onResume={onResumeTask}
+            />
+          </div>
         </div>
       )}
       {isDragging && (
