@@ -104,6 +104,22 @@ const chat = {
       messages: [userMessage(`Ask ${id}`, { id: `${id}-query` })],
       status: 'running',
     }),
+  /** A team waits with its plan, as before the session was opened. */
+  openAtPlan(id: string) {
+    chat.openSession(id, 30);
+    chat.beginByItself(`${id}-planned`);
+    chat.showPlan(`${id}-planned`, false);
+  },
+  showPlan: (id: string, isConfirm: boolean) =>
+    getProjectStore()
+      .getActiveChatStore()
+      ?.getState()
+      .updateTask(id, ({ messages }) => ({
+        messages: [
+          ...messages.filter(({ step }) => step !== 'to_sub_tasks'),
+          { id: 'plan', role: 'agent', step: 'to_sub_tasks', content: '', isConfirm },
+        ],
+      })),
   answer: (id: string, content: string) =>
     getProjectStore()
       .getActiveChatStore()

@@ -118,6 +118,15 @@ test('the first answer of a session is read from its start, however fast it come
   expect(await scrollTop()).toBe(0);
 });
 
+test('a plan that was waiting when the session was opened gets room for its work once it starts', async () => {
+  await page.evaluate(() => chat.openAtPlan('team'));
+  await eventually(async () => expect(await placeOf('team-planned')).toBeDefined());
+  await historyHasCome();
+  expect(await placeOf('team-planned')).toBeGreaterThan(200);
+  await page.evaluate(() => chat.showPlan('team-planned', true));
+  await eventually(async () => expect(await placeOf('team-planned')).toBeCloseTo(44, -1));
+});
+
 test('what is being clicked stays in its place while the chat scrolls', async () => {
   await page.evaluate(() => chat.openSession('first', 30));
   await eventually(async () => expect(await placeOf('first-29')).toBeDefined());

@@ -1,4 +1,5 @@
 import { Fragment, type RefObject, useRef } from 'react';
+import { findPlan } from '#page/run-engine/chat/index.ts';
 import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { ArrivingHistory, useArrivingHistory } from './arriving-history.ts';
 import { OlderTasks } from './older-tasks.tsx';
@@ -25,6 +26,7 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
   const queries = sections.flatMap(({ task }) =>
     queryGroupsOf(task.messages).filter(({ userMessage }) => userMessage),
   );
+  const lastTask = sections.at(-1)?.task;
   useListScrolling({
     container: scrollContainerRef,
     column,
@@ -33,7 +35,8 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
     lastQueryId: queries.at(-1)?.queryId,
     lastTaskId: sections.at(-1)?.taskId,
     inset: scrollBottomInsetPx,
-    lastAskedAt: sections.at(-1)?.task.createdAt ?? 0,
+    lastAskedAt: lastTask?.createdAt ?? 0,
+    isPlanStarted: lastTask && findPlan(lastTask)?.isConfirm,
     olderTasks,
   });
   useKeptPlace({ container: scrollContainerRef, column, projectId, sections });

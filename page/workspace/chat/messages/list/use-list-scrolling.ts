@@ -26,6 +26,8 @@ interface Scrolled {
   inset: number;
   /** Epoch milliseconds. */
   lastAskedAt?: number;
+  /** Whether the last task's plan was started; undefined without a plan. */
+  isPlanStarted?: boolean;
   /** Tasks that a request must load first. */
   olderTasks?: readonly ListedTask[];
   /** Called before it scrolls to some part of the chat. */
@@ -39,7 +41,7 @@ interface Scrolled {
  */
 export function useListScrolling(list: Scrolled): void {
   const { container, column, projectId, queryCount, lastQueryId, onScroll } = list;
-  const { lastTaskId, inset, lastAskedAt = 0, olderTasks } = list;
+  const { lastTaskId, inset, lastAskedAt = 0, isPlanStarted, olderTasks } = list;
   const isJustAsked = () => Date.now() - lastAskedAt < JUST_ASKED_MS;
   const isMotionReduced = useReducedMotionPreference();
   const stopScrolling = useRef<() => void>(undefined);
@@ -76,6 +78,17 @@ export function useListScrolling(list: Scrolled): void {
     return () => current.abort();
   }, [projectId, container, column, isRendered]);
 
+  function showLastTurn(): void {
+    const turn = find(column.current, 'data-query-id', lastQueryId);
+    const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
+    if (!target || !container.current || !column.current) return;
+    if (!isSentTask(lastTaskId) && isReading(container.current, target, inset)) return;
+    // Make room below for the answer.
+    const top = Math.max(0, offsetOf(container.current, target) - TURN_OFFSET);
+    column.current.style.minHeight = `${Math.ceil(top + container.current.clientHeight)}px`;
+    scrollTo(target, 0.8, TURN_OFFSET);
+  }
+
   // There is a new query.
   const seen = useRef({ projectId, queryCount, lastQueryId });
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a query is a reason to scroll.
@@ -86,18 +99,21 @@ export function useListScrolling(list: Scrolled): void {
     if (before.projectId !== projectId || !isNew) return;
     const isOpening = opening.current?.signal.aborted === false;
     if (isOpening && !isJustAsked()) return;
-    const frame = requestAnimationFrame(() => {
-      const turn = find(column.current, 'data-query-id', lastQueryId);
-      const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
-      if (!target || !container.current || !column.current) return;
-      if (!isSentTask(lastTaskId) && isReading(container.current, target, inset)) return;
-      // Make room below for the answer.
-      const top = Math.max(0, offsetOf(container.current, target) - TURN_OFFSET);
-      column.current.style.minHeight = `${Math.ceil(top + container.current.clientHeight)}px`;
-      scrollTo(target, 0.8, TURN_OFFSET);
-    });
+    const frame = requestAnimationFrame(showLastTurn);
     return () => cancelAnimationFrame(frame);
   }, [projectId, queryCount, lastQueryId]);
+
+  // A plan was started that had waited since the session was opened, so there is no room yet for the work.
+  const wasPlanStarted = useRef(isPlanStarted);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the start is a reason to scroll.
+  useEffect(() => {
+    const before = wasPlanStarted.current;
+    wasPlanStarted.current = isPlanStarted;
+    if (before !== false || !isPlanStarted || column.current?.style.minHeight) return;
+    if (opening.current?.signal.aborted === false) return;
+    const frame = requestAnimationFrame(showLastTurn);
+    return () => cancelAnimationFrame(frame);
+  }, [isPlanStarted]);
 
   /** Loads the task if it isn't. Its arrival changes `olderTasks`. */
   function isComing(taskId: string | null): boolean {
