@@ -46,7 +46,7 @@ function ColorModeRow() {
           onValueChange={(chosen) => getAuthStore().setAppearanceMode(chosen as AppearanceMode)}
           className="w-full"
         >
-          <TabsList aria-label={t('setting.color-mode')} className="w-full">
+          <TabsList aria-label={t('setting.color-mode')} className="w-full flex-wrap">
             {MODES.map(({ mode: value, labelKey, Icon }) => (
               <TabsTrigger key={value} value={value} className="flex-auto">
                 <Icon aria-hidden className="size-icon-sm" />
@@ -70,7 +70,7 @@ function ThemeRow() {
       description={t('setting.theme-description')}
       action={
         <Tabs data-theme-select="" value={themeId} onValueChange={chooseTheme}>
-          <TabsList aria-label={t('setting.theme')}>
+          <TabsList aria-label={t('setting.theme')} className="flex-wrap">
             {THEME_OPTION_IDS.map((id) => (
               <TabsTrigger key={id} value={id}>
                 {t(`setting.theme-${id}`)}

@@ -32,8 +32,8 @@ export function ThemeColorRow({ label, value, onChange }: ThemeColorRowProps) {
   return (
     <div className={ROW_CLASS}>
       <span className={LABEL_CLASS}>{label}</span>
-      <div className="flex items-start gap-ds-8">
-        <div className="w-40">
+      <div className="flex min-w-0 items-start gap-ds-8">
+        <div className="w-40 min-w-0">
           <Input
             size="sm"
             dir="ltr"
@@ -120,7 +120,7 @@ export function ThemeContrastRow({ value, onChange }: ThemeContrastRowProps) {
       <label htmlFor={id} className={LABEL_CLASS}>
         {t('setting.theme-contrast')}
       </label>
-      <div className="flex h-control-md items-center gap-ds-12">
+      <div className="flex h-control-md min-w-0 items-center gap-ds-12">
         <input
           id={id}
           type="range"
@@ -131,12 +131,12 @@ export function ThemeContrastRow({ value, onChange }: ThemeContrastRowProps) {
           style={{ '--filled': `${value}%` } as CSSProperties}
           // Beside some accents the browser's own slider would be black.
           className={joinClassNames(
-            'h-1.5 w-40 cursor-pointer appearance-none rounded-full bg-ds-neutral-muted-default bg-[image:linear-gradient(var(--ds-accent-default-default)_0_0)] bg-[length:var(--filled)_100%] bg-no-repeat rtl:bg-right',
+            'h-1.5 w-40 min-w-0 cursor-pointer appearance-none rounded-full bg-ds-neutral-muted-default bg-[image:linear-gradient(var(--ds-accent-default-default)_0_0)] bg-[length:var(--filled)_100%] bg-no-repeat rtl:bg-right',
             '[&::-webkit-slider-thumb]:size-4 [&::-webkit-slider-thumb]:appearance-none [&::-webkit-slider-thumb]:rounded-full [&::-webkit-slider-thumb]:bg-ds-accent-default-default',
             FOCUS_RING_CLASS,
           )}
         />
-        <span className="w-8 text-end text-ds-ink-muted-default text-ds-text-base tabular-nums">
+        <span className="w-8 shrink-0 text-end text-ds-ink-muted-default text-ds-text-base tabular-nums">
           {value}
         </span>
       </div>
