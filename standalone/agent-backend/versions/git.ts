@@ -40,10 +40,13 @@ const MOST_OUTPUT = 64_000_000;
 const PATIENCE = 5 * 60_000;
 
 /**
- * Overrides settings of the repository that could make our commands start programs or change other
- * files. Anyone who can write to the folder can also change its settings.
+ * Overrides settings that could make our commands fail, start programs or change other files. Anyone
+ * who can write to the folder can also change those of the repository.
  */
 const SETTINGS = [
+  'init.defaultBranch=main',
+  // Otherwise one file with mixed line ends could keep all others from being stored.
+  'core.safecrlf=warn',
   'core.hooksPath=/dev/null',
   'core.fsmonitor=false',
   'core.quotePath=false',

@@ -1,5 +1,14 @@
 import { createHash } from 'node:crypto';
-import { appendFile, lstat, mkdir, open, readFile, stat } from 'node:fs/promises';
+import {
+  access,
+  appendFile,
+  constants,
+  lstat,
+  mkdir,
+  open,
+  readFile,
+  stat,
+} from 'node:fs/promises';
 import { join } from 'node:path';
 import { say } from '../../texts/index.ts';
 import { GitMissing, git, parts, runGit } from './git.ts';
@@ -110,7 +119,9 @@ async function repairIndex(repository: Repository): Promise<void> {
 }
 
 export async function createRepository(folder: string): Promise<void> {
-  await git(folder, ['-c', 'init.defaultBranch=main', 'init', '--quiet', '--template=']);
+  // Git's own message is for experts.
+  await access(folder, constants.W_OK);
+  await git(folder, ['init', '--quiet', '--template=']);
   await git(folder, ['config', 'gc.auto', '0']);
   // This leaves the user's .gitignore as it is.
   const info = join(folder, '.git', 'info');

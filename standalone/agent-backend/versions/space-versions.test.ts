@@ -115,6 +115,15 @@ test.skipIf(process.platform !== 'linux')(
   },
 );
 
+test("the user's own settings keep no file from being saved", async () => {
+  await writeFile(join(place, 'gitconfig'), '[core]\nautocrlf = input\nsafecrlf = true\n');
+  await turnOn();
+  await write({ 'mixed.txt': 'a\r\nb\n' });
+  await run('r1', () => write({ 'b.txt': 'b' }));
+  expect(git('ls-tree', '--name-only', 'refs/quelix/archive/runs/r1/base')).toBe('mixed.txt\n');
+  expect((await save()).body).toEqual({ paths: ['b.txt', 'mixed.txt'] });
+});
+
 test("the history tells save points from checkpoints, and names each version's session", async () => {
   await turnOn();
   await write({ 'a.txt': '1' });
@@ -180,6 +189,12 @@ test.skipIf(process.platform !== 'linux')(
     expect((await save()).body.detail.code).toBe('disk_full');
   },
 );
+
+// Nothing is read-only for the administrator.
+test.skipIf(!process.getuid?.())('a folder that is read-only is named', async () => {
+  await chmod(folder, 0o555);
+  await expect(turnOn()).rejects.toMatchObject({ code: 'EACCES', path: folder });
+});
 
 test('nothing is saved during a merge', async () => {
   await turnOn();

@@ -88,7 +88,7 @@ async function storeOnce(repository: Repository): Promise<string> {
     const files = [...parts(changed), ...newFiles];
     const sizes = await sizesOf(folder, files);
     const small = files.filter((path) => (sizes.get(path) ?? 0) <= LARGEST_FILE);
-    await checkRoom(repository, small, sizes);
+    await checkDisk(repository, small, sizes);
     await stage(folder, await storable(folder, small), { env, patience: PATIENCE });
     return (await git(folder, ['write-tree'], { env })).trim();
   });
@@ -101,7 +101,7 @@ async function storeOnce(repository: Repository): Promise<string> {
 export async function treeWith(repository: Repository, paths: string[]): Promise<string> {
   const { folder } = repository;
   const head = await headOf(repository);
-  await checkRoom(repository, paths, await sizesOf(folder, paths));
+  await checkDisk(repository, paths, await sizesOf(folder, paths));
   return withIndex(async (env) => {
     if (head) await git(folder, ['read-tree', head], { env });
     await stage(folder, paths, { env });
@@ -210,13 +210,17 @@ async function sizesOf(folder: string, paths: string[]): Promise<Map<string, num
   return sizes;
 }
 
-/** When the disk gets full, Git leaves behind what it has written until then. */
-async function checkRoom(
+/**
+ * Git's own messages are for experts, and when the disk gets full, it leaves behind what it has written
+ * until then.
+ */
+async function checkDisk(
   { gitFolder }: Repository,
   paths: string[],
   sizes: Map<string, number>,
 ): Promise<void> {
   const needed = paths.reduce((sum, path) => sum + (sizes.get(path) ?? 0), 0);
+  await access(gitFolder, constants.W_OK);
   const { bavail, bsize } = await statfs(gitFolder);
   // The rest is left to the user.
   if (needed <= (bavail * bsize) / 2) return;
