@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, rmSync } from 'node:fs';
-import { chmod, readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
+import { chmod, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { findRepository, type Repository } from './repository.ts';
@@ -123,6 +123,17 @@ test("the user's own settings keep no file from being saved", async () => {
   expect(git('ls-tree', '--name-only', 'refs/quelix/archive/runs/r1/base')).toBe('mixed.txt\n');
   expect((await save()).body).toEqual({ paths: ['b.txt', 'mixed.txt'] });
 });
+
+test.skipIf(process.platform === 'win32')(
+  'those who share the repository can still use its index',
+  async () => {
+    await turnOn();
+    git('config', 'core.sharedRepository', 'group');
+    await write({ 'a.txt': 'a' });
+    await save();
+    expect((await stat(join(folder, '.git/index'))).mode & 0o060).toBe(0o060);
+  },
+);
 
 test("the history tells save points from checkpoints, and names each version's session", async () => {
   await turnOn();

@@ -1,5 +1,6 @@
 import {
   access,
+  chmod,
   constants,
   copyFile,
   lstat,
@@ -188,8 +189,10 @@ async function withIndex<Result>(
 /** With a copy of the index, Git doesn't have to read every file again. */
 async function copyIndex(from: string, to: string): Promise<void> {
   try {
-    const { atime, mtimeMs } = await stat(from);
+    const { atime, mtimeMs, mode } = await stat(from);
     await copyFile(from, to, constants.COPYFILE_FICLONE);
+    // Git lets the right people read it if several share the repository.
+    await chmod(to, mode);
     // Git rereads files that changed after the index was written. With a newer time, the copy would
     // hide files that changed within the same second.
     await utimes(to, atime, Math.floor(mtimeMs / 1000));
