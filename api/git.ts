@@ -45,7 +45,7 @@ export interface SavePoint {
 
 export interface SavedFiles {
   paths: string[];
-  /** Changed files that can't be read. */
+  /** Changed files that can't be read or stored. */
   left_out?: string[];
 }
 

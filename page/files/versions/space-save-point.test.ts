@@ -48,7 +48,7 @@ test('saves the changes of the latest status, once', async () => {
 test('names the files that could not be saved', async () => {
   startServices({ [STATUS]: CHANGED, [SAVE]: { paths: [], left_out: ['a', 'b'] } });
   await savePointOf().getState().save();
-  expect(notices.mock.calls).toEqual([['Skipped unreadable files: a, b']]);
+  expect(notices.mock.calls).toEqual([['Files not saved: a, b']]);
 });
 
 test.each([

@@ -141,14 +141,14 @@ export class SpaceVersions {
     refuseOtherState(versions, expectedState);
     if (pending.length === 0) throw new Refused(409, say('No files have changed'));
 
-    const paths = await storable(repository.folder, pending);
+    const readable = await storable(repository.folder, pending);
+    const { tree, stored: paths } = await treeWith(repository, readable);
     const saved = new Set(paths);
-    const unreadable = pending.filter((path) => !saved.has(path));
-    const answer = { paths, ...(unreadable.length > 0 && { left_out: unreadable }) };
+    const leftOut = pending.filter((path) => !saved.has(path));
+    const answer = { paths, ...(leftOut.length > 0 && { left_out: leftOut }) };
     if (paths.length === 0) return answer;
 
     const parent = await headOf(repository);
-    const tree = await treeWith(repository, paths);
     const author = authorOf(repository, space.user);
     const commit = await commitTree(repository, { tree, parent, message, author });
     // Staging comes first, because it fails if another Git process is using the index.

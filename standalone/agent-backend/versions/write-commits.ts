@@ -97,16 +97,19 @@ async function storeOnce(repository: Repository): Promise<string> {
 
 /**
  * Returns the tree of the current commit with the current state of these files, whatever else is
- * staged.
+ * staged, and which of them it has.
  */
-export async function treeWith(repository: Repository, paths: string[]): Promise<string> {
+export async function treeWith(
+  repository: Repository,
+  paths: string[],
+): Promise<{ tree: string; stored: string[] }> {
   const { folder } = repository;
   const head = await headOf(repository);
   await checkDisk(repository, paths, await sizesOf(folder, paths));
   return withIndex(async (env) => {
     if (head) await git(folder, ['read-tree', head], { env });
-    await stage(folder, paths, { env });
-    return (await git(folder, ['write-tree'], { env })).trim();
+    const stored = await stage(folder, paths, { env });
+    return { tree: (await git(folder, ['write-tree'], { env })).trim(), stored };
   });
 }
 
@@ -137,11 +140,39 @@ export async function stageForUser(repository: Repository, paths: string[]): Pro
   }
 }
 
-async function stage(
-  folder: string,
-  paths: string[],
-  call: Pick<GitCall, 'env' | 'patience'>,
-): Promise<void> {
+type StagingCall = Pick<GitCall, 'env' | 'patience'>;
+
+/**
+ * Returns which files are staged: all of them, unless the program is missing that their filter needs,
+ * such as the one for large files.
+ */
+async function stage(folder: string, paths: string[], call: StagingCall): Promise<string[]> {
+  try {
+    await updateIndex(folder, paths, call);
+    return paths;
+  } catch (error) {
+    if (!(error instanceof GitFailed)) throw error;
+    const filtered = await filteredAmong(folder, paths);
+    if (filtered.size === 0) throw error;
+    const plain = paths.filter((path) => !filtered.has(path));
+    await updateIndex(folder, plain, call);
+    return updateIndex(folder, [...filtered], call).then(
+      () => paths,
+      () => plain,
+    );
+  }
+}
+
+/** Returns the files that Git passes through a program before it stores them. */
+async function filteredAmong(folder: string, paths: string[]): Promise<Set<string>> {
+  const input = paths.map((path) => `${path}\0`).join('');
+  const fields = parts(await git(folder, ['check-attr', '-z', '--stdin', 'filter'], { input }));
+  return new Set(
+    paths.filter((_, at) => !['unspecified', 'unset'].includes(fields[at * 3 + 2] ?? '')),
+  );
+}
+
+async function updateIndex(folder: string, paths: string[], call: StagingCall): Promise<void> {
   const input = paths.map((path) => `${path}\0`).join('');
   await git(folder, ['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
     ...call,
