@@ -214,7 +214,8 @@ export class Records {
 
 /** The damaged line may be that of the latest change. Not all records tell when they were changed. */
 function isNewer(item: unknown, known: unknown): boolean {
-  const [time, knownTime] = [item, known].map((one) => (one as { updated_at?: string }).updated_at);
+  const { updated_at: time } = item as { updated_at?: string };
+  const { updated_at: knownTime } = known as { updated_at?: string };
   return time !== undefined && knownTime !== undefined && time > knownTime;
 }
 

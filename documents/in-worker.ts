@@ -2,7 +2,10 @@ import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 
 const MAXIMUM_HEAP_MEGABYTES = 1024;
-/** That limit doesn't count what a document has packed, which can be a million times its size. */
+/**
+ * In bytes, of the whole program. The limit above doesn't count what a document unpacks to, which can be a
+ * million times its size.
+ */
 const MOST_GROWTH = 2 * 1024 ** 3;
 const PATIENCE_MS = 60_000;
 const CHECK_INTERVAL_MS = 100;
@@ -21,7 +24,8 @@ export async function readInWorker<Answer>(
     resourceLimits: { maxOldGenerationSizeMb: MAXIMUM_HEAP_MEGABYTES },
   });
   const limit = new AbortController();
-  const [startedAt, memoryBefore] = [performance.now(), process.memoryUsage.rss()];
+  const startedAt = performance.now();
+  const memoryBefore = process.memoryUsage.rss();
   const watch = setInterval(() => {
     const isLate = performance.now() - startedAt > PATIENCE_MS;
     if (isLate || process.memoryUsage.rss() - memoryBefore > MOST_GROWTH) limit.abort();

@@ -27,7 +27,9 @@ const event = (data: object) => `data: ${JSON.stringify(data)}\n\n`;
 const piece = (delta: object, finish_reason: string | null = null) =>
   event({ choices: [{ index: 0, delta, finish_reason }] });
 const read = (id: string, input: unknown, index = 0) => ({
-  ...{ index, id, type: 'function' },
+  index,
+  id,
+  type: 'function',
   function: { name: 'read_file', arguments: JSON.stringify(input) },
 });
 const calls = (...tool_calls: object[]) => piece({ tool_calls }) + piece({}, 'tool_calls');

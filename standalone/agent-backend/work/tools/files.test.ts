@@ -438,14 +438,24 @@ test('long texts are read in parts, pictures as pictures, and office documents a
 test('a saved mail is read as its words, and what came with it can be read, too', async () => {
   const base64 = (text: string) => Buffer.from(text).toString('base64');
   const mail = [
-    ...['From: Ada <ada@tea.test>', `Subject: =?utf-8?b?${base64('Grüner Tee')}?=`, 'X-Id: 7'],
-    ...['Content-Type: multipart/mixed; boundary=b', '', '--b'],
-    ...['Content-Type: text/html; charset=utf-8', 'Content-Transfer-Encoding: base64', ''],
+    'From: Ada <ada@tea.test>',
+    `Subject: =?utf-8?b?${base64('Grüner Tee')}?=`,
+    'X-Id: 7',
+    'Content-Type: multipart/mixed; boundary=b',
+    '',
+    '--b',
+    'Content-Type: text/html; charset=utf-8',
+    'Content-Transfer-Encoding: base64',
+    '',
     base64(
       '<head><style>p {}</style></head><p style="color: red">Bitte ausschließlich grünen!</p>',
     ),
-    ...['--b', 'Content-Disposition: attachment; filename="Liste für Ann.csv"'],
-    ...['Content-Transfer-Encoding: base64', '', base64('tea;2'), '--b--'],
+    '--b',
+    'Content-Disposition: attachment; filename="Liste für Ann.csv"',
+    'Content-Transfer-Encoding: base64',
+    '',
+    base64('tea;2'),
+    '--b--',
   ];
   await put('order.eml', mail.join('\r\n'));
   const read = String(await use('read_file', { path: 'order.eml' }));

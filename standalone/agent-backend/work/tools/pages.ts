@@ -315,7 +315,9 @@ export function pageTools({
       Object.assign(document.createElement('a'), { href, target, ...saves }).click();
     });
     // Some links only download something. If they do it in a tab of their own, nobody tells.
-    await opening.catch(() => notes === before && note(NOTHING_OPENED));
+    await opening.catch(() => {
+      if (notes === before) note(NOTHING_OPENED);
+    });
   }
 
   async function locate(open: Page, ref: string) {
