@@ -15,6 +15,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { whenFree } from '#disk/when-free.ts';
 import { say } from '../../texts/index.ts';
 import { type GitCall, GitFailed, git, parts } from './git.ts';
 import { headOf, type Repository, Unusable } from './repository.ts';
@@ -133,7 +134,7 @@ export async function stageForUser(repository: Repository, paths: string[]): Pro
     });
     // If a new repository has nothing to stage, because the files are gone, Git writes no index.
     const { size } = await stat(lock);
-    await (size > 0 ? rename(lock, index) : rm(lock));
+    await (size > 0 ? whenFree(index, () => rename(lock, index)) : rm(lock));
   } catch (error) {
     await rm(lock, { force: true });
     throw error;
