@@ -7,6 +7,7 @@ import {
 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
+import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { CollectionToolbar } from '#page/kit/components/collection-toolbar.tsx';
 import {
   DropdownMenu,
@@ -110,9 +111,14 @@ function SortMenu() {
               className="gap-4"
             >
               {t(`layout.home-sort-${key}`)}
-              {key === order.sortBy && (
-                <Direction aria-hidden className="ms-auto size-icon-md text-ds-ink-muted-default" />
-              )}
+              {/* Every entry has one, because an open menu keeps its entries as they are. */}
+              <Direction
+                aria-hidden
+                className={joinClassNames(
+                  'ms-auto size-icon-md text-ds-ink-muted-default',
+                  key !== order.sortBy && 'invisible',
+                )}
+              />
             </DropdownMenuRadioItem>
           ))}
         </DropdownMenuRadioGroup>
