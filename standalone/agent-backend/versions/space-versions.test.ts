@@ -135,17 +135,17 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('files that need a missing program are named, and keep no other from being saved', async () => {
+test.each([
+  { attribute: 'filter=lfs', why: 'need a missing program' },
+  { attribute: 'working-tree-encoding=UTF-16', why: 'have another encoding than they should' },
+])('files are named that $why, and keep no other from being saved', async ({ attribute }) => {
   const filter = '[filter "lfs"]\nprocess = git-lfs-that-is-missing\nrequired = true\n';
   await writeFile(join(place, 'gitconfig'), filter);
   await turnOn();
-  await write({ '.gitattributes': '*.mp4 filter=lfs\n', 'a.txt': 'a', 'film.mp4': 'film' });
+  await write({ '.gitattributes': `*.x ${attribute}\n`, 'a.txt': 'a', 'b.x': 'odd' });
   await run('r1', () => write({ 'a.txt': 'b' }));
   expect(git('show', 'refs/quelix/archive/runs/r1/integration:a.txt')).toBe('b');
-  expect((await save()).body).toEqual({
-    paths: ['.gitattributes', 'a.txt'],
-    left_out: ['film.mp4'],
-  });
+  expect((await save()).body).toEqual({ paths: ['.gitattributes', 'a.txt'], left_out: ['b.x'] });
 });
 
 test("the history tells save points from checkpoints, and names each version's session", async () => {

@@ -144,8 +144,8 @@ export async function stageForUser(repository: Repository, paths: string[]): Pro
 type StagingCall = Pick<GitCall, 'env' | 'patience'>;
 
 /**
- * Returns which files are staged: all of them, unless the program is missing that their filter needs,
- * such as the one for large files.
+ * Returns which files are staged: all of them, unless Git can't convert some. For example, the program
+ * for large files may be missing.
  */
 async function stage(folder: string, paths: string[], call: StagingCall): Promise<string[]> {
   try {
@@ -153,23 +153,28 @@ async function stage(folder: string, paths: string[], call: StagingCall): Promis
     return paths;
   } catch (error) {
     if (!(error instanceof GitFailed)) throw error;
-    const filtered = await filteredAmong(folder, paths);
-    if (filtered.size === 0) throw error;
-    const plain = paths.filter((path) => !filtered.has(path));
+    const converted = await convertedAmong(folder, paths);
+    if (converted.size === 0) throw error;
+    const plain = paths.filter((path) => !converted.has(path));
     await updateIndex(folder, plain, call);
-    return updateIndex(folder, [...filtered], call).then(
+    return updateIndex(folder, [...converted], call).then(
       () => paths,
       () => plain,
     );
   }
 }
 
-/** Returns the files that Git passes through a program before it stores them. */
-async function filteredAmong(folder: string, paths: string[]): Promise<Set<string>> {
+/** Returns the files that Git doesn't store as they are, because .gitattributes says so. */
+async function convertedAmong(folder: string, paths: string[]): Promise<Set<string>> {
   const input = paths.map((path) => `${path}\0`).join('');
-  const fields = parts(await git(folder, ['check-attr', '-z', '--stdin', 'filter'], { input }));
+  const argv = ['check-attr', '-z', '--stdin', 'filter', 'working-tree-encoding'];
+  const fields = parts(await git(folder, argv, { input }));
   return new Set(
-    paths.filter((_, at) => !['unspecified', 'unset'].includes(fields[at * 3 + 2] ?? '')),
+    paths.filter((_, at) => {
+      // Each attribute has three fields. The last one is its value.
+      const values = [fields[at * 6 + 2], fields[at * 6 + 5]];
+      return values.some((value) => value !== 'unspecified' && value !== 'unset');
+    }),
   );
 }
 
