@@ -125,6 +125,7 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': 'لا يوجد فرع مفتوح في هذا المجلد.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'يمنع إعداد Git «{setting}» في هذا المجلد Quelix من حفظ ملفاته.',
+  'Git is too old. Install a newer version.': 'إصدار Git قديم جدًا. ثبّت إصدارًا أحدث.',
   'Git is not installed.': '‏Git غير مثبّت.',
   'No versions were kept of this task': 'لم تُحفظ إصدارات لهذه المهمة',
   'The files changed since this list of changes was made': 'تغيّرت الملفات منذ إعداد هذه القائمة',

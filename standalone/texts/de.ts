@@ -134,6 +134,8 @@ export const texts = {
   'No branch is checked out in this folder.': 'In diesem Ordner ist kein Branch ausgecheckt.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'Die Git-Einstellung „{setting}“ dieses Ordners hindert Quelix daran, seine Dateien zu sichern.',
+  'Git is too old. Install a newer version.':
+    'Git ist zu alt. Installieren Sie eine neuere Version.',
   'Git is not installed.': 'Git ist nicht installiert.',
   'No versions were kept of this task': 'Von dieser Aufgabe wurden keine Versionen aufgehoben',
   'The files changed since this list of changes was made':

@@ -132,6 +132,8 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': 'En esta carpeta no hay ninguna rama activa.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'El ajuste de Git «{setting}» de esta carpeta impide que Quelix guarde sus archivos.',
+  'Git is too old. Install a newer version.':
+    'Git es demasiado antiguo. Instala una versión más reciente.',
   'Git is not installed.': 'Git no está instalado.',
   'No versions were kept of this task': 'No se guardaron versiones de esta tarea',
   'The files changed since this list of changes was made':

@@ -132,6 +132,8 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': 'Aucune branche n’est extraite dans ce dossier.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'Le paramètre Git « {setting} » de ce dossier empêche Quelix d’enregistrer ses fichiers.',
+  'Git is too old. Install a newer version.':
+    'Git est trop ancien. Installez une version plus récente.',
   'Git is not installed.': 'Git n’est pas installé.',
   'No versions were kept of this task': 'Aucune version de cette tâche n’a été conservée',
   'The files changed since this list of changes was made':

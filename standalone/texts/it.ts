@@ -135,6 +135,8 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': 'In questa cartella non è attivo alcun ramo.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'L’impostazione Git «{setting}» di questa cartella impedisce a Quelix di salvarne i file.',
+  'Git is too old. Install a newer version.':
+    'Git è troppo vecchio. Installa una versione più recente.',
   'Git is not installed.': 'Git non è installato.',
   'No versions were kept of this task': 'Di questa attività non sono state conservate versioni',
   'The files changed since this list of changes was made':

@@ -131,6 +131,8 @@ export const texts: Translation = {
     'このフォルダーではブランチがチェックアウトされていません。',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'このフォルダーの Git 設定「{setting}」のため、Quelix はファイルを保存できません。',
+  'Git is too old. Install a newer version.':
+    'Git のバージョンが古すぎます。新しいバージョンをインストールしてください。',
   'Git is not installed.': 'Git がインストールされていません。',
   'No versions were kept of this task': 'このタスクのバージョンは保存されていません',
   'The files changed since this list of changes was made':

@@ -126,6 +126,8 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': '이 폴더에 체크아웃된 브랜치가 없습니다.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     '이 폴더의 Git 설정 ‘{setting}’ 때문에 Quelix가 파일을 저장할 수 없습니다.',
+  'Git is too old. Install a newer version.':
+    'Git 버전이 너무 오래되었습니다. 최신 버전을 설치하세요.',
   'Git is not installed.': 'Git이 설치되어 있지 않습니다.',
   'No versions were kept of this task': '이 작업의 버전이 저장되지 않았습니다',
   'The files changed since this list of changes was made':

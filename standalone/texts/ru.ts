@@ -131,6 +131,7 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': 'В этой папке не выбрана ни одна ветка.',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     'Настройка Git «{setting}» этой папки не даёт Quelix сохранять её файлы.',
+  'Git is too old. Install a newer version.': 'Версия Git слишком старая. Установите более новую.',
   'Git is not installed.': 'Git не установлен.',
   'No versions were kept of this task': 'Версии этой задачи не сохранялись',
   'The files changed since this list of changes was made':

@@ -117,6 +117,7 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': '此文件夹未检出任何分支。',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     '此文件夹的 Git 设置“{setting}”使 Quelix 无法保存其中的文件。',
+  'Git is too old. Install a newer version.': 'Git 版本过旧。请安装较新的版本。',
   'Git is not installed.': '未安装 Git。',
   'No versions were kept of this task': '没有保留此任务的版本',
   'The files changed since this list of changes was made': '生成此更改列表之后，文件又发生了更改',

@@ -119,6 +119,7 @@ export const texts: Translation = {
   'No branch is checked out in this folder.': '此資料夾未簽出任何分支。',
   'The Git setting "{setting}" of this folder keeps Quelix from storing its files.':
     '此資料夾的 Git 設定「{setting}」使 Quelix 無法儲存其中的檔案。',
+  'Git is too old. Install a newer version.': 'Git 版本過舊。請安裝較新的版本。',
   'Git is not installed.': '尚未安裝 Git。',
   'No versions were kept of this task': '沒有保留此任務的版本',
   'The files changed since this list of changes was made': '產生此變更清單之後，檔案又有所變更',

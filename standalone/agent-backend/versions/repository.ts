@@ -11,7 +11,7 @@ import {
 } from 'node:fs/promises';
 import { join } from 'node:path';
 import { say } from '../../texts/index.ts';
-import { GitMissing, git, parts, runGit } from './git.ts';
+import { GitFailed, GitMissing, git, parts, runGit } from './git.ts';
 
 /** The repository that contains a folder. The folder can be all of it or only a part. */
 export interface Repository {
@@ -121,6 +121,8 @@ async function repairIndex(repository: Repository): Promise<void> {
 export async function createRepository(folder: string): Promise<void> {
   // Git's own message is for experts.
   await access(folder, constants.W_OK);
+  // An old Git could create a repository that can't be used afterwards.
+  await readSettings(folder);
   await git(folder, ['init', '--quiet', '--template=']);
   await git(folder, ['config', 'gc.auto', '0']);
   // This leaves the user's .gitignore as it is.
@@ -237,7 +239,13 @@ function digestOf(state: unknown[]): string {
 }
 
 async function readSettings(folder: string): Promise<Setting[]> {
-  const fields = parts(await git(folder, ['config', '--list', '--show-scope', '-z']));
+  const argv = ['config', '--list', '--show-scope', '-z'];
+  const listed = await git(folder, argv).catch((error: unknown) => {
+    const isTooOld = error instanceof GitFailed && error.stderr.includes('unknown option');
+    if (!isTooOld) throw error;
+    throw new Unusable('git_too_old', say('Git is too old. Install a newer version.'));
+  });
+  const fields = parts(listed);
   const settings: Setting[] = [];
   for (let index = 0; index + 1 < fields.length; index += 2) {
     const [name = '', ...value] = (fields[index + 1] ?? '').split('\n');

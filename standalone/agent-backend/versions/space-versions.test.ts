@@ -238,6 +238,16 @@ test('nothing is saved during a merge', async () => {
   expect((await save('r2')).status).toBe(409);
 });
 
+test.skipIf(process.platform === 'win32')('a Git that is too old creates nothing', async () => {
+  const old = join(place, 'git');
+  const answer = 'case "$*" in *--show-scope*) echo \'error: unknown option\' >&2; exit 129;; esac';
+  const path = `PATH='${process.env.PATH}'`;
+  await writeFile(old, `#!/bin/sh\n${answer}\n${path} exec git "$@"\n`, { mode: 0o755 });
+  vi.stubEnv('PATH', `${place}:${process.env.PATH}`);
+  expect((await turnOn()).body.detail.code).toBe('git_too_old');
+  expect(await readdir(folder)).toEqual([]);
+});
+
 test('without Git, versions are off with a reason', async () => {
   vi.stubEnv('PATH', place);
   expect((await get(`${SPACE}/status`)).body).toMatchObject({
