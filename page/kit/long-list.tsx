@@ -32,6 +32,7 @@ export function LongList<Item>(props: Props<Item>) {
   const rowsInPart = Math.ceil(PART_HEIGHT / rowHeight);
   // Short lists are rendered completely, for screen readers and the Tab key.
   const isShort = items.length + skippedCount <= rowsInPart;
+  // Otherwise a part is drawn around them already, so that nothing in it is lost when the list gets long.
   if (isShort && !isNewestFirst) return children([...items]);
   // The first part has room for what comes before.
   const missing = isNewestFirst

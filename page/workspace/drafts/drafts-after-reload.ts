@@ -54,6 +54,7 @@ export function useDraftsAfterReload(): void {
     onDraftsChange(keepSoon);
     onStartDraftsChange(keepSoon);
     restore();
+    // First, because the others discard what is written there.
     onRunReport('sessionsDeletedElsewhere', ({ projectIds }) => projectIds.forEach(takeToStart));
     for (const kind of ['sessionsDeleted', 'sessionsDeletedElsewhere'] as const) {
       onRunReport(kind, ({ projectIds }) => {

@@ -16,7 +16,7 @@ import { renderToolkitIcon } from '../../agents/toolkit-icons.tsx';
 import { CompactMarkdown } from '../../chat/messages/cards/compact-markdown.tsx';
 import { CopyButton } from '../../chat/messages/cards/copy-button.tsx';
 import { VerbatimText } from '../../chat/messages/cards/verbatim-text.tsx';
-import { useNewestInView } from '../../follow-newest.ts';
+import { useNewestInView } from '../../use-newest-in-view.ts';
 import { openOutside } from '../open-outside.ts';
 import { showWorkspace } from '../workspaces.ts';
 

@@ -1,6 +1,6 @@
 import { useId, useRef, useState } from 'react';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { useNewestInView } from '../../../follow-newest.ts';
+import { useNewestInView } from '../../../use-newest-in-view.ts';
 import { ExpandButton } from '../cards/expand-button.tsx';
 
 /** The notes that agents took while thinking. While collapsed, it follows the newest one. */
@@ -8,6 +8,7 @@ export function ThinkingNotesCard({ notes }: { notes: string[] }) {
   const listId = useId();
   const [isExpanded, setIsExpanded] = useState(false);
   const list = useRef<HTMLUListElement>(null);
+  // Once it is collapsed again, the newest one is out of view.
   useNewestInView(list, isExpanded || notes.length);
 
   return (

@@ -11,7 +11,7 @@ export function hasUserScrolled(container: HTMLElement): boolean {
   return Math.abs(container.scrollTop - (ownPlaces.get(container) ?? 0)) > 1;
 }
 
-/** Whether text of the chat is selected, which the user may be about to copy. */
+/** Whether text in it is selected, which the user may be about to copy. */
 export function isSelectingIn(container: HTMLElement): boolean {
   const selection = getSelection();
   return selection?.isCollapsed === false && container.contains(selection.anchorNode);
