@@ -55,6 +55,13 @@ async function openConnectors(page: Page): Promise<void> {
 export const modelMenu = (page: Page) =>
   page.getByRole('button', { name: /^Model: .*Thinking effort/ });
 
+async function chooseHighEffort(page: Page): Promise<void> {
+  await modelMenu(page).click();
+  await page.getByRole('menuitemradio', { name: 'High', exact: true }).click();
+}
+
+const shownHighEffort = (page: Page) => page.getByRole('button', { name: /Thinking effort: High/ });
+
 export const CHOICES = {
   "a session's model": {
     savedAt: /\/spaces\/[^/]+\/projects\/[^/]+$/,
@@ -72,11 +79,15 @@ export const CHOICES = {
   "a session's effort": {
     savedAt: /\/spaces\/[^/]+\/projects\/[^/]+$/,
     open: beginSession,
-    async choose(page) {
-      await modelMenu(page).click();
-      await page.getByRole('menuitemradio', { name: 'High', exact: true }).click();
-    },
-    chosen: (page) => page.getByRole('button', { name: /Thinking effort: High/ }),
+    choose: chooseHighEffort,
+    chosen: shownHighEffort,
+  },
+  'the effort of new sessions': {
+    // Only the page needs it.
+    savedAt: /^$/,
+    open: (page) => modelMenu(page).waitFor(),
+    choose: chooseHighEffort,
+    chosen: shownHighEffort,
   },
   'an automation': {
     savedAt: /\/trigger\/\d+\/(de)?activate$/,

@@ -22,13 +22,14 @@ function Page() {
   return null;
 }
 
-test('after a reload, however slow, a message is back in its composer only if it was not sent', async () => {
+test('after a reload, however slow, a message is back only if it was not sent, and so is the effort', async () => {
   const draft = { text: 'Buy tea', files: [], reviewHandoffIds: [] };
   const sentAt = Date.now() - 60_000;
   const projectIds = ['sent', 'refused', 'sent before'];
   const outgoing = projectIds.map((projectId) => ({ projectId, draft, sentAt }));
   const sessions = { sent: { ...draft, text: 'And milk' }, 'sent before': draft };
-  const kept = { start: {}, sessions, outgoing, beginning: ['begun'] };
+  const effort = { userId: null, chosen: 'high' };
+  const kept = { start: {}, sessions, outgoing, beginning: ['begun'], effort };
   const load = vi.fn();
   projectStore.setState({ hydrateProjectFromCloudHistory: load });
   sessionStorage.setItem('quelix:unsent-drafts', JSON.stringify(kept));
@@ -47,6 +48,10 @@ test('after a reload, however slow, a message is back in its composer only if it
   ]);
   // Where the message began a task that the backend doesn't have yet, the session sends it.
   expect(load).toHaveBeenCalledWith('begun', { requireActiveSelection: false });
+  expect(projectStore.getState().composerThinkingEffort).toBe('high');
+  window.dispatchEvent(new Event('pagehide'));
+  const keptAnew = JSON.parse(sessionStorage.getItem('quelix:unsent-drafts') ?? '');
+  expect(keptAnew.effort).toEqual(effort);
 });
 
 test('what was pasted goes with its session, also when another tab deletes that', async () => {

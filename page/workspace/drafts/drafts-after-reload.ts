@@ -42,7 +42,7 @@ let isKeeping = false;
 
 /**
  * Restores unsent text after a reload or a crash, and after a restart of the desktop application,
- * including messages that were on their way.
+ * including messages that were on their way, and what was chosen for new sessions.
  */
 export function useDraftsAfterReload(): void {
   useLayoutEffect(() => {
@@ -90,7 +90,11 @@ function keep(): void {
     sessionStorage.setItem(AT_START_KEY, String(isAtStart()));
     const { written: sessions, outgoing } = unsentDrafts();
     const beginning = sessionsThatBegin();
-    const kept = { start: allStartDrafts(), sessions, outgoing, beginning };
+    const effort = {
+      userId: getAuthStore().user_id,
+      chosen: getProjectStore().composerThinkingEffort,
+    };
+    const kept = { start: allStartDrafts(), sessions, outgoing, beginning, effort };
     draftStorage().setItem(KEY, JSON.stringify(kept));
   } catch (error) {
     console.warn('Unsent drafts could not be kept:', error);
@@ -114,7 +118,10 @@ function restore(): void {
     const text = draftStorage().getItem(KEY);
     draftStorage().removeItem(KEY);
     if (!text) return;
-    const { start, sessions, outgoing = [], beginning = [] } = JSON.parse(text);
+    const { start, sessions, outgoing = [], beginning = [], effort } = JSON.parse(text);
+    if (effort?.userId === getAuthStore().user_id) {
+      getProjectStore().setComposerThinkingEffort(effort.chosen);
+    }
     for (const [place, draft] of Object.entries<object>(start)) {
       changeStartDraft({ ...draft, isStarting: false }, place);
     }
