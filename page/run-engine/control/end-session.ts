@@ -1,21 +1,21 @@
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { proxyUpdateSpaceProject } from '#page/foundation/spaces/spaces-api.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { getNotices } from '../chat/neighbours.ts';
 import { getProjectStore } from '../projects/project-store.ts';
+import { openSessionChoices } from '../projects/session-choices.ts';
 import { stopSession } from './stop-task.ts';
 
 /** Stops what runs in the session and marks it as complete; another message takes it up again. */
 export async function endSession(projectId: string): Promise<void> {
   await stopSession(projectId);
-  await setProjectAchieved(projectId, true);
+  await saveEnding(projectId, { status: 'completed', achievedAt: Date.now() });
 }
 
 /** Another message takes an ended session up again. */
 export function reopenSession(projectId: string): void {
   if (!isSessionEnded(projectId)) return;
-  setProjectAchieved(projectId, false).catch((error) => {
+  saveEnding(projectId, ACTIVE).catch((error) => {
     console.error('[handleSend] Failed to resume achieved Project:', error);
     getNotices().error(translate('chat.resumed-session-save-failed'));
   });
@@ -25,26 +25,34 @@ export function isSessionEnded(projectId: string): boolean {
   return getSpaceStore().getProjectMeta(projectId)?.metadata?.status === 'completed';
 }
 
+type Ending = { status: 'completed' | 'active'; achievedAt: number | null };
+
+const ACTIVE: Ending = { status: 'active', achievedAt: null };
+
+const endings = openSessionChoices<Ending>('ending', {
+  valueOf: endingOf,
+  metadataOf: (ending) => ending,
+});
+
+function endingOf({ status, achievedAt }: Record<string, unknown> = {}): Ending {
+  return status === 'completed' ? { status, achievedAt: Number(achievedAt) } : ACTIVE;
+}
+
 /** At once on this page, then on the cloud. */
-async function setProjectAchieved(
-  projectId: string,
-  achieved: boolean,
-  achievedAt = Date.now(),
-): Promise<void> {
+async function saveEnding(projectId: string, ending: Ending): Promise<void> {
   const session = getSpaceStore().getProjectMeta(projectId);
   if (!session) throw new Error('Project Space not found');
-  const show = (metadata: Record<string, unknown>) =>
-    getProjectStore().updateProject(projectId, { metadata });
-  const metadata = achieved
-    ? { status: 'completed', achievedAt }
-    : { status: 'active', achievedAt: null };
-  show(metadata);
+  const before = endingOf(session.metadata);
+  const show = (metadata: Ending) => getProjectStore().updateProject(projectId, { metadata });
+  show(ending);
   try {
-    const { status } = await proxyUpdateSpaceProject(session.spaceId, projectId, { metadata });
-    if (status) getSpaceStore().updateProjectMeta(projectId, { metadata, status });
-    shareChange({ kind: 'session-set', projectId, metadata });
+    const { result, isLast } = await endings.choose(projectId, ending, before);
+    if (!isLast) return;
+    const { status } = result ?? {};
+    if (status) getSpaceStore().updateProjectMeta(projectId, { metadata: ending, status });
+    shareChange({ kind: 'session-set', projectId, metadata: ending });
   } catch (error) {
-    show({ status: session.metadata?.status, achievedAt: session.metadata?.achievedAt });
+    show(endings.findSaved(projectId) ?? before);
     throw error;
   }
 }

@@ -1,14 +1,10 @@
-import type { CloudProject } from '#api/cloud.ts';
-import { openChoices } from '#page/foundation/requests/choices.ts';
 import { shareChange } from '#page/foundation/spaces/shared-changes.ts';
-import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import {
-  proxyFetchSpaceProjects,
-  proxyUpdateSpaceProject,
-} from '#page/foundation/spaces/spaces-api.ts';
+import { translate } from '#page/foundation/texts/translation.ts';
+import { getNotices } from '../chat/neighbours.ts';
 import { stepTimestampMs } from '../events/run-event.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 import type { ProjectMetadata } from './project-types.ts';
+import { openSessionChoices } from './session-choices.ts';
 
 /**
  * What the user chooses for a session. If the cloud can't save it, the choice goes back, or stays here until the
@@ -36,17 +32,10 @@ const recentChoices = new Map<string, RecentChoice>();
 const keyOf = (projectId: string, setting: string) => `${setting} ${projectId}`;
 
 function describe(setting: string, { name, goesBack }: { name: string; goesBack: boolean }) {
-  const spaceOf = (projectId: string) => getSpaceStore().projectIdIndex[projectId] ?? '';
-  const choices = openChoices<unknown, Partial<CloudProject>>(`session ${setting}`, {
+  const choices = openSessionChoices<unknown>(setting, {
     isKept: !goesBack,
-    async read(projectId) {
-      const listed = await proxyFetchSpaceProjects(spaceOf(projectId));
-      return listed.find(({ id }) => id === projectId);
-    },
-    valueOf: ({ metadata }) => metadata?.[setting] ?? null,
-    save: (projectId, value) =>
-      proxyUpdateSpaceProject(spaceOf(projectId), projectId, { metadata: { [setting]: value } }),
-    onResumed: (projectId) => void getSpaceStore().syncProjectsAnew(spaceOf(projectId)),
+    valueOf: (metadata) => metadata[setting] ?? null,
+    metadataOf: (value) => ({ [setting]: value }),
   });
   return { name, goesBack, choices };
 }
@@ -96,6 +85,7 @@ export function saveSetting<Name extends Setting>(
       if (goesBack) {
         choice.chosen = choice.saved;
         if (shown() === chosen) show(choice.saved);
+        getNotices().error(translate('setting.save-failed'));
       }
       end();
     },

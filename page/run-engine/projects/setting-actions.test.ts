@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { heldAnswer, type Services, settle, startServices } from '#page/testing/services.ts';
+import { connectRuns } from '../chat/neighbours.ts';
 import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
 import { getProjectStore } from './project-store.ts';
 import type { ModelSelection } from './project-types.ts';
@@ -9,6 +10,7 @@ import { forgetRecentChoices } from './save-setting.ts';
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';
 
 let services: Services;
+const error = vi.fn();
 
 const shown = () => getProjectStore().getProjectThinkingEffortOverride('p');
 const sentEfforts = () =>
@@ -40,6 +42,7 @@ beforeEach(() => {
     vi.spyOn(console, level).mockReturnValue();
   }
   services = startServices();
+  connectRuns({ notices: { error, warning: vi.fn() } });
   forgetRecentChoices();
   getProjectStore().createProject({
     id: 'p',
@@ -65,7 +68,7 @@ test('choices are shown at once and saved one after another, in their order', as
   expect(shown()).toBe('max');
 });
 
-test('the last choice goes back to what the cloud holds when it can not be saved', async () => {
+test('the last choice goes back to what the cloud holds when it can not be saved, and says so', async () => {
   const [first, second] = holdSaves();
   const { setProjectThinkingEffort } = getProjectStore();
   setProjectThinkingEffort('p', 'high');
@@ -75,6 +78,7 @@ test('the last choice goes back to what the cloud holds when it can not be saved
   first.give({ updated_at: '2026-01-01T00:00:10Z' });
   second.refuse();
   await vi.waitFor(() => expect(shown()).toBe('high'));
+  expect(error).toHaveBeenCalledExactlyOnceWith('Failed to save');
 });
 
 test('a list that is older than a choice does not undo it; a newer one does', async () => {
