@@ -53,7 +53,7 @@ export async function createLink(): Promise<void> {
       : translate('layout.remote-control-link-created');
     toast.success(notice, { description: url, duration: NOTICE_MS });
   } catch (error) {
-    reportFailure(error);
+    if (!hasLeft()) reportFailure(error);
   }
 }
 

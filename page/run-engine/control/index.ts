@@ -10,7 +10,7 @@ export {
 export { deleteSession } from './delete-session.ts';
 export { deleteSpace } from './delete-space.ts';
 export { deleteTask } from './delete-task.ts';
-export { endSession } from './end-session.ts';
+export { endSession, isSessionEnded } from './end-session.ts';
 export { replyFromDevice, sendFromDevice, takeOverQueue } from './from-device.ts';
 export { followModels, hasModel } from './has-model.ts';
 export { cancelRun, findInterruptedRun, refreshRuns, resumeRun } from './interrupted-run.ts';

@@ -4,6 +4,7 @@ import { getSpaceStore, spaceStore } from '#page/foundation/spaces/space-store.t
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { reopenSession } from '#page/run-engine/control/end-session.ts';
 import { deleteSpace } from '#page/run-engine/control/index.ts';
 import { getProjectStore, projectStore } from '#page/run-engine/projects/index.ts';
 import {
@@ -162,6 +163,40 @@ test.each([
   slow.give({ id: 'p', status: 'active' });
   await leaving;
   expect(getPageTabStore().activeWorkspaceTab).toBe('triggers');
+});
+
+test('whoever takes a session up again while the cloud is slow to end it stays in it', async () => {
+  const slow = heldAnswer();
+  const saved: unknown[] = [];
+  services.answer(SAVE, async ({ body = {} }) => {
+    const { status } = body.metadata as { status: string };
+    if (status === 'completed') await slow.promise;
+    saved.push(status);
+    return { id: 'p', status: 'active' };
+  });
+  const ending = endAndLeaveSession('p');
+  await vi.waitFor(() => expect(services.requestsTo(SAVE)).toHaveLength(1));
+  reopenSession('p');
+  slow.give({});
+  await ending;
+  await vi.waitFor(() => expect(saved).toEqual(['completed', 'active']));
+  expect(meta()?.metadata).toMatchObject({ status: 'active' });
+  expect(getPageTabStore().activeWorkspaceTab).toBe('project');
+  expect(notices).toEqual([]);
+});
+
+test.each([
+  ['ended', endAndLeaveSession],
+  ['deleted', deleteAndLeaveSession],
+])('the next user does not hear of a session that was %s', async (_, leave) => {
+  const slow = heldAnswer();
+  services.answer(SAVE, () => slow.promise);
+  const leaving = leave('p');
+  await vi.waitFor(() => expect(services.requestsTo(SAVE)).toHaveLength(1));
+  authStore.setState(({ sessionNumber }) => ({ sessionNumber: sessionNumber + 1 }));
+  slow.give({ id: 'p', status: 'active' });
+  await leaving;
+  expect(notices).toEqual([]);
 });
 
 test("a session is shown at once, and doesn't interrupt a user who has moved on", async () => {

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import type { PermissionProfile } from '#api/backend.ts';
-import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, noticeLeaving } from '#page/foundation/account/auth-store.ts';
 import { generateId } from '#page/foundation/ids.ts';
 import {
   fetchPermissionProfile,
@@ -34,6 +34,7 @@ export function useApprovalMode(spaceId: string | undefined) {
 
   async function choose(mode: PermissionProfile['profile_name']): Promise<void> {
     if (!spaceId) return;
+    const hasLeft = noticeLeaving();
     setBusySpaceId(spaceId);
     try {
       const { revision } = profile ?? (await fetchPermissionProfile(spaceId, { refresh: true }));
@@ -43,9 +44,9 @@ export function useApprovalMode(spaceId: string | undefined) {
         updated_by: String(getAuthStore().user_id ?? 'local-user'),
         expected_revision: revision,
       });
-      toast.success(t('chat.approval-mode-updated'));
+      if (!hasLeft()) toast.success(t('chat.approval-mode-updated'));
     } catch {
-      toast.error(t('chat.approval-mode-update-failed'));
+      if (!hasLeft()) toast.error(t('chat.approval-mode-update-failed'));
       await fetchPermissionProfile(spaceId, { refresh: true }).catch(() => {});
     }
     setBusySpaceId((busy) => (busy === spaceId ? undefined : busy));
