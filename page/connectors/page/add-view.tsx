@@ -68,7 +68,7 @@ export function AddTabs(props: AddTabsProps) {
     <>
       <div className="flex flex-wrap items-center justify-between gap-ds-12 pt-ds-16">
         <Tabs value={tab} onValueChange={(chosen) => onTab(chosen as AddTab)}>
-          <TabsList>
+          <TabsList className="flex-wrap">
             <TabsTrigger value="browse" className={TAB_CLASS}>
               {t('connectors.browse')}
             </TabsTrigger>
