@@ -124,6 +124,8 @@ export async function createRepository(folder: string): Promise<void> {
   // An old Git could create a repository that can't be used afterwards.
   await readSettings(folder);
   await git(folder, ['init', '--quiet', '--template=']);
+  // Says so if Git refuses it because the folder belongs to somebody else.
+  await findRepository(folder);
   await git(folder, ['config', 'gc.auto', '0']);
   // This leaves the user's .gitignore as it is.
   const info = join(folder, '.git', 'info');
