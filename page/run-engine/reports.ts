@@ -17,6 +17,7 @@ interface RunReports {
   sessionsDeleted: { projectIds: string[] };
   /** The same, where another tab has deleted them. */
   sessionsDeletedElsewhere: { projectIds: string[] };
+  spaceDeletedElsewhere: { spaceId: string };
 }
 
 export type RunReport<Kind extends keyof RunReports> = RunReports[Kind];
@@ -28,6 +29,7 @@ const listeners: { [Kind in keyof RunReports]: Set<Listener<Kind>> } = {
   taskMustWait: new Set(),
   sessionsDeleted: new Set(),
   sessionsDeletedElsewhere: new Set(),
+  spaceDeletedElsewhere: new Set(),
 };
 
 /** Returns a function that stops listening. */

@@ -86,6 +86,7 @@ export function followOtherTabs(store: ProjectStoreApi): void {
       case 'space-deleted': {
         const projectIds = Object.keys(getSpaceStore().projectsBySpaceId[change.spaceId] ?? {});
         void reportRun('sessionsDeletedElsewhere', { projectIds });
+        void reportRun('spaceDeletedElsewhere', { spaceId: change.spaceId });
         return forgetSpace(store, change.spaceId);
       }
       case 'session-renamed':

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
+import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { saveTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
 import { followOtherTabs } from '#page/run-engine/projects/other-tabs.ts';
@@ -8,7 +9,7 @@ import { showComponents } from '#page/testing/components.ts';
 import { startServices } from '#page/testing/services.ts';
 import { useDraftsAfterReload } from './drafts-after-reload.ts';
 import { changeDraft, getDraft } from './session-drafts.ts';
-import { getStartDraft, startPlace } from './start-draft.ts';
+import { changeStartDraft, getStartDraft, startPlace } from './start-draft.ts';
 
 const otherTab = vi.hoisted(() => ({ post: (_: object) => {} }));
 vi.mock('#page/foundation/spaces/shared-changes.ts', () => ({
@@ -73,4 +74,14 @@ test('whoever writes in a session that another tab deletes has all of it at the 
   otherTab.post({ kind: 'session-deleted', projectId: 'shown' });
   expect(getPageTabStore().activeWorkspaceTab).toBe('workforce');
   expect(getStartDraft(startPlace(null)).text).toBe('Buy te');
+});
+
+test('whoever writes at the start page of a Space that another tab deletes has it in the next one', async () => {
+  followOtherTabs(projectStore);
+  await showComponents().render(<Page />);
+  changeStartDraft({ text: '' }, startPlace(null));
+  spaceStore.setState({ activeSpaceId: 'garden' });
+  changeStartDraft({ text: 'Buy', isStarting: true, typedMeanwhile: 'te' });
+  otherTab.post({ kind: 'space-deleted', spaceId: 'garden' });
+  expect(getStartDraft(startPlace(null)).text).toBe('Buy\n\nte');
 });

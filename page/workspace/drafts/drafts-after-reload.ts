@@ -56,6 +56,7 @@ export function useDraftsAfterReload(): void {
     restore();
     // First, because the others discard what is written there.
     onRunReport('sessionsDeletedElsewhere', ({ projectIds }) => projectIds.forEach(takeToStart));
+    onRunReport('spaceDeletedElsewhere', ({ spaceId }) => takeToNextSpace(spaceId));
     for (const kind of ['sessionsDeleted', 'sessionsDeletedElsewhere'] as const) {
       onRunReport(kind, ({ projectIds }) => {
         projectIds.forEach(discardDraft);
@@ -69,13 +70,29 @@ export function useDraftsAfterReload(): void {
 function takeToStart(projectId: string): void {
   const isShown = getProjectStore().activeProjectId === projectId;
   if (!isShown || getPageTabStore().activeWorkspaceTab !== 'project') return;
-  const field = document.activeElement;
-  // Ends what an input method is composing there.
-  if (field instanceof HTMLElement && field.isContentEditable) field.blur();
+  endComposition();
   // The Space may go, too.
   const anySpace = startPlace(null);
   changeStartDraft(joinWritten(getStartDraft(anySpace), getDraft(projectId)), anySpace);
   takeDraft(projectId);
+}
+
+/** The same for whoever writes a session's first message in a Space that goes. It may be on its way. */
+function takeToNextSpace(deletedId: string): void {
+  const place = startPlace(deletedId);
+  if (place !== startPlace()) return;
+  endComposition();
+  endStarting(place);
+  const { text, files } = getStartDraft(place);
+  const anySpace = startPlace(null);
+  changeStartDraft(joinWritten({ text, files }, getStartDraft(anySpace)), anySpace);
+  changeStartDraft({ text: '', files: [] }, place);
+}
+
+/** Takes over what an input method is composing in the field that is about to go. */
+function endComposition(): void {
+  const field = document.activeElement;
+  if (field instanceof HTMLElement && field.isContentEditable) field.blur();
 }
 
 let timer: ReturnType<typeof setTimeout> | undefined;
