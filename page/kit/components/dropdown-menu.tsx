@@ -1,6 +1,7 @@
 import { Check, ChevronRight, Circle } from 'lucide-react';
 import { DropdownMenu as MenuPrimitive } from 'radix-ui';
 import { type ComponentProps, type ReactNode, useState } from 'react';
+import { catchLateClicks } from './catch-late-clicks.ts';
 import { joinClassNames } from './class-names.ts';
 import { stayInPlace } from './stay-in-place.ts';
 import { MenuOpenContext, StillEntries } from './still-entries.tsx';
@@ -67,7 +68,14 @@ export function DropdownMenuContent({
   );
 }
 
-const stayInPlaceOnceShown = (menu: HTMLElement | null) => (menu ? stayInPlace(menu) : undefined);
+function stayInPlaceOnceShown(menu: HTMLElement | null) {
+  if (!menu) return;
+  const endStaying = stayInPlace(menu);
+  return () => {
+    endStaying();
+    catchLateClicks(menu);
+  };
+}
 
 export function DropdownMenuSubContent({
   className,

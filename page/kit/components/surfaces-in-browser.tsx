@@ -34,6 +34,8 @@ Object.assign(window, { told, notify });
 function Screen() {
   const [isLate, setIsLate] = useState(false);
   Object.assign(window, { moveEverything: () => setIsLate(true) });
+  const [isRowGone, setIsRowGone] = useState(false);
+  Object.assign(window, { removeRow: () => setIsRowGone(true) });
   const [isEditing, setIsEditing] = useState(false);
   const [deleting, setDeleting] = useState<string>();
   const [isSearching, setIsSearching] = useState(false);
@@ -44,13 +46,15 @@ function Screen() {
       <button type="button" onClick={() => setIsEditing(true)}>
         Edit
       </button>
-      <DropdownMenu>
-        <DropdownMenuTrigger>More</DropdownMenuTrigger>
-        <DropdownMenuContent>
-          {isLate && <DropdownMenuItem>Rename</DropdownMenuItem>}
-          <DropdownMenuItem onSelect={() => setDeleting('session')}>Delete</DropdownMenuItem>
-        </DropdownMenuContent>
-      </DropdownMenu>
+      {!isRowGone && (
+        <DropdownMenu>
+          <DropdownMenuTrigger>More</DropdownMenuTrigger>
+          <DropdownMenuContent>
+            {isLate && <DropdownMenuItem>Rename</DropdownMenuItem>}
+            <DropdownMenuItem onSelect={() => setDeleting('session')}>Delete</DropdownMenuItem>
+          </DropdownMenuContent>
+        </DropdownMenu>
+      )}
       <button type="button" onClick={() => setIsSearching(true)}>
         Search
       </button>

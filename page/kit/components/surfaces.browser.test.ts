@@ -94,6 +94,21 @@ test('an open menu stays as and where it is when its entries change and its butt
   expect(await entries()).toEqual(['Rename', 'Delete']);
 });
 
+test('a click for a menu that has just gone with its row hits nothing that lay beneath', async () => {
+  await press('More');
+  await settled();
+  const hit = await page.evaluate(`new Promise((resolve) => {
+    const { x, y } = document.querySelector('[role=menuitem]').getBoundingClientRect();
+    document.body.insertAdjacentHTML('afterbegin', '<button style="position: fixed; inset: 0"></button>');
+    new MutationObserver(() => {
+      const isGone = !document.querySelector('[role=menu]');
+      if (isGone) resolve(document.elementFromPoint(x + 5, y + 5).tagName);
+    }).observe(document.body, { childList: true, subtree: true });
+    removeRow();
+  })`);
+  expect(hit).toBe('DIV');
+});
+
 test('an alert that follows a dialog gives the focus to what opened the dialog', async () => {
   await press('Edit');
   await press('Discard');

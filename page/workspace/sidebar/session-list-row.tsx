@@ -35,6 +35,7 @@ export const SessionListRow = memo(function SessionListRow({
   ...handlers
 }: Props) {
   const [isMenuOpen, setIsMenuOpen] = useState(false);
+  const [hasMenu, setHasMenu] = useState(false);
   const { id, title, lead, source } = session;
   const isMarked = active || isMenuOpen;
   const status = sessionStatusLabel(lead);
@@ -75,14 +76,18 @@ export const SessionListRow = memo(function SessionListRow({
         aria-haspopup="menu"
         aria-expanded={isMenuOpen}
         aria-controls={isMenuOpen ? menuId(id) : undefined}
-        onClick={() => setIsMenuOpen(true)}
+        onClick={() => {
+          setHasMenu(true);
+          setIsMenuOpen(true);
+        }}
         className="relative flex h-6 w-0 shrink-0 cursor-pointer items-center justify-center overflow-hidden rounded-full opacity-0 outline-none hover:bg-ds-neutral-muted-default focus-visible:ring-2 focus-visible:ring-ds-ring-focus focus-visible:ring-inset group-focus-within/row:me-1 group-focus-within/row:w-6 group-focus-within/row:opacity-100 group-[:hover]/row:me-1 group-[:hover]/row:w-6 group-[:hover]/row:opacity-100 aria-expanded:me-1 aria-expanded:w-6 aria-expanded:opacity-100"
       >
         <IconGlyph icon={Ellipsis} />
       </button>
-      {isMenuOpen && (
+      {hasMenu && (
         <SessionRowMenu
           session={session}
+          isOpen={isMenuOpen}
           t={t}
           {...handlers}
           onClose={() => setIsMenuOpen(false)}

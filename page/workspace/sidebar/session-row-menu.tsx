@@ -27,12 +27,14 @@ export function menuId(sessionId: string): string {
 
 interface Props extends SessionRowHandlers {
   session: SessionListItem;
+  isOpen: boolean;
   onClose: () => void;
   t: Translate;
 }
 
 export function SessionRowMenu({
   session: { id, pinned, achieved },
+  isOpen,
   onClose,
   t,
   onPinSession,
@@ -40,7 +42,7 @@ export function SessionRowMenu({
   onDeleteSession,
 }: Props) {
   return (
-    <DropdownMenu open onOpenChange={(open) => !open && onClose()}>
+    <DropdownMenu open={isOpen} onOpenChange={(open) => !open && onClose()}>
       {/* Only positions the menu. The actual button belongs to the row. */}
       <DropdownMenuTrigger asChild>
         <span aria-hidden className="pointer-events-none -ms-7 h-6 w-7 shrink-0" />
