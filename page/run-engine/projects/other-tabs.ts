@@ -87,6 +87,9 @@ export function followOtherTabs(store: ProjectStoreApi): void {
         const projectIds = Object.keys(getSpaceStore().projectsBySpaceId[change.spaceId] ?? {});
         void reportRun('sessionsDeletedElsewhere', { projectIds });
         void reportRun('spaceDeletedElsewhere', { spaceId: change.spaceId });
+        // Whoever is in one of them goes on at the start page, not in a session of the next Space.
+        const shown = projectIds.find((id) => id === get().activeProjectId);
+        if (shown) forgetSession(store, shown);
         return forgetSpace(store, change.spaceId);
       }
       case 'session-renamed':

@@ -65,16 +65,24 @@ test('what was pasted goes with its session, also when another tab deletes that'
   expect(getDraft('p').files).toEqual([]);
 });
 
-test('whoever writes in a session that another tab deletes has all of it at the start page', async () => {
-  followOtherTabs(projectStore);
-  await showComponents().render(<Page />);
-  projectStore.setState({ activeProjectId: 'shown' });
-  getPageTabStore().setActiveWorkspaceTab('project');
-  changeDraft('shown', { text: 'Buy te' });
-  otherTab.post({ kind: 'session-deleted', projectId: 'shown' });
-  expect(getPageTabStore().activeWorkspaceTab).toBe('workforce');
-  expect(getStartDraft(startPlace(null)).text).toBe('Buy te');
-});
+test.each([
+  { kind: 'session-deleted', projectId: 'shown' },
+  { kind: 'space-deleted', spaceId: 'garden' },
+])(
+  'whoever writes in a session has all of it at the start page after $kind in another tab',
+  async (change) => {
+    followOtherTabs(projectStore);
+    await showComponents().render(<Page />);
+    projectStore.setState({ activeProjectId: 'shown' });
+    spaceStore.setState({ projectsBySpaceId: { garden: { shown: {} as never } } });
+    changeStartDraft({ text: '' }, startPlace(null));
+    getPageTabStore().setActiveWorkspaceTab('project');
+    changeDraft('shown', { text: 'Buy te' });
+    otherTab.post(change);
+    expect(getPageTabStore().activeWorkspaceTab).toBe('workforce');
+    expect(getStartDraft(startPlace(null)).text).toBe('Buy te');
+  },
+);
 
 test('whoever writes at the start page of a Space that another tab deletes has it in the next one', async () => {
   followOtherTabs(projectStore);
