@@ -80,9 +80,9 @@ export function useListScrolling(list: Scrolled): void {
 
   function showLastTurn(): void {
     const turn = find(column.current, 'data-query-id', lastQueryId);
-    const target = turn?.querySelector('[data-user-query-anchor]') ?? turn;
-    if (!target || !container.current || !column.current) return;
-    if (!isSentTask(lastTaskId) && isReading(container.current, target, inset)) return;
+    if (!turn || !container.current || !column.current) return;
+    if (!isSentTask(lastTaskId) && isReading(container.current, turn, inset)) return;
+    const target = turn.querySelector('[data-user-query-anchor]') ?? turn;
     // Make room below for the answer.
     const top = Math.max(0, offsetOf(container.current, target) - TURN_OFFSET);
     column.current.style.minHeight = `${Math.ceil(top + container.current.clientHeight)}px`;
