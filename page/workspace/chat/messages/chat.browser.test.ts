@@ -187,8 +187,11 @@ test('older tasks load above what the user reads, which stays in its place', asy
   await historyHasCome();
   expect(await placeOf('older-199')).toBeUndefined();
 
-  await page.$eval('#scroll-area', (area) => void area.scrollTo(0, 0));
-  const place = await placeOf('long-0');
+  // In one step, because the older tasks come at once.
+  const place = await page.$eval('#scroll-area', (area) => {
+    area.scrollTo(0, 0);
+    return area.querySelector('[data-user-query-anchor]')?.getBoundingClientRect().top;
+  });
   await eventually(async () => expect(await placeOf('older-199')).toBeDefined());
   await historyHasCome();
   expect(await placeOf('long-0')).toBeCloseTo(place ?? 0, -1);
