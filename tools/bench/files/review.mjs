@@ -32,6 +32,9 @@ export async function measureReview({ env, figure, median }) {
   });
 }
 
+/** An approval doesn't at first, as they may have been meant for what stood in its place. */
+const takesClicks = (/** @type {Element} */ element) =>
+  getComputedStyle(element).pointerEvents !== 'none';
 const button = (/** @type {string} */ name) => `::-p-aria([name="${name}"][role="button"])`;
 
 /** @param {import('puppeteer-core').Page} page */
@@ -46,7 +49,7 @@ async function changeFiles(page) {
     await page.locator('[role=textbox][contenteditable=true]').click();
     await page.keyboard.type(`Run \`${command}\``);
     await page.keyboard.press('Enter');
-    await page.locator(button('Approve once')).click();
+    await page.locator(button('Approve once')).filter(takesClicks).click();
   };
   await page.locator(button('New')).click();
   await run(`seq ${LINES} | tee $(seq -f %g.txt ${FILES}) > /dev/null`);
