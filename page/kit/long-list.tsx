@@ -71,6 +71,8 @@ function Part({ isWhole, isSeenFirst, height, draw, outline }: PartProps) {
   const [isNear, setIsNear] = useState(
     () => isSeenFirst || !CSS.supports('content-visibility', 'auto'),
   );
+  // Without other parts, the browser doesn't tell. This one may have been far down before a search.
+  if (isWhole && !isNear) setIsNear(true);
   // Its text is shorter than its rows: without them, everything around it would move.
   const wasDrawn = useRef(false);
   if (isNear) wasDrawn.current = true;
