@@ -15,7 +15,7 @@ export function parseSkillMarkdown(text: string): SkillText | null {
   if (frontmatter === null) return null;
   const { name, description } =
     parseHeader(neededFields(frontmatter)) ??
-    readHeader(frontmatter) ??
+    parseHeader(frontmatter) ??
     parseFrontMatterFields(frontmatter);
   if (name === undefined || description === undefined) return null;
   return { name: name.trim(), description: description.trim(), body: body.trim() };
