@@ -1,4 +1,5 @@
 import { say } from '../../../texts/index.ts';
+import { linesOf } from './text-parts.ts';
 
 const MOST_LINES = 500;
 /** One after the other, if there are too many lines: what takes their place must be seen, too. */
@@ -38,10 +39,6 @@ async function compare(before: string, after: string): Promise<Part[]> {
     // Leaves out remarks about the end of the file, and carriage returns.
     lines: lines.filter((line) => !line.startsWith('\\')).map((line) => line.replace('\r', '')),
   }));
-}
-
-function linesOf(text: string): string[] {
-  return text ? text.replace(/\r?\n$/, '').split(/\r?\n/) : [];
 }
 
 function replaceFromFirstChange(old: string[], current: string[]): Part {

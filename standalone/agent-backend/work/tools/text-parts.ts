@@ -61,8 +61,7 @@ export function numbered(
   { advice, longest, before = 0, isCut = false }: Shown,
 ): string {
   if (!text && before === 0) return 'The file is empty.';
-  // The last line break ends a line, and begins none.
-  const lines = text ? text.replace(/\r?\n$/, '').split(/\r?\n/) : [];
+  const lines = linesOf(text);
   const first = offset - 1 - before;
   const count = before + lines.length;
   const start = lines[first];
@@ -91,6 +90,11 @@ export function numbered(
     shown.push(`… ${all}go on at ${next}${advice}.`);
   }
   return shown.join('\n');
+}
+
+/** The last line break ends a line, and begins none. */
+export function linesOf(text: string): string[] {
+  return text ? text.replace(/\r?\n$/, '').split(/\r?\n/) : [];
 }
 
 function countLines(count: number): string {
