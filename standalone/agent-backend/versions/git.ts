@@ -148,6 +148,11 @@ export function parts(output: string): string[] {
   return output.split('\0').slice(0, -1);
 }
 
+/** Returns the input for commands that read names with `-z`. */
+export function toInput(names: string[]): string {
+  return names.map((name) => `${name}\0`).join('');
+}
+
 function environment(): NodeJS.ProcessEnv {
   const kept = Object.entries(process.env).filter(
     ([name]) => !/^GIT_/i.test(name) || KEPT_VARIABLES.test(name),

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { parts, runGit } from './git.ts';
+import { parts, runGit, toInput } from './git.ts';
 
 const PATIENCE_MS = 3000;
 
@@ -8,7 +8,7 @@ const PATIENCE_MS = 3000;
 export async function findIgnored(folder: string, paths: string[]): Promise<Set<string>> {
   // Without Git, some systems offer to install it as soon as it is called.
   if (paths.length === 0 || !isInRepository(folder)) return new Set();
-  const input = ['.', ...paths].map((path) => `${path}\0`).join('');
+  const input = toInput(['.', ...paths]);
   // This command refuses the option that all others get.
   const argv = ['--no-literal-pathspecs', 'check-ignore', '-z', '--stdin'];
   const end = await runGit(folder, argv, { input, patience: PATIENCE_MS }).catch(() => null);

@@ -17,7 +17,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { whenFree } from '#disk/when-free.ts';
 import { say } from '../../texts/index.ts';
-import { type GitCall, GitFailed, git, parts } from './git.ts';
+import { type GitCall, GitFailed, git, parts, toInput } from './git.ts';
 import { headOf, type Repository, Unusable } from './repository.ts';
 
 /** Larger files are left out, because every version of them would need as much space again. */
@@ -166,9 +166,8 @@ async function stage(folder: string, paths: string[], call: StagingCall): Promis
 
 /** Returns the files that Git doesn't store as they are, because .gitattributes says so. */
 async function convertedAmong(folder: string, paths: string[]): Promise<Set<string>> {
-  const input = paths.map((path) => `${path}\0`).join('');
   const argv = ['check-attr', '-z', '--stdin', 'filter', 'working-tree-encoding'];
-  const fields = parts(await git(folder, argv, { input }));
+  const fields = parts(await git(folder, argv, { input: toInput(paths) }));
   return new Set(
     paths.filter((_, at) => {
       // Each attribute has three fields. The last one is its value.
@@ -179,10 +178,9 @@ async function convertedAmong(folder: string, paths: string[]): Promise<Set<stri
 }
 
 async function updateIndex(folder: string, paths: string[], call: StagingCall): Promise<void> {
-  const input = paths.map((path) => `${path}\0`).join('');
   await git(folder, ['update-index', '--add', '--remove', '--replace', '-z', '--stdin'], {
     ...call,
-    input,
+    input: toInput(paths),
   });
 }
 
