@@ -1,6 +1,7 @@
 import { literalPattern } from '#api/literal-pattern.ts';
 import type { ChatStep } from '#api/run-stream.ts';
 import { saidSecretsIn, speaksOfSecret } from '../secrets/said-secrets.ts';
+import { changeTexts } from './change-texts.ts';
 
 const HIDDEN = '•••';
 
@@ -26,9 +27,6 @@ export function withoutSecretAnswers(steps: ChatStep[]): ChatStep[] {
   if (secrets.length === 0) return open;
 
   const anySecret = new RegExp(`(?<!\\w)(?:${secrets.map(literalPattern).join('|')})(?!\\w)`, 'g');
-  const hide = (_: string, value: unknown) =>
-    typeof value === 'string' ? value.replace(anySecret, HIDDEN) : value;
-  return open.map(
-    (step) => ({ ...step, data: JSON.parse(JSON.stringify(step.data), hide) }) as ChatStep,
-  );
+  const hide = (text: string) => text.replace(anySecret, HIDDEN);
+  return open.map((step) => ({ ...step, data: changeTexts(step.data, hide) }) as ChatStep);
 }

@@ -1,5 +1,6 @@
 import { literalPattern } from '#api/literal-pattern.ts';
 import type { ChatStep } from '#api/run-stream.ts';
+import { changeTexts } from './change-texts.ts';
 import { withoutSecretAnswers } from './secret-answers.ts';
 
 /** What its tools return is public anyway. That of others may come from files or from sites with a sign-in. */
@@ -11,10 +12,9 @@ const LONGEST_INPUT = 200;
  * and without secret answers. `hide` is what `hidePlaces` returns.
  */
 export function toSharedSteps(steps: ChatStep[], hide: (text: string) => string): ChatStep[] {
-  const hideAll = (_: string, value: unknown) => (typeof value === 'string' ? hide(value) : value);
   return withoutSecretAnswers(steps)
     .flatMap(withoutFiles)
-    .map((step) => JSON.parse(JSON.stringify(step), hideAll));
+    .map((step) => changeTexts(step, hide));
 }
 
 function withoutFiles(step: ChatStep): ChatStep[] {
