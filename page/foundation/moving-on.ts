@@ -27,13 +27,16 @@ export function noticeMovingOn(): () => boolean {
   };
 }
 
-/** Returns a function that tells whether the user has pressed a key since. */
-export function noticeTyping(): () => boolean {
+/**
+ * Returns a function that tells whether the user has typed since. Any key counts, or with `input` only what
+ * has changed a field.
+ */
+export function noticeTyping(sign: 'keydown' | 'input' = 'keydown'): () => boolean {
   let hasTyped = false;
   const note = () => {
     hasTyped = true;
   };
-  globalThis.document?.addEventListener('keydown', note, { capture: true, once: true });
+  globalThis.document?.addEventListener(sign, note, { capture: true, once: true });
   return () => hasTyped;
 }
 

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { noticeMovingOn } from './moving-on.ts';
+import { noticeMovingOn, noticeTyping } from './moving-on.ts';
 
 /** An editor whose changes must be saved before the user leaves it. */
 interface PendingSaveGuard {
@@ -53,16 +53,11 @@ async function isSavedInTime(): Promise<boolean> {
   const click = {};
   latest = click;
   const hasMovedOn = noticeMovingOn();
-  let hasTyped = false;
-  const note = () => {
-    hasTyped = true;
-  };
-  document.addEventListener('input', note, { capture: true });
+  const hasTyped = noticeTyping('input');
   leavingStore.setState({ isWaiting: true });
   try {
-    return (await flushPendingSave()) && latest === click && !hasTyped && !hasMovedOn();
+    return (await flushPendingSave()) && latest === click && !hasTyped() && !hasMovedOn();
   } finally {
-    document.removeEventListener('input', note, { capture: true });
     if (latest === click) leavingStore.setState({ isWaiting: false });
   }
 }
