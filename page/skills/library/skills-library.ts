@@ -79,33 +79,33 @@ export function createSkillsLibrary() {
       setState({ spaceFailures, profiles: [], profilesLoading: false });
       return;
     }
+    const ids = new Set(spaces.map(({ id }) => id));
     // What is shown stays until it is loaded again.
-    const known = getState().profiles.filter(({ space }) =>
-      spaces.some(({ id }) => id === space.id),
+    const profiles = new Map(
+      getState()
+        .profiles.filter(({ space }) => ids.has(space.id))
+        .map((profile) => [profile.space.id, profile]),
     );
-    const loaded: SpaceProfile[] = [];
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const show = (profiles: SpaceProfile[]) => {
+    const show = () => {
       timer = undefined;
       if (signal.aborted) return;
-      setState({ profiles: profiles.toSorted((a, b) => (a.space.id < b.space.id ? -1 : 1)) });
-    };
-    const showSoFar = () => {
-      const isLoaded = ({ space }: SpaceProfile) => loaded.some((one) => one.space.id === space.id);
-      show([...loaded, ...known.filter((one) => !isLoaded(one))]);
+      const shown = [...profiles.values()];
+      setState({ profiles: shown.sort((a, b) => (a.space.id < b.space.id ? -1 : 1)) });
     };
     const failed = await loadSpaceProfiles(spaces, {
       load: (space, ending) =>
         fetchWorkspaceConfiguration(space.id, user, space.name, { signal: ending }),
       onLoaded(profile) {
-        loaded.push(profile);
-        timer ??= setTimeout(showSoFar, SHOW_DELAY_MS);
+        profiles.set(profile.space.id, profile);
+        timer ??= setTimeout(show, SHOW_DELAY_MS);
       },
       signal,
     });
     clearTimeout(timer);
     if (signal.aborted) return;
-    show(loaded);
+    for (const { id } of failed) profiles.delete(id);
+    show();
     const spaceFailures = failed.map(({ name }) => ({ spaceName: name }));
     setState({ spaceFailures, profilesLoading: false });
   }
