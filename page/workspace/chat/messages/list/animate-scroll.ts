@@ -48,3 +48,12 @@ export function offsetOf(container: HTMLElement, element: Element): number {
   const distance = element.getBoundingClientRect().top - container.getBoundingClientRect().top;
   return container.scrollTop + distance;
 }
+
+/** Finds the part of the chat whose attribute `mark` has this id. */
+export function findMarked(
+  root: HTMLElement | null,
+  mark: 'data-query-id' | 'data-task-id',
+  id: string | undefined,
+): Element | null {
+  return id && root ? root.querySelector(`[${mark}="${CSS.escape(id)}"]`) : null;
+}

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { unloadTasksAbove } from '#page/run-engine/projects/index.ts';
-import { animateScrollToTurn, offsetOf } from './animate-scroll.ts';
+import { animateScrollToTurn, findMarked, offsetOf } from './animate-scroll.ts';
 import { isSelectingIn, noteOwnScrolling } from './signs-of-reading.ts';
 import type { Section } from './use-sections.ts';
 
@@ -27,9 +27,9 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
 
   useLayoutEffect(() => {
     const area = container.current;
-    const earlier = findSection(column.current, first.current);
-    const now = findSection(column.current, firstId);
-    const last = findSection(column.current, lastId);
+    const earlier = findMarked(column.current, 'data-task-id', first.current);
+    const now = findMarked(column.current, 'data-task-id', firstId);
+    const last = findMarked(column.current, 'data-task-id', lastId);
     const before = lastPlace.current;
     first.current = firstId;
     lastPlace.current = undefined;
@@ -61,7 +61,7 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
   useEffect(() => {
     if (!projectId) return;
     const timer = setTimeout(() => {
-      const last = findSection(column.current, lastId);
+      const last = findMarked(column.current, 'data-task-id', lastId);
       if (!container.current || !last || !isAtEnd(container.current, last)) return;
       const offset = offsetOf(container.current, last);
       const inView = offset - container.current.scrollTop;
@@ -75,8 +75,4 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
 function isAtEnd(area: HTMLElement, last: Element): boolean {
   if (isSelectingIn(area)) return false;
   return last.getBoundingClientRect().top < area.getBoundingClientRect().bottom;
-}
-
-function findSection(column: HTMLElement | null, taskId: string | undefined): Element | null {
-  return taskId && column ? column.querySelector(`[data-task-id="${CSS.escape(taskId)}"]`) : null;
 }

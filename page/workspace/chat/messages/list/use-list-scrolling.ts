@@ -5,7 +5,7 @@ import type { ListedTask } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { isSentTask } from '../../sent-task.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
-import { animateScrollToTurn, offsetOf } from './animate-scroll.ts';
+import { animateScrollToTurn, findMarked, offsetOf } from './animate-scroll.ts';
 import { isSelectingIn } from './signs-of-reading.ts';
 import { stayAtEnd } from './stay-at-end.ts';
 
@@ -79,7 +79,7 @@ export function useListScrolling(list: Scrolled): void {
   }, [projectId, container, column, isRendered]);
 
   function showLastTurn(): void {
-    const turn = find(column.current, 'data-query-id', lastQueryId);
+    const turn = findMarked(column.current, 'data-query-id', lastQueryId);
     if (!turn || !container.current || !column.current) return;
     if (!isSentTask(lastTaskId) && isReading(container.current, turn, inset)) return;
     const target = turn.querySelector('[data-user-query-anchor]') ?? turn;
@@ -129,7 +129,7 @@ export function useListScrolling(list: Scrolled): void {
   useEffect(() => {
     if (!isRendered || !turnRequest || turnRequest.projectId !== projectId) return;
     if (isComing(turnRequest.taskId)) return;
-    scrollTo(find(column.current, 'data-task-id', turnRequest.taskId), 0.5);
+    scrollTo(findMarked(column.current, 'data-task-id', turnRequest.taskId), 0.5);
     getPageTabStore().setScrollToTurnRequest(null);
   }, [turnRequest, projectId, isRendered, olderTasks]);
 
@@ -145,7 +145,9 @@ export function useListScrolling(list: Scrolled): void {
     seenCardRequest.current = cardRequestId;
     // Far from the visible area, the card is only rendered when the chat has scrolled to it.
     if (cardTaskId) writeTaskCardExpanded(cardTaskId, true);
-    const section = cardTaskId ? find(column.current, 'data-task-id', cardTaskId) : column.current;
+    const section = cardTaskId
+      ? findMarked(column.current, 'data-task-id', cardTaskId)
+      : column.current;
     const cards = [...(section?.querySelectorAll('[data-task-card]') ?? [])];
     const card = cardTaskId ? cards[0] : cards.at(-1);
     if (card) scrollTo(card, 0.5);
@@ -157,8 +159,4 @@ function isReading(container: HTMLElement, newTurn: Element, inset: number): boo
   if (isSelectingIn(container)) return true;
   const visibleEnd = container.getBoundingClientRect().bottom - inset;
   return newTurn.getBoundingClientRect().top > visibleEnd + TURN_OFFSET;
-}
-
-function find(root: HTMLElement | null, mark: string, id: string | undefined): Element | null {
-  return id && root ? root.querySelector(`[${mark}="${CSS.escape(id)}"]`) : null;
 }
