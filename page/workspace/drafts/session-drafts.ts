@@ -12,7 +12,7 @@ import {
   findOpenAsk,
   mergeAttachments,
 } from '#page/run-engine/control/index.ts';
-import { getProjectStore } from '#page/run-engine/projects/index.ts';
+import { activeTaskOf, getProjectStore } from '#page/run-engine/projects/index.ts';
 
 /** What the user is writing in a session. */
 export interface ComposerDraft {
@@ -61,8 +61,7 @@ export function countAsMessage(projectId: string): void {
 }
 
 export function findShownAsk(projectId: string): ChatMessage | undefined {
-  const chat = getProjectStore().getActiveChatStore(projectId)?.getState();
-  const task = chat?.tasks[chat.activeTaskId ?? ''];
+  const task = activeTaskOf(getProjectStore().getActiveChatStore(projectId));
   return task && findOpenAsk(task);
 }
 
