@@ -3,6 +3,8 @@ import { localGet } from '#page/foundation/requests/local-backend.ts';
 import { UNFINISHED_RUN_STATUSES } from './event-types.ts';
 
 export const MAX_LISTED_RUNS = 100;
+/** A session opens with this many of its tasks, and with the events of as many runs. */
+export const TASKS_AT_ONCE = 20;
 
 interface SharedRequest {
   answer: Promise<RunList>;

@@ -1,15 +1,13 @@
 import type { RunList, RunRecord } from '#api/backend.ts';
 import { getProjectEventStore, type ProjectEventStore } from '../events/project-event-store.ts';
 import { toIsoTime } from '../events/run-event.ts';
-import { fetchProjectRuns, MAX_LISTED_RUNS } from '../events/run-list.ts';
+import { fetchProjectRuns, MAX_LISTED_RUNS, TASKS_AT_ONCE } from '../events/run-list.ts';
 import type { ProjectRunSnapshot, SnapshotRunRecord } from '../events/run-view.ts';
 import { HydrationError } from './hydration-error.ts';
 import { findRunFault } from './journal-checks.ts';
 import { ReplayBudget, replayRun } from './replay-run.ts';
 
 const RUN_LIST_TIMEOUT_MS = 30_000;
-/** As many tasks as the chat shows at first. */
-const NEWEST_RUNS = 20;
 
 /**
  * Replaces the contents of a project's event store with its history from the local journal. Unless all of it is
@@ -35,7 +33,7 @@ export async function hydrateProjectEvents(
     const snapshot = await readHistory(
       projectId,
       signal,
-      isAllWanted ? MAX_LISTED_RUNS : NEWEST_RUNS,
+      isAllWanted ? MAX_LISTED_RUNS : TASKS_AT_ONCE,
     );
     const isCommitted = await store.commitSnapshotReplacement(token, snapshot);
     signal.throwIfAborted();

@@ -30,11 +30,9 @@ import {
 } from '../chat/transcript/task-records.ts';
 import { fetchProjectRuns, isUnfinishedRun, runEventIngressRegistry } from '../events/index.ts';
 import { journalAfter, readJournal } from '../events/run-journals.ts';
+import { TASKS_AT_ONCE } from '../events/run-list.ts';
 import { listTasks } from './list-tasks.ts';
 import { beginUnsent, mayStillBegin, resumeUnsent, sendUnsent } from './unsent-work.ts';
-
-/** A session opens with this many of its tasks. */
-export const TASKS_AT_ONCE = 20;
 
 interface Sources {
   /** Null when the cloud can't be reached. */

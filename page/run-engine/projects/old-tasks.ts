@@ -2,8 +2,8 @@ import type { ListedTask } from '../chat/chat-state.ts';
 import { getTaskRecord } from '../chat/transcript/task-records.ts';
 import { disposeProjectEventStore } from '../events/index.ts';
 import { forgetJournal } from '../events/run-journals.ts';
+import { TASKS_AT_ONCE } from '../events/run-list.ts';
 import { oldestFirst } from './list-tasks.ts';
-import { TASKS_AT_ONCE } from './load-session-tasks.ts';
 import { getProjectStore } from './project-store.ts';
 
 /** The agents are told about no more tasks than these. */
