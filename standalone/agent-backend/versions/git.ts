@@ -72,6 +72,9 @@ const SETTINGS = [
  */
 const KEPT_VARIABLES = /^GIT_(SSH|SSL|HTTP|PROXY|EXEC_PATH|CONFIG_(GLOBAL|SYSTEM|NOSYSTEM)$)/i;
 
+/** This command refuses the option `--literal-pathspecs`, which all others get. */
+export const CHECK_IGNORE = ['--no-literal-pathspecs', 'check-ignore'];
+
 /** Runs Git in this folder, without a shell and without any way to ask questions. */
 export function runGit(
   folder: string,

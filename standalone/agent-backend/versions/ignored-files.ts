@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { parts, runGit, toInput } from './git.ts';
+import { CHECK_IGNORE, parts, runGit, toInput } from './git.ts';
 
 const PATIENCE_MS = 3000;
 
@@ -9,8 +9,7 @@ export async function findIgnored(folder: string, paths: string[]): Promise<Set<
   // Without Git, some systems offer to install it as soon as it is called.
   if (paths.length === 0 || !isInRepository(folder)) return new Set();
   const input = toInput(['.', ...paths]);
-  // This command refuses the option that all others get.
-  const argv = ['--no-literal-pathspecs', 'check-ignore', '-z', '--stdin'];
+  const argv = [...CHECK_IGNORE, '-z', '--stdin'];
   const end = await runGit(folder, argv, { input, patience: PATIENCE_MS }).catch(() => null);
   const ignored = new Set(parts(end?.stdout.toString() ?? ''));
   // What holds for the whole folder tells nothing about its files.

@@ -11,7 +11,7 @@ import {
 } from 'node:fs/promises';
 import { join } from 'node:path';
 import { say } from '../../texts/index.ts';
-import { GitFailed, GitMissing, git, parts, runGit } from './git.ts';
+import { CHECK_IGNORE, GitFailed, GitMissing, git, parts, runGit } from './git.ts';
 
 /** The repository that contains a folder. The folder can be all of it or only a part. */
 export interface Repository {
@@ -88,8 +88,7 @@ export async function findRepository(folder: string): Promise<Repository | null>
     throw new Unusable('unreadable', say('This folder is the inside of a Git repository.'));
   }
   const prefix = (await git(folder, ['rev-parse', '--show-prefix'])).replace(/\n$/, '');
-  // This command refuses the option that all others get.
-  const isIgnored = ['--no-literal-pathspecs', 'check-ignore', '--quiet', '.'];
+  const isIgnored = [...CHECK_IGNORE, '--quiet', '.'];
   // The larger repository ignores this folder, so it doesn't count.
   if (prefix && (await runGit(folder, isIgnored)).exitCode === 0) return null;
 
