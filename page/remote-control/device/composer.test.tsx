@@ -21,11 +21,11 @@ function told(count: number) {
   return story.tasks;
 }
 
-async function openComposer() {
+async function openComposer(id = String(Math.random())) {
   const store = createStore(() => ({ tasks: told(2), commands: [] as object[] }));
   const sending = heldAnswer();
   const session = {
-    id: String(Math.random()),
+    id,
     store: store as unknown as { getState(): RemoteSessionState },
     say: vi.fn(() => sending.promise),
     reply: vi.fn(() => sending.promise),
@@ -74,3 +74,12 @@ test('what is typed while a message is sent stays, also in the middle of a word'
   await compose('end');
   expect(written()).toBe('Black\n\nand then');
 });
+
+test.each(['Buy tea', '42'])(
+  'a draft that an earlier version stored is still there: %s',
+  async (text) => {
+    sessionStorage.setItem('quelix:remote-control-draft:old', text);
+    const { written } = await openComposer('old');
+    expect(written()).toBe(text);
+  },
+);

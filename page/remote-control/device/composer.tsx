@@ -2,6 +2,7 @@ import { ArrowUp, LoaderCircle, RotateCw } from 'lucide-react';
 import { type SyntheticEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
+import { isRecord } from '#api/json.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { Button, SENTENCE_BUTTON_CLASS } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
@@ -299,9 +300,13 @@ function useDraft(sessionId: string) {
 }
 
 function readDraft(key: string): Draft {
+  let stored = '';
   try {
-    return JSON.parse(sessionStorage.getItem(key) ?? '') as Draft;
+    stored = sessionStorage.getItem(key) ?? '';
+    const draft = JSON.parse(stored);
+    if (isRecord(draft)) return draft as unknown as Draft;
   } catch {
-    return { text: '' };
+    // An earlier version stored only the text.
   }
+  return { text: stored };
 }
