@@ -75,7 +75,7 @@ test('what is typed while a message is sent stays, also in the middle of a word'
   expect(written()).toBe('Black\n\nand then');
 });
 
-test.each(['Buy tea', '42'])(
+test.each(['Buy tea', '42', '{"tea":2}'])(
   'a draft that an earlier version stored is still there: %s',
   async (text) => {
     sessionStorage.setItem('quelix:remote-control-draft:old', text);

@@ -304,7 +304,7 @@ function readDraft(key: string): Draft {
   try {
     stored = sessionStorage.getItem(key) ?? '';
     const draft = JSON.parse(stored);
-    if (isRecord(draft)) return draft as unknown as Draft;
+    if (isRecord(draft) && typeof draft.text === 'string') return { ...draft, text: draft.text };
   } catch {
     // An earlier version stored only the text.
   }
