@@ -41,6 +41,15 @@ test('a user works on with what an agent wrote, and keeps a version of it', {
   await preview.typeInTerminal('echo "$cup cup"');
   await preview.expectToShow('china cup');
 
+  // The shell hears nothing of the widths that a moving panel has.
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
+  await preview.typeInTerminal(`trap 'echo "$cup broke"' WINCH`);
+  await preview.closeAndOpen();
+  await preview.typeInTerminal('echo "$cup whole"');
+  await preview.expectToShow('china whole');
+  await preview.expectNotToShow('china broke');
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+
   await turnOnVersions(page);
   await openSpaceMenu(page);
   await page.getByRole('button', { name: 'Save changes (1)' }).click();
@@ -164,6 +173,12 @@ class Preview {
     await this.page.getByRole('tab', { name: title }).click();
   }
 
+  async closeAndOpen(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Close preview' }).click();
+    await expect(this.content).toHaveCount(0);
+    await this.page.getByRole('button', { name: 'Open preview' }).click();
+  }
+
   async typeInTerminal(command: string): Promise<void> {
     await this.expectToShow(/[$#]\s*$/);
     await this.content.getByRole('textbox', { name: 'Terminal input' }).focus();
@@ -172,6 +187,10 @@ class Preview {
 
   async expectToShow(text: string | RegExp): Promise<void> {
     await expect(this.content).toContainText(text);
+  }
+
+  async expectNotToShow(text: string): Promise<void> {
+    await expect(this.content).not.toContainText(text);
   }
 
   private get content() {

@@ -6,6 +6,7 @@ import {
 } from '#page/foundation/tabs/page-tab-store.ts';
 import type { PreviewFile, PreviewTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
+import { TerminalArea } from '../terminals/terminal-area.tsx';
 import { BrowserPreviewTab } from './browser-preview-tab.tsx';
 import { PreviewChooser } from './preview-chooser.tsx';
 import { focusTabSoon, PreviewTabStrip, previewTabElementId } from './preview-tab-strip.tsx';
@@ -68,7 +69,8 @@ function TabContent({ tab, displaySettled, onJumpToFiles }: Props & { tab: Previ
     case 'review':
       return <ReviewTab tab={tab} />;
     case 'terminal':
-      return <TerminalPreviewTab tab={tab} />;
+      // Shells draw their prompt again for each width that they are told.
+      return displaySettled ? <TerminalPreviewTab tab={tab} /> : <TerminalArea />;
     case 'canvas':
       // It fits its drawing to the size that it finds.
       return displaySettled && <CanvasPreviewTab />;

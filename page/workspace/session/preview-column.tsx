@@ -1,4 +1,4 @@
-import { motion } from 'motion/react';
+import { motion, useIsPresent } from 'motion/react';
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import type { PreviewFile } from '#page/foundation/tabs/preview-tabs.ts';
@@ -26,6 +26,8 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
     const timer = setTimeout(setIsSettled, SETTLED_AFTER_MS, true);
     return () => clearTimeout(timer);
   }, []);
+  // While the column leaves, it gets narrower.
+  const isPresent = useIsPresent();
   const away = isMotionReduced
     ? { opacity: 0 }
     : { opacity: 0, flexGrow: 0, x: `${readingShift(3)}%` };
@@ -62,7 +64,7 @@ export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Pr
         )}
       />
       <div className="flex min-w-0 flex-1 flex-col">
-        <SessionPreview displaySettled={isSettled} onJumpToFiles={jumpToFiles} />
+        <SessionPreview displaySettled={isSettled && isPresent} onJumpToFiles={jumpToFiles} />
       </div>
     </motion.div>
   );
