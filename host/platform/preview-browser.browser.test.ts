@@ -27,6 +27,8 @@ const agents = new Set<string | undefined>();
 
 /** The last file dialog. */
 let asked: object;
+/** What pages asked in dialogs of their own. */
+const questions: string[] = [];
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-preview-'));
@@ -40,6 +42,16 @@ beforeAll(async () => {
     }
     if (url === '/typing') {
       response.end('<input autofocus oninput="document.title = value">');
+      return;
+    }
+    if (url === '/asking') {
+      response.end(`<script>
+        onkeydown = () => { document.title = [confirm('Save?'), confirm('Close?')].join(); };
+        onclick = () => {
+          for (let count = 1; count <= 20; count += 1) alert('Look!');
+          document.title = 'asked';
+        };
+      </script>`);
       return;
     }
     response.end(`<title>${url === '/untitled' ? '' : `Title of ${url}`}</title>
@@ -64,7 +76,10 @@ beforeAll(async () => {
       chooseFolder: async () => null,
       chooseSavePath: async () => null,
       surfaces: {
-        ask: async () => 0,
+        async ask({ message }) {
+          questions.push(message);
+          return 0;
+        },
         open(place, input) {
           const surface: Shown = { place, input, pictures: 0 };
           shown = surface;
@@ -159,6 +174,25 @@ test("a page's file input is answered by the window's dialog", async () => {
   shown?.input({ mouse: { ...click, type: 'mouseReleased' } });
   await stands({ url: `${site}/upload#${basename(import.meta.filename)}` });
   expect(asked).toMatchObject({ extensions: ['txt', 'md'], multiple: false });
+  browser.close(view);
+});
+
+test('a page can ask again after each press, but not without end', async () => {
+  const view = 'asking';
+  await browser.load(view, `${site}/asking`);
+  browser.place(view, place);
+  await vi.waitFor(() => expect(shown?.pictures).toBeGreaterThan(0));
+  for (const round of [1, 2]) {
+    shown?.input({ key: { type: 'keyDown', key: 'a' } });
+    await vi.waitFor(() => expect(questions).toHaveLength(2 * round));
+    await stands({ title: 'true,true' });
+  }
+  questions.length = 0;
+  const click = { x: 20, y: 20, button: 'left', clickCount: 1 } as const;
+  shown?.input({ mouse: { ...click, type: 'mousePressed' } });
+  shown?.input({ mouse: { ...click, type: 'mouseReleased' } });
+  await stands({ title: 'asked' });
+  expect(questions).toEqual(['Look!', 'Look!', 'Look!']);
   browser.close(view);
 });
 

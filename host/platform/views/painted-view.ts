@@ -10,6 +10,8 @@ import type { OpenSurface } from './window-surfaces.ts';
 
 const PICTURE_QUALITY = 80;
 const UNPAINTED_LIMIT = 3;
+/** A page may ask the user this often before they press something in it again. */
+const MOST_DIALOGS = 3;
 
 /** How the page is laid out, and which surface it is captured for. */
 interface Arrangement {
@@ -54,6 +56,8 @@ export class PaintedView {
   private moving = false;
   private nextMove: Protocol.Input.DispatchMouseEventRequest | null = null;
   private dialog: Protocol.Page.JavascriptDialogOpeningEvent | null = null;
+  /** How many dialogs the user has answered since they last pressed something in the page. */
+  private answered = 0;
 
   constructor(private readonly options: PaintedViewOptions) {}
 
@@ -200,7 +204,10 @@ export class PaintedView {
 
   private pass(input: Exclude<SurfaceInput, { pasted: string }>): void {
     const { session, onPress } = this.options;
-    if ('key' in input || ('mouse' in input && input.mouse.type === 'mousePressed')) onPress?.();
+    if ('key' in input || ('mouse' in input && input.mouse.type === 'mousePressed')) {
+      this.answered = 0;
+      onPress?.();
+    }
     if ('mouse' in input) this.onMouse(input.mouse);
     else if ('key' in input) ignoreGone(session.send('Input.dispatchKeyEvent', input.key));
     else if ('text' in input) ignoreGone(session.send('Input.insertText', input));
@@ -234,18 +241,22 @@ export class PaintedView {
     }
   }
 
-  /** While the view is hidden, dialogs are left to the agents. */
+  /**
+   * While the view is hidden, dialogs are left to the agents. A page that asks without end would lock the
+   * window, so its further dialogs are dismissed.
+   */
   private async answerDialog(): Promise<void> {
     const { session, window } = this.options;
     const { dialog } = this;
     if (!dialog) return;
     let accept = dialog.type === 'beforeunload';
-    if (!accept) {
+    if (!accept && this.answered < MOST_DIALOGS) {
       if (!this.surface) return;
       const choices = dialog.type === 'alert' ? [texts.ok] : [texts.ok, texts.cancel];
       const { message, url } = dialog;
       const question = { title: new URL(url).host || url, message, buttons: choices };
       accept = (await window()?.surfaces.ask(question)) === 0;
+      this.answered += 1;
     }
     if (this.dialog !== dialog) return;
     const promptText = dialog.defaultPrompt;
