@@ -367,3 +367,21 @@ test('a webhook starts its automation, with the content of the request', async (
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(await post('{"order": "paid"}')).toBe(503);
 });
+
+test('a page that cannot be sent what waits for it does not count as open', async () => {
+  const app = webhooks();
+  const page = openPage({ takes: false });
+  const { webhook_url } = await create({ trigger_type: 'webhook' });
+  const call = async () => (await app.request(`/api${webhook_url}`, { method: 'POST' })).status;
+  expect(await call()).toBe(202);
+  page.close(1006);
+  const unreachable: PageSocket = {
+    send(frame) {
+      if ('execution_id' in frame) throw new Error('The connection is gone');
+    },
+    close() {},
+  };
+  expect(() => automations.socket.subscribe({ session_id: 'own' }, unreachable, {})).toThrow();
+  await vi.advanceTimersByTimeAsync(2 * MINUTE);
+  expect(await call()).toBe(503);
+});

@@ -119,12 +119,13 @@ export class Executions {
   }
 
   subscribe(owner: number, page: PageSocket): Subscription {
-    this.pages.set(page, owner);
     for (const { frame } of this.undelivered.values()) {
       if (this.table.get(frame.execution_id)?.owner === owner) {
         page.send({ type: 'execution_created', ...frame });
       }
     }
+    // Only now: if sending fails, the socket is closed, and nothing would ever remove the page.
+    this.pages.set(page, owner);
     return {
       receive: ({ type, execution_id }) => {
         if (type !== 'ack' || typeof execution_id !== 'string') return;

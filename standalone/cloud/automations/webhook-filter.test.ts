@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CloudTrigger } from '#api/automations.ts';
-import { findMismatch } from './webhook-filter.ts';
+import { findMismatch, inputOf } from './webhook-filter.ts';
 
 test.each([
   ['X-Event: ^(paid|sent)$', null],
@@ -13,4 +13,13 @@ test.each([
   const trigger = { config: { header_match } } as unknown as CloudTrigger;
   const headers = { 'x-event': 'paid', 'x-time': '10:30', 'x-long': `${'a'.repeat(50)}!` };
   expect(findMismatch(trigger, { method: 'POST', query: {}, headers, text: '' })).toBe(mismatch);
+});
+
+test('a body is passed on as text if it is nested so deeply that its indents would fill megabytes', () => {
+  const bodyOf = (text: string) =>
+    inputOf({} as CloudTrigger, { method: 'POST', query: {}, headers: {}, text }).body;
+  const nested = (levels: number) => `${'['.repeat(levels)}${']'.repeat(levels)}`;
+  expect(bodyOf('{"order": {"id": 7}}')).toEqual({ order: { id: 7 } });
+  expect(bodyOf(nested(20))).toEqual(JSON.parse(nested(20)));
+  for (const levels of [21, 5000]) expect(bodyOf(nested(levels))).toBe(nested(levels));
 });

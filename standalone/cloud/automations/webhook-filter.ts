@@ -11,6 +11,11 @@ export interface WebhookCall {
 
 /** Long enough for a computer that is busy. */
 const MATCHING_MS = 500;
+/**
+ * Bodies that are nested more deeply stay plain text. Written out with indents, as agents get them, a few
+ * thousand brackets would become megabytes.
+ */
+const MOST_LEVELS = 20;
 
 /** Reads "Header-Name: pattern". Returns null when there is no name or no valid pattern. */
 export function readHeaderMatch(text: string): { name: string; pattern: RegExp } | null {
@@ -63,8 +68,14 @@ export function inputOf({ config }: CloudTrigger, call: WebhookCall): ExecutionI
 
 function readBody(text: string): unknown {
   try {
-    return JSON.parse(text);
+    const body = JSON.parse(text);
+    return isDeeperThan(MOST_LEVELS, body) ? text : body;
   } catch {
     return text;
   }
+}
+
+function isDeeperThan(levels: number, value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return levels === 0 || Object.values(value).some((part) => isDeeperThan(levels - 1, part));
 }
