@@ -4,7 +4,9 @@ import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { listUsersFiles } from '../list-files.ts';
 import { countTokens } from '../memory/notes.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
+import { CHARACTERS_PER_TOKEN } from './context-window.ts';
 import { isPicture } from './pictures.ts';
+import type { LongTexts } from './tools/long-text.ts';
 
 const MOST_FILES = 100;
 /** Files from this size on are better searched than read, so their size is told. */
@@ -93,20 +95,22 @@ function surroundings({ folder, skills, notes, profile, programs }: Knowledge): 
 export interface Situation {
   folder: string;
   attaches: string[];
-  /** The list of files takes no more than this. */
+  /** The list of files takes no more than this, and what started an automation doesn't either. */
   mostTokens: number;
   /** When the user's task came in. It may have waited since. */
   cameIn: Date;
   /** A line for each thing that the agent should know about its connectors. */
   connectors?: string[];
-  /** What started an automation. Strangers may have written it. */
+  /** What started an automation. Strangers may have written it, and as much as they like. */
   trigger?: string;
+  /** Keeps what is too long for the model. */
+  longTexts: LongTexts;
 }
 
 /** Returns the first message to an agent. */
 export async function describeTask(
   task: string,
-  { folder, attaches, mostTokens, cameIn, connectors = [], trigger }: Situation,
+  { folder, attaches, mostTokens, cameIn, connectors = [], trigger, longTexts }: Situation,
 ): Promise<{ told: string; pictures: string[] }> {
   const listing = await listUsersFiles(folder);
   const all = [...listing.files.keys()].sort();
@@ -135,6 +139,10 @@ export async function describeTask(
     parts.push(`<connectors>\n${ABOUT_CONNECTORS}\n${connectors.join('\n')}\n</connectors>`);
   }
   // At the end, nothing in it can seem to be the user's.
-  const context = trigger ? `${TRIGGER_CONTEXT}${ABOUT_TRIGGER}\n${trigger}` : '';
+  let context = '';
+  if (trigger) {
+    const shown = await longTexts.beginningOf(trigger, mostTokens * CHARACTERS_PER_TOKEN);
+    context = `${TRIGGER_CONTEXT}${ABOUT_TRIGGER}\n${shown}`;
+  }
   return { told: parts.join('\n\n') + context, pictures: attaches.filter(isPicture) };
 }

@@ -18,7 +18,7 @@ export const SMALL_WINDOW = 16_000;
 /** What a single result, all notes, skills or connectors may take of it. */
 const SHARE = 0.25;
 /** Fewer than usual, because some languages need more tokens. */
-const CHARACTERS_PER_TOKEN = 3;
+export const CHARACTERS_PER_TOKEN = 3;
 
 /** Returns how many tokens one of these may have. */
 export function shareOf(contextWindow: ContextWindow): number {

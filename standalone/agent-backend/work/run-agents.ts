@@ -390,10 +390,11 @@ class RunAgents {
     contextWindow: ContextWindow,
     known: Pick<Situation, 'connectors' | 'trigger'>,
   ) {
-    const { folder, place, run } = this;
+    const { folder, place, run, toolbox } = this;
     return describeTask(words, {
       ...known,
       folder,
+      longTexts: toolbox.longTexts,
       attaches: run.request.attaches,
       mostTokens: shareOf(contextWindow),
       cameIn: place.cameIn(run.request),

@@ -59,7 +59,7 @@ export class Toolbox {
   /** What the user has said in the session. */
   private readonly messages: string[];
   private readonly words: OutsideWords;
-  private readonly longTexts;
+  readonly longTexts;
 
   constructor(
     private readonly parts: ToolboxParts,
