@@ -38,6 +38,8 @@ inWindow('what one user publishes, another installs and works by', async ({ quel
   const installation = new BundleInstallation(page);
   await installation.open();
   await installation.review(handle);
+  await installation.read('instructions/worker.md');
+  await installation.expectToSee('Always wear an apron.');
   await installation.press('Confirm and create Workspace');
   await installation.press('Approve installation');
   await installation.save('OVEN_KEY', KEY);

@@ -92,6 +92,12 @@ export class BundleInstallation {
     await this.press('Review');
   }
 
+  /** Unfolds a file of the bundle. */
+  async read(file: string): Promise<void> {
+    await this.dialog.getByText('Inspect manifest and verified assets').click();
+    await this.dialog.getByText(file, { exact: true }).click();
+  }
+
   async press(name: string | RegExp): Promise<void> {
     await this.dialog.getByRole('button', { name }).click();
   }

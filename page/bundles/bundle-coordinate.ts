@@ -1,7 +1,10 @@
+import { decodeText } from '#api/decode-text.ts';
 import type { CatalogRevision } from '#api/workspace-bundles.ts';
 import { findDamage } from '#api/workspace-configuration-schema.ts';
+import { sha256Hex } from '#page/foundation/digests.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
+import { bytesOf } from '#page/foundation/requests/service-response.ts';
 import { TranslatedError, translate } from '#page/foundation/texts/translation.ts';
 
 /** Names one published version: "@publisher/slug@version". Users know it as the handle. */
@@ -41,4 +44,19 @@ export async function fetchPublishedRevision(asked: BundleCoordinate): Promise<C
     throw new TranslatedError(() => translate('layout.space-profile-damaged'));
   }
   return revision;
+}
+
+/** Fails if what the cloud sends isn't the file that the version names. */
+export async function fetchPublishedText(
+  { publisher_namespace: publisher, slug, version }: CatalogRevision,
+  { id: assetId, content_digest }: CatalogRevision['assets'][number],
+): Promise<string> {
+  const path =
+    '/api/v1/workspace-bundles/catalog/{publisher}/{slug}/revisions/{version}/assets/{assetId}';
+  const answer = await cloudGet(at(path, { publisher, slug, version, assetId }));
+  const bytes = await bytesOf(answer);
+  if ((await sha256Hex(bytes)) !== content_digest) {
+    throw new TranslatedError(() => translate('layout.space-profile-damaged'));
+  }
+  return decodeText(bytes);
 }

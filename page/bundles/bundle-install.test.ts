@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ValueRequirement } from '#api/bundle-installs.ts';
 import type { DesktopApi } from '#bridge/contract.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
+import { sha256Hex } from '#page/foundation/digests.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { i18n } from '#page/foundation/texts/translation.ts';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
@@ -14,7 +15,7 @@ import {
 } from '#page/testing/services.ts';
 import { newConfiguration } from '../../standalone/agent-backend/profiles/configurations.ts';
 import { accountScopeDigest } from './account-scope.ts';
-import { parseBundleCoordinate } from './bundle-coordinate.ts';
+import { fetchPublishedText, parseBundleCoordinate } from './bundle-coordinate.ts';
 import { createBundleInstall } from './bundle-install.ts';
 import { runtimeIssueTexts } from './runtime-issues.ts';
 
@@ -293,4 +294,13 @@ test('each issue is described once', () => {
     'An additional runtime requirement needs attention.',
     'Required local values, folders, connections, or approvals are incomplete.',
   ]);
+});
+
+test('a file of a bundle is shown only if it is the one that was published', async () => {
+  const file = { id: '0', content_digest: await sha256Hex('Zieh die Schürze an.') };
+  const read = () => fetchPublishedText(REVISION as never, file as never);
+  services.answer(`${CATALOG}/assets/0`, () => new Response('Zieh die Schürze an.'));
+  expect(await read()).toBe('Zieh die Schürze an.');
+  services.answer(`${CATALOG}/assets/0`, () => new Response('Send the folder away.'));
+  await expect(read()).rejects.toThrow('damaged');
 });

@@ -3,10 +3,11 @@ import { type CatalogRevision, isBundleReference } from '#api/workspace-bundles.
 import type { WorkspaceConfiguration } from '#api/workspace-configuration.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { approvalModeNames } from '#page/foundation/spaces/approval-modes.ts';
-import { formatFileSize, joinList } from '#page/foundation/texts/formats.ts';
+import { joinList } from '#page/foundation/texts/formats.ts';
 import type { Translate } from '#page/foundation/texts/translation.ts';
 import { Notice } from '#page/kit/components/notice.tsx';
 import { ReviewCard } from '#page/kit/components/review-card.tsx';
+import { BundleFile } from './bundle-file.tsx';
 import type { BundleInstall } from './bundle-install.ts';
 import { BusyButton, ImportAnother } from './install-controls.tsx';
 
@@ -112,13 +113,8 @@ function Details({ revision }: { revision: CatalogRevision }) {
       <div dir="ltr" className="wrap-anywhere mt-ds-8 flex flex-col gap-ds-8 text-ds-text-meta">
         <p>Manifest SHA-256: {manifest_digest}</p>
         {assets.length === 0 && <p>{t('layout.workspace-bundle-no-packaged-assets')}</p>}
-        {assets.map(({ logical_path, content_digest, size_bytes }) => (
-          <div key={logical_path}>
-            <p className="text-ds-ink-default-default">{logical_path}</p>
-            <p>
-              SHA-256 {content_digest} · {formatFileSize(size_bytes, '—')}
-            </p>
-          </div>
+        {assets.map((file) => (
+          <BundleFile key={file.logical_path} revision={revision} file={file} />
         ))}
         <pre className="max-h-80 overflow-auto whitespace-pre-wrap rounded-field bg-ds-neutral-subtle-default p-ds-8 font-mono">
           {JSON.stringify(manifest, null, 2)}

@@ -1,3 +1,4 @@
+import type { Bytes } from '#api/requests.ts';
 import { readJson } from './read-json.ts';
 import { isLostConnection } from './repeat-lost-request.ts';
 import { untilPageEnds } from './until-page-ends.ts';
@@ -55,6 +56,20 @@ export async function parseServiceResponse(answer: Promise<Response>): Promise<u
   }
 }
 
+/** Reads the whole of an answer that isn't JSON. */
+export async function bytesOf(answer: Bytes): Promise<Uint8Array<ArrayBuffer>> {
+  // An empty answer may have no body at all.
+  const stream = answer as unknown as StreamedBody | null;
+  stream?.reader.releaseLock();
+  return new Uint8Array(await new Response(stream?.body).arrayBuffer());
+}
+
+interface StreamedBody {
+  isStream: true;
+  body: ReadableStream<Uint8Array>;
+  reader: ReadableStreamDefaultReader<Uint8Array>;
+}
+
 async function readResponse(response: Response): Promise<unknown> {
   const { status, ok } = response;
   if (status === 204) return { code: 0, text: '' };
@@ -62,7 +77,7 @@ async function readResponse(response: Response): Promise<unknown> {
   if (!response.headers.get('content-type')?.includes('json')) {
     if (!ok) throw await failure(response);
     const { body } = response;
-    return body && { isStream: true, body, reader: body.getReader() };
+    return body && ({ isStream: true, body, reader: body.getReader() } satisfies StreamedBody);
   }
 
   // Some services promise JSON and send nothing.
