@@ -1,6 +1,6 @@
 import { diffLines } from 'diff';
 import { labelsOf } from './page-fields.ts';
-import { isRow, type PageNode } from './page-tree.ts';
+import { findAll, isRow, isText, type PageNode } from './page-tree.ts';
 
 const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;
 /** Longer rows only place things side by side. */
@@ -8,6 +8,7 @@ const LONGEST_ROW = 3000;
 /** If it is this short, what reaches into other rows or columns is repeated there. */
 const LONGEST_REPEATED = 60;
 const MOST_OPTIONS = 40;
+const SILENT_PICTURE = '[picture without text]';
 /** How much is shown before and after what was used, in characters. */
 const NEAR = 1500;
 const MOST_NEW_LINES = 20;
@@ -65,10 +66,9 @@ class Description {
 
   end(): string[] {
     // Code keeps its indentation.
-    const text = this.text.replace(/^\s*\n|^ (?! )|\s+$/g, '');
-    if (text.trim() && text.trim() !== this.lastName) {
-      this.push(this.isOpen ? `${this.lines.pop()} ${text}` : text);
-    }
+    const text = joinStruck(this.text).replace(/^\s*\n|^ (?! )|\s+$/g, '');
+    if (isSame(text, this.lastName)) this.hearLabel(text.trim());
+    else if (text.trim()) this.push(this.isOpen ? `${this.lines.pop()} ${text}` : text);
     this.text = '';
     this.isOpen = false;
     return this.lines;
@@ -79,10 +79,20 @@ class Description {
     this.lastName = name;
   }
 
+  /** Only the label of a field may show that something in its name is struck out. */
+  private hearLabel(label: string): void {
+    if (!label.includes('~~')) return;
+    const line = this.lines.pop() ?? '';
+    this.lines.push(line.replace(`"${this.lastName}"`, () => `"${label}"`));
+  }
+
   private add(node: PageNode): void {
     const { role, name, children } = node;
     const ref = this.refs.get(node);
-    if (role === 'StaticText') this.text += this.text.endsWith(' ') ? name.replace(/^ /, '') : name;
+    if (isText(node)) {
+      const text = node.isStruck ? strike(name) : name;
+      this.text += this.text.endsWith(' ') ? text.replace(/^ /, '') : text;
+    } else if (node.isSilentPicture) this.addPicture();
     else if (role === 'ListMarker') this.text += /\w/.test(name) ? name : '';
     else if (ref && !isRow(node)) this.addUsable(node, ref);
     else if (node.isInline) {
@@ -95,11 +105,21 @@ class Description {
     }
   }
 
+  /** Those that follow each other, such as the tiles of a map, are one. */
+  private addPicture(): void {
+    this.end();
+    if (this.lines.at(-1) !== SILENT_PICTURE) this.push(SILENT_PICTURE);
+  }
+
   private addUsable(node: PageNode, ref: string): void {
-    const { name, use, isInline, value = '' } = node;
-    const line = `[${ref}] ${use} "${name}"${stateOf(node)}`;
-    const inside = this.linesIn(node).filter((one) => !says(`${name} ${value}`, one));
+    const { use, isInline, value = '' } = node;
     const before = this.text.trim();
+    const own = nameWithStruck(node);
+    const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
+    const line = `[${ref}] ${use} "${name}"${stateOf(node)}`;
+    const inside = this.linesIn(node).filter(
+      (one) => !says(`${name} ${value}`, one) && !(name && one === SILENT_PICTURE),
+    );
     // What can be used stays beside the text that it is about, unless that is its label.
     if (isInline && before && before !== name && inside.length === 0) {
       this.text = `${this.text.trimEnd()} ${line} `;
@@ -114,7 +134,8 @@ class Description {
   }
 
   private addBlock(node: PageNode): void {
-    const { role, name, children } = node;
+    const { role, children } = node;
+    const name = nameWithStruck(node);
     if (isRow(node) && this.addRow(node)) return;
     if (!name && !/table|grid/i.test(role)) {
       this.addAll(children);
@@ -191,8 +212,29 @@ function inCell(line: string): string {
 
 const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').trim();
 /** Names have spaces between parts that stand close together on the page. */
-const letters = (text: string) => flat(text).replaceAll(' ', '');
+const letters = (text: string) => flat(text).replace(/ |~~/g, '');
+const isSame = (text = '', name = '') => Boolean(text.trim()) && letters(text) === letters(name);
 const says = (text: string, part: string) => letters(text).includes(letters(part));
+
+const strike = (text: string) => text.replace(/\S(.*\S)?/s, '~~$&~~');
+/** What is struck out as one can be several texts. */
+const joinStruck = (text: string) => text.replace(/~~(\s*)~~/g, '$1');
+
+/** Most names are made of the texts inside. */
+function nameWithStruck(node: PageNode): string {
+  const texts = node.name ? findAll(node, isText) : [];
+  if (!texts.some(({ isStruck }) => isStruck)) return node.name;
+  let done = '';
+  let rest = node.name;
+  for (const { name, isStruck } of texts) {
+    const text = name.trim();
+    const at = rest.indexOf(text);
+    if (at < 0) continue;
+    done += rest.slice(0, at) + (isStruck ? strike(text) : text);
+    rest = rest.slice(at + text.length);
+  }
+  return joinStruck(done + rest);
+}
 
 function stateOf(node: PageNode): string {
   const { value, options, checked, pressed, selected, expanded, url, use } = node;

@@ -1,4 +1,5 @@
-import type { CDPSession, Frame, Page, SerializedAXNode } from 'puppeteer-core';
+import type { Page, SerializedAXNode } from 'puppeteer-core';
+import { idOf, type PageElement, readElements } from './page-elements.ts';
 
 /** Something on a page, as screen readers know it. */
 export interface PageNode extends Omit<SerializedAXNode, 'children'> {
@@ -14,6 +15,10 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   children: PageNode[];
   /** Whether it is part of a line of text. */
   isInline: boolean;
+  /** Whether the text is drawn with a line through it. */
+  isStruck: boolean;
+  /** Whether it is a large picture or a chart without text. */
+  isSilentPicture: boolean;
   columns: number;
   rows: number;
 }
@@ -24,15 +29,6 @@ type FullNode = SerializedAXNode & {
   loaderId?: string;
   children?: FullNode[];
 };
-type FullFrame = Frame & { _id: string; _loaderId: string; client: CDPSession };
-
-/** What screen readers aren't told. */
-interface Element {
-  attributes: Record<string, string>;
-  isClickable: boolean;
-  display: string;
-  cursor: string;
-}
 
 const USABLE =
   /^(link|button|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox|slider|spinbutton|menuitem.*|treeitem)$/;
@@ -53,54 +49,60 @@ const MOST_TEXTS_OF_CARD = 8;
 export async function readTree(page: Page): Promise<PageNode | null> {
   const [tree, elements] = await Promise.all([
     page.accessibility.snapshot({ includeIframes: true, interestingOnly: false }),
-    readElements(page.frames() as FullFrame[]),
+    readElements(page),
   ]);
-  return tree && complete(tree, elements);
+  if (!tree) return null;
+  addPictures(tree, elements);
+  return complete(tree, elements);
 }
 
-async function readElements(frames: FullFrame[]): Promise<Map<string, Element>> {
-  const elements = new Map<string, Element>();
-  const loaders = new Map(frames.map((frame) => [frame._id, frame._loaderId]));
-  async function read(client: CDPSession): Promise<void> {
-    const style = { computedStyles: ['display', 'cursor'] };
-    const { documents, strings } = await client.send('DOMSnapshot.captureSnapshot', style);
-    const textAt = (index = -1) => strings[index] ?? '';
-    for (const { frameId, nodes, layout } of documents) {
-      const loader = loaders.get(textAt(frameId));
-      const clickable = new Set(nodes.isClickable?.index);
-      const styles = new Map(
-        layout.nodeIndex.map((node, at) => [node, (layout.styles[at] ?? []).map(textAt)]),
-      );
-      for (const [at, id] of (nodes.backendNodeId ?? []).entries()) {
-        const words = nodes.attributes?.[at] ?? [];
-        const attributes: Record<string, string> = {};
-        // Names and values take turns.
-        for (let name = 0; name < words.length; name += 2) {
-          attributes[textAt(words[name])] = textAt(words[name + 1]);
-        }
-        const [display = '', cursor = ''] = styles.get(at) ?? [];
-        const isClickable = clickable.has(at);
-        elements.set(`${loader} ${id}`, { attributes, isClickable, display, cursor });
-      }
-    }
+/** Adds charts, and pictures that the page calls mere decoration: a menu can be one of them. */
+function addPictures(tree: FullNode, elements: Map<string, PageElement>): void {
+  const nodes = new Map<string, FullNode>();
+  function learn(node: FullNode): void {
+    nodes.set(idOf(node), node);
+    node.children?.forEach(learn);
   }
-  // Frames of other sites run in processes of their own, and can go at any time.
-  await Promise.all(
-    [...new Set(frames.map(({ client }) => client))].map((client) => read(client).catch(() => {})),
-  );
-  return elements;
+  learn(tree);
+
+  function findAround(id: string): FullNode | undefined {
+    const element = elements.get(id);
+    // Screen readers only pass over these. Anything else is hidden from them, as behind a dialog.
+    const isPassedOver =
+      element &&
+      (/^(inline|)$/.test(element.display) ||
+        /^(none|presentation)$/.test(element.attributes.role ?? ''));
+    return nodes.get(id) ?? (isPassedOver ? findAround(element.parent) : undefined);
+  }
+  const placeOf = (node: FullNode) => elements.get(idOf(node))?.place ?? -1;
+  for (const [id, { isLargePicture, parent, place }] of elements) {
+    const around = isLargePicture && !nodes.has(id) && findAround(parent);
+    if (!around) continue;
+    const [loaderId, backendNodeId] = id.split(' ');
+    const picture = {
+      role: 'image',
+      loaderId,
+      backendNodeId: Number(backendNodeId),
+      elementHandle: async () => null,
+    };
+    const { children = [] } = around;
+    const next = children.findIndex((child) => placeOf(child) > place);
+    around.children = children.toSpliced(next < 0 ? children.length : next, 0, picture);
+  }
 }
 
 function complete(
   node: FullNode,
-  elements: Map<string, Element>,
+  elements: Map<string, PageElement>,
   around = { isUsable: false, hasHand: false },
 ): PageNode {
-  const id = `${node.loaderId} ${node.backendNodeId}`;
-  const { attributes = {}, isClickable = false, display = '', cursor } = elements.get(id) ?? {};
+  const id = idOf(node);
+  const element = elements.get(id);
+  const { attributes = {}, isClickable = false, display = '', cursor } = element ?? {};
   /** Whether the mouse becomes a hand there. Only where that begins, it says what is one whole. */
   const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
   const beginsHand = hasHand && !around.hasHand;
+  const role = node.role === 'none' && element?.tag === 'label' ? 'LabelText' : node.role;
   const use = wayToUse(node, attributes);
   const children = WHOLE.test(use ?? '')
     ? []
@@ -108,16 +110,22 @@ function complete(
         complete(child, elements, {
           isUsable: around.isUsable || Boolean(use),
           // The hand of a list is meant for each item, and that of a label for its field.
-          hasHand: node.role === 'LabelText' || (hasHand && !(beginsHand && node.role === 'list')),
+          hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
         }),
       );
+  const isStruck = element?.isStruck === true;
+  // Screen readers skip most labels, but only these show that something is struck out.
+  const label = isStruck && !node.name && element.text;
   const whole: PageNode = {
     ...node,
-    name: node.name ?? '',
+    role: label ? 'StaticText' : role,
+    name: label || (node.name ?? ''),
     id,
     use,
     children,
     isInline: use ? display.startsWith('inline') : display === 'inline',
+    isStruck,
+    isSilentPicture: element?.isLargePicture === true && !node.name && !children.some(hasText),
     columns: Math.min(Number(attributes.colspan) || 1, MOST_COLUMNS),
     // 0 stands for all that follow.
     rows: attributes.rowspan === '0' ? Number.POSITIVE_INFINITY : Number(attributes.rowspan) || 1,
@@ -183,7 +191,8 @@ function textBesideOthers(node: PageNode, texts: PageNode[]): PageNode | undefin
   return texts.find((text) => !taken.has(text));
 }
 
-const isText = ({ role }: PageNode) => role === 'StaticText';
+export const isText = ({ role }: PageNode) => role === 'StaticText';
+const hasText = (node: PageNode) => findAll(node, isText).length > 0;
 
 /** The browser guesses which tables only place things side by side. */
 export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';

@@ -35,6 +35,13 @@ const PAGES: Record<string, string> = {
   </script>`,
   '/prices': `<title>Prices</title><table><tr><th colspan=2>Boat<th>Hour<th>Day<th>Week
     <tr><td rowspan=2>Canoe<td>small<td>6<td><td>70<tr><td>large<td>9 <s>12</s><td>50<td></table>`,
+  '/menu': `<title>Menu</title><style>b { text-decoration: line-through } img, canvas { width: 200px; height: 150px }</style>
+    <h1>Menu</h1><span><img alt=""></span><img alt=""> <img alt="" style="width: 20px">
+    <p>Soup <b>80 <i style="display: inline-block">60</i></b></p>
+    <a href=/cake><img alt="">Cake <b><span>9</span> euros</b> 7 euros</a>
+    <p><input type=radio id=size><label for=size><b>Large</b></label></p>
+    <p>Guests</p><div><canvas></canvas></div><p>Closed on Mondays</p>
+    <div aria-hidden=true><div><canvas></canvas></div></div>`,
   '/booking': `<title>Booking</title><details><summary>Opening</summary><p>From 9 to 5</p></details>
     <div onclick="answer.hidden = false">May dogs come?</div><p id=answer hidden>Yes, they may.</p>
     <form onsubmit="document.title = 'Sent'; return false">
@@ -263,7 +270,21 @@ test('tables keep their columns', async () => {
   expect(await openAgent()('open_page', { url: `${address}/prices` })).toContain(`
 | Boat | Boat | Hour | Day | Week |
 | Canoe | small | 6 |  | 70 |
-| Canoe | large | 9 12 | 50 |  |`);
+| Canoe | large | 9 ~~12~~ | 50 |  |`);
+});
+
+test('struck-out prices and pictures without text are told as such', async () => {
+  const menu = await openAgent()('open_page', { url: `${address}/menu` });
+  expect(menu).toContain(`# Menu
+[picture without text]
+Soup ~~80~~
+60
+[e21] link "Cake ~~9 euros~~ 7 euros" → ${address}/cake
+[e22] radio "~~Large~~" not checked
+Guests
+[picture without text]
+Closed on Mondays
+…`);
 });
 
 test('rows, cards and items can be clicked although the page only listens for all of them at once', async () => {

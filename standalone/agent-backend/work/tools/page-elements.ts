@@ -1,0 +1,95 @@
+import type { CDPSession, Frame, Page } from 'puppeteer-core';
+
+/** Puppeteer has these for itself, so its types leave them out. */
+type FullFrame = Frame & { _id: string; _loaderId: string; client: CDPSession };
+
+/** What screen readers aren't told about an element or a text. */
+export interface PageElement {
+  /** In lower case. "#text" for a text. */
+  tag: string;
+  /** What a text says. */
+  text: string;
+  attributes: Record<string, string>;
+  isClickable: boolean;
+  /** Empty for a text. */
+  display: string;
+  cursor: string;
+  /** Whether its text is drawn with a line through it. */
+  isStruck: boolean;
+  isLargePicture: boolean;
+  /** The id of the element around it. */
+  parent: string;
+  /** How many elements and texts of its document come before it. */
+  place: number;
+}
+
+const STYLES = [
+  ...['display', 'cursor', 'text-decoration-line', 'float', 'position'],
+  ...['visibility', 'width', 'height'],
+];
+const PICTURE = /^(img|canvas|svg)$/;
+/** In pixels. Smaller pictures are mostly symbols. */
+const LARGE = { width: 200, height: 150 };
+
+/** Returns all of them by the id that `idOf` gives them. */
+export async function readElements(page: Page): Promise<Map<string, PageElement>> {
+  const frames = page.frames() as FullFrame[];
+  const elements = new Map<string, PageElement>();
+  const loaders = new Map(frames.map((frame) => [frame._id, frame._loaderId]));
+  async function read(client: CDPSession): Promise<void> {
+    const snapshot = { computedStyles: STYLES };
+    const { documents, strings } = await client.send('DOMSnapshot.captureSnapshot', snapshot);
+    const textAt = (index = -1) => strings[index] ?? '';
+    for (const { frameId, nodes, layout } of documents) {
+      const loaderId = loaders.get(textAt(frameId));
+      const ids = (nodes.backendNodeId ?? []).map((backendNodeId) =>
+        idOf({ loaderId, backendNodeId }),
+      );
+      const clickable = new Set(nodes.isClickable?.index);
+      const styles = new Map(
+        layout.nodeIndex.map((node, at) => [node, (layout.styles[at] ?? []).map(textAt)]),
+      );
+      for (const [place, id] of ids.entries()) {
+        const tag = textAt(nodes.nodeName?.[place]).toLowerCase();
+        const words = nodes.attributes?.[place] ?? [];
+        const attributes: Record<string, string> = {};
+        // Names and values take turns.
+        for (let name = 0; name < words.length; name += 2) {
+          attributes[textAt(words[name])] = textAt(words[name + 1]);
+        }
+        const [display = '', cursor = '', line = '', float = '', position = '', ...box] =
+          styles.get(place) ?? [];
+        const parent = ids[nodes.parentIndex?.[place] ?? -1] ?? '';
+        // The line through a text doesn't reach into these.
+        const isApart = /inline-|left|right|absolute|fixed/.test(`${display} ${float} ${position}`);
+        const isInStruck = !isApart && elements.get(parent)?.isStruck === true;
+        elements.set(id, {
+          tag,
+          text: textAt(nodes.nodeValue?.[place]),
+          attributes,
+          isClickable: clickable.has(place),
+          display,
+          cursor,
+          isStruck: isInStruck || line.includes('line-through'),
+          isLargePicture: PICTURE.test(tag) && isLarge(box),
+          parent,
+          place,
+        });
+      }
+    }
+  }
+  // Frames of other sites run in processes of their own, and can go at any time.
+  await Promise.all(
+    [...new Set(frames.map(({ client }) => client))].map((client) => read(client).catch(() => {})),
+  );
+  return elements;
+}
+
+export function idOf(node: { loaderId?: string; backendNodeId?: number }): string {
+  return `${node.loaderId} ${node.backendNodeId}`;
+}
+
+function isLarge([visibility, width = '', height = '']: string[]): boolean {
+  const isSeen = visibility === 'visible';
+  return isSeen && parseFloat(width) >= LARGE.width && parseFloat(height) >= LARGE.height;
+}
