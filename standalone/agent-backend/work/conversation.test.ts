@@ -61,6 +61,16 @@ test('after a summary, an agent still knows what failed and what was cut off', a
   );
 });
 
+test('long letters that differ only in whom they are for stay several', async () => {
+  const conversation = new Conversation(() => {});
+  const letter = (to: string) => `send: ${'Dear friend, '.repeat(50)} to ${to} ${'x'.repeat(500)}`;
+  for (const to of ['Ann', 'Bob', 'Bob']) conversation.add({ changed: letter(to) });
+  conversation.add({ changed: `make ${'tea '.repeat(80)}` }, { summary: 'Sent letters.' });
+  const text = JSON.stringify(await conversation.messages({ model: 'tea' }));
+  expect(text.match(/friend, {2}to \w+/g)).toEqual(['friend,  to Ann', 'friend,  to Bob']);
+  expect(text.length).toBeLessThan(1200);
+});
+
 test('a page that is opened again and again counts as the same, although its refs are new', () => {
   const conversation = new Conversation(() => {});
   const call = { id: '1', name: 'open_page', input: { url: 'tea.example' } };

@@ -173,8 +173,33 @@ function withChanges(summary: string, before: Entry[]): string {
 const OUTCOMES = { begun: ' (interrupted: it may have taken effect or not)', failed: ' (failed)' };
 
 /** Of what was done several times, the last outcome counts. */
-function changesIn(entries: Entry[]): string[] {
+export function changesIn(entries: Entry[]): string[] {
   const notes = entries.flatMap((entry) => ('changed' in entry ? entry : []));
   const latest = new Map(notes.map(({ changed, state }) => [changed, state]));
-  return [...latest].map(([changed, state]) => changed + (state ? OUTCOMES[state] : ''));
+  const all = [...latest.keys()];
+  return [...latest].map(
+    ([changed, state]) => shorten(changed, all) + (state ? OUTCOMES[state] : ''),
+  );
+}
+
+const LONGEST_CHANGE = 200;
+/** How much is shown before and after the place where a change differs from another one. */
+const AROUND_DIFFERENCE = { before: 40, after: 100 };
+
+/** Two long letters may differ only in whom they are for: what tells them apart is still shown. */
+function shorten(change: string, all: string[]): string {
+  if (change.length <= LONGEST_CHANGE) return change;
+  const start = change.slice(0, LONGEST_CHANGE);
+  const others = all.filter((one) => one !== change && one.startsWith(start));
+  if (others.length === 0) return `${start}…`;
+  const difference = Math.max(...others.map((other) => sharedLength(change, other)));
+  const { before, after } = AROUND_DIFFERENCE;
+  const from = Math.max(LONGEST_CHANGE, difference - before);
+  return `${start}… ${change.slice(from, difference + after)}…`;
+}
+
+function sharedLength(one: string, other: string): number {
+  let length = 0;
+  while (length < one.length && one[length] === other[length]) length += 1;
+  return length;
 }

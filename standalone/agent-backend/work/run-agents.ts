@@ -15,7 +15,9 @@ import {
   type Situation,
 } from './briefing.ts';
 import { type ContextWindow, findContextWindow, SMALL_WINDOW, shareOf } from './context-window.ts';
+import type { Conversation } from './conversation.ts';
 import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
+import { changesIn } from './messages.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
@@ -217,6 +219,7 @@ class RunAgents {
       idOf: (member) => this.idOf(member),
       hasMember: (member) => this.members().some((one) => one.name === member),
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
+      changesFor: (task) => changesIn(this.conversationOf(task).entries),
     });
     this.team = team;
     await this.begin(await this.findContextWindow());
@@ -263,7 +266,7 @@ class RunAgents {
 
   /** A member of the team with one task of the plan. */
   private async member(task: PlannedTask, needed: string[]): Promise<Agent> {
-    const { agent: name, id, content, failures } = task;
+    const { agent: name, id, content } = task;
     const { run, folder } = this;
     const worker = run.request.new_agents.find((one) => one.name === name);
     const member = this.members().find((one) => one.name === name);
@@ -278,7 +281,7 @@ class RunAgents {
       worker,
       contextWindow,
     });
-    const conversation = this.log.of(`task ${id}${failures ? `, failures: ${failures}` : ''}`);
+    const conversation = this.conversationOf(task);
     if (conversation.isEmpty) {
       const words = [content, ...needed].join('\n\n');
       conversation.add(await this.describe(words, contextWindow, { connectors }));
@@ -305,6 +308,11 @@ class RunAgents {
       permissions: this.permissions,
       changes: this.changes,
     };
+  }
+
+  /** Each attempt at a task has its own. */
+  private conversationOf({ id, failures }: PlannedTask): Conversation {
+    return this.log.of(`task ${id}${failures ? `, failures: ${failures}` : ''}`);
   }
 
   /** Also tells the user if it is small. */

@@ -21,6 +21,7 @@ function teamWith(run: object, more: Partial<ConstructorParameters<typeof Team>[
     idOf: (member) => member,
     hasMember: () => true,
     carryOut: async () => '',
+    changesFor: () => [],
     ...more,
   });
 }
@@ -96,6 +97,40 @@ test('another attempt at a task also learns what the user removed before it', as
   conversation.add({ result: '', call: { id: '', name: 'make_plan', input: {} } });
   await team.planTool.use({ title: 'Tea', tasks: [task('2', 'Make tea in a pan')] }, how);
   expect(attempts).toEqual(Array(2).fill(expect.stringContaining('Removed 1: Add sugar')));
+});
+
+test('what was done before a task failed is told to the coordinator and to all who begin later', async () => {
+  const conversation = new Conversation(() => {});
+  const told = new Map<string, string>();
+  const results: string[] = [];
+  const team = teamWith(
+    {
+      // The user adds a step at the end.
+      confirmPlan: async (lines: Subtask[]) => [...lines, { id: 'own', content: 'Tidy up' }],
+      step: (_: string, { result }: { result?: string }) => result && results.push(result),
+    },
+    {
+      conversation,
+      changesFor: ({ id }) => (id === '1' ? ['send_message: to Ann', 'send_message: to Bob'] : []),
+      async carryOut({ id, content }, known) {
+        told.set(content, known.join('\n'));
+        if (id === '1') throw new Error('small gives no answer');
+        return `Done: ${content}`;
+      },
+    },
+  );
+  const done = '- 1: send_message: to Ann\n- 1: send_message: to Bob';
+  const tasks = [task('1', 'Write to all'), task('2', 'Count the answers', '1')];
+  const result = await team.planTool.use({ title: 'Party', tasks }, how);
+  expect(result).toMatch(/\*\*2 \(failed\)\*\*[\s\S]*\*\*own\*\*\n\nDone: Tidy up/);
+  expect(result).toContain(done);
+  expect(told.get('Tidy up')).toMatch(/^Task 1 failed, .*small gives no answer\nTask 2 failed, /);
+  expect(told.get('Tidy up')).toContain(done);
+  expect(results.join()).not.toContain('send_message');
+
+  conversation.add({ result: '', call: { id: '', name: 'make_plan', input: {} } });
+  await team.planTool.use({ title: 'Party', tasks: [task('3', 'Write again')] }, how);
+  expect(told.get('Write again')).toContain(done);
 });
 
 test('a task that failed keeps its id when it is planned again, even after an interruption', async () => {

@@ -13,6 +13,8 @@ const CHANGED =
   'The user changed the plan before the work began. What they removed must not be done, by nobody and in no other way:';
 const ANSWERED =
   'This is what the user answered to agents of the team. It holds for the whole work:';
+const DONE_BEFORE_FAILURE =
+  "These tasks failed, but this was done in them before, as the program noted it. It still holds, so don't do it again:";
 
 export type Task = ToolInput<'make_plan'>['tasks'][number];
 
@@ -22,6 +24,8 @@ export interface PlannedTask extends Task {
   /** How often the task has failed before. It keeps its id when it is planned again. */
   failures?: number;
   hasFailed?: boolean;
+  /** Whether the user added it. It begins after those above it, also if they fail. */
+  isAdded?: boolean;
 }
 
 interface Plan {
@@ -59,6 +63,8 @@ interface TeamParts {
    * result.
    */
   carryOut(task: PlannedTask, needed: string[]): Promise<string>;
+  /** Returns what has been changed for a task, in a line each. */
+  changesFor(task: PlannedTask): string[];
 }
 
 /** Distributes the tasks in the coordinator's plans among the members. */
@@ -85,7 +91,8 @@ export class Team {
       const results = await this.work(wanted);
       const plan = this.plans.at(-1);
       const answers = this.answers.filter(({ callNumber }) => callNumber === plan?.callNumber);
-      return [plan?.changes, results, listAnswers(answers)].filter(Boolean).join('\n\n');
+      const done = this.listDone(plan?.tasks ?? []);
+      return [plan?.changes, results, done, listAnswers(answers)].filter(Boolean).join('\n\n');
     },
     // Its tasks resume from their own logs.
     canBeginAgain: true,
@@ -206,7 +213,9 @@ export class Team {
         const before = agreed.slice(0, index).map((line) => line.id);
         const planned = tasks.find((task) => task.id === id);
         // A new line can refer to anything above it.
-        if (!planned) return { id, content, agent: 'developer_agent', depends_on: before };
+        if (!planned) {
+          return { id, content, agent: 'developer_agent', depends_on: before, isAdded: true };
+        }
         const depends_on = [...new Set(withoutRemoved(planned.depends_on))];
         return { ...planned, content, depends_on, isCut: planned.depends_on.some(isRemoved) };
       }),
@@ -231,7 +240,7 @@ export class Team {
         return { id, ...(await this.outcomeOf(before)) };
       }),
     );
-    const missing = needed.find(({ isDone }) => !isDone);
+    const missing = task.isAdded ? undefined : needed.find(({ isDone }) => !isDone);
     if (missing) {
       return this.end(task, {
         isDone: false,
@@ -242,10 +251,15 @@ export class Team {
     const turn = { agent_id: idOf(agent_name), agent_name, process_task_id };
     this.assign(task, 'running');
     run.step('activate_agent', { ...turn, state: 'running', message: content });
-    const results = needed.map(({ id, result }) => `<result of="${id}">\n${result}\n</result>`);
+    const results = needed.map(({ id, isDone, result }) =>
+      isDone
+        ? `<result of="${id}">\n${result}\n</result>`
+        : `Task ${id} failed, so there is no result of it: ${result}`,
+    );
     // The user changes only the first plan.
     const changes = task.isCut && this.plans[0]?.changes;
-    const told = [changes, listAnswers(this.answers)].flatMap((words) => words || []);
+    const done = this.listDone(this.plans.flatMap(({ tasks }) => tasks));
+    const told = [changes, done, listAnswers(this.answers)].flatMap((words) => words || []);
     const outcome = await carryOut(task, [...results, ...told]).then(
       (result) => ({ isDone: true, result }),
       (error) => {
@@ -262,6 +276,14 @@ export class Team {
   private describe({ id, content }: Task, { isDone, result }: Outcome): string {
     const name = this.isLed ? id : `${id}. ${content}`;
     return `**${name}${isDone ? '' : ' (failed)'}**\n\n${result}`;
+  }
+
+  /** Nobody should do again what was done before a task failed. */
+  private listDone(tasks: PlannedTask[]): string {
+    const done = tasks
+      .filter(({ hasFailed }) => hasFailed)
+      .flatMap((task) => this.parts.changesFor(task).map((change) => `- ${task.id}: ${change}`));
+    return done.length > 0 ? [DONE_BEFORE_FAILURE, ...done].join('\n') : '';
   }
 
   private assign(task: PlannedTask, state: 'waiting' | 'running'): void {

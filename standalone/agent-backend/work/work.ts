@@ -25,7 +25,6 @@ const STEPS_AT_ONCE = 200;
 const MOST_FAULTS = 2;
 /** How often a call may have had the same result before it is refused, and before the task fails. */
 const REPETITIONS = { refused: 5, fatal: 10 };
-const LONGEST_CHANGE = 200;
 const LEFT_OUT = 'Error: Not done, because a call before it failed.';
 const UNREAD = 'Error: Not done, because you have not read yet what you opened. Read it first.';
 
@@ -251,8 +250,7 @@ async function noting(
   change: () => Promise<ToolResult>,
 ): Promise<ToolResult> {
   signal.throwIfAborted();
-  const line = what.replace(/\s+/g, ' ');
-  const changed = line.length > LONGEST_CHANGE ? `${line.slice(0, LONGEST_CHANGE)}…` : line;
+  const changed = what.replace(/\s+/g, ' ');
   const note = (state?: 'begun' | 'failed') => {
     conversation.add({ changed, state });
     if (lead !== conversation) lead.add({ changed: `${name}: ${changed}`, state });
