@@ -179,6 +179,23 @@ test('a file that can no longer be listed is not shown as deleted', async () => 
   expect((await review(run)).summary).toEqual(['new.txt added +1 -0']);
 });
 
+test("a renamed folder's files aren't deleted, but those of a folder that a command deletes are", async () => {
+  await write({ 'tea.txt': '1\n' });
+  const run = begin();
+  const command = (act: () => Promise<void>) => run.during(act, undefined, { isCommand: true });
+  const elsewhere = join(place, 'Zimmer');
+  await command(() => rename(folder, elsewhere));
+  // The calls fail now.
+  await command(async () => {});
+  await run.during(async () => {}, at('tea.txt'));
+  expect(await run.manifest()).toMatchObject({ deleted_count: 0 });
+  await rename(elsewhere, folder);
+  await command(() => write({ 'cup.txt': '1\n' }));
+  expect(await run.manifest()).toMatchObject({ artifacts: [{}], deleted_count: 0 });
+  await command(() => rm(folder, { recursive: true }));
+  expect((await review(run)).summary).toEqual(['tea.txt deleted +0 -1']);
+});
+
 test.runIf(process.platform === 'linux')(
   'files whose names are not valid UTF-8 are listed',
   async () => {

@@ -12,6 +12,7 @@ import {
   statSync,
   writeSync,
 } from 'node:fs';
+import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import { findUtf16 } from '#api/decode-text.ts';
@@ -71,6 +72,8 @@ export interface FolderState {
   files: ReadonlyMap<string, FileState>;
   /** There are more files than these. */
   isCut: boolean;
+  /** The folder isn't there. These are the files that it had. */
+  isMissing?: boolean;
 }
 
 /**
@@ -85,13 +88,17 @@ export class FolderCopies {
   /** The open file that contains them. */
   private copies: number | null = null;
   private readonly disk;
+  /** Leads to the folder even if somebody renames it. */
+  private inode;
 
   /** `place` is the folder for the copies. */
   constructor(
     private readonly folder: string,
     private readonly place: string,
   ) {
-    this.disk = statSync(folder).dev;
+    const { dev, ino } = statSync(folder);
+    this.disk = dev;
+    this.inode = ino;
   }
 
   /** Whether old copies may soon leave no room for new ones. */
@@ -110,8 +117,12 @@ export class FolderCopies {
    */
   look(only?: string, writer?: string): Promise<{ state: FolderState; read: Promise<unknown> }> {
     return this.inTurn(async () => {
-      // Without its disk, nobody knows what has become of the folder.
-      if (!(await this.isDiskThere())) return { state: this.state, read: this.copying };
+      const folder = await statsOf(this.folder);
+      // It may have been renamed, or its disk is gone and has left an empty one.
+      if (folder?.dev !== this.disk) {
+        return { state: { ...this.state, isMissing: !folder }, read: this.copying };
+      }
+      this.inode = folder.ino;
       const { files: known, isCut } = this.state;
       const changed: [string, FileState][] = [];
       const update = (path: string, stats: Stats): FileState => {
@@ -147,6 +158,16 @@ export class FolderCopies {
     return bytes;
   }
 
+  /** Whether the missing folder is gone with its files. */
+  async isDeleted(): Promise<boolean> {
+    const parent = dirname(this.folder);
+    const names = await readdir(parent).catch(() => []);
+    const places = [parent, ...names.map((name) => join(parent, name))];
+    const [place, ...entries] = await Promise.all(places.map(statsOf));
+    if (place?.dev !== this.disk) return false;
+    return !entries.some((entry) => entry?.ino === this.inode && entry.dev === this.disk);
+  }
+
   close(): void {
     if (this.copies !== null) closeSync(this.copies);
   }
@@ -169,11 +190,6 @@ export class FolderCopies {
       if (!files.has(path) && isBelow(path, unlisted)) files.set(path, state);
     }
     return { files, isCut };
-  }
-
-  private async isDiskThere(): Promise<boolean> {
-    const found = (await statsOf(this.folder)) ?? (await statsOf(dirname(this.folder)));
-    return found?.dev === this.disk;
   }
 
   /** Begins with the smallest, because there may not be room for all. */

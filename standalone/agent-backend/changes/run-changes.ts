@@ -175,14 +175,16 @@ export class RunChanges {
 
   private async keepDifference(call: Call, after: FolderState, ended: number): Promise<void> {
     const { before, only } = call;
-    const { runId } = this.place;
+    const { runId, copies } = this.place;
+    const hasVanished = call.isCommand && after.isMissing && !before.isMissing;
+    const isDeleted = hasVanished && (await copies.isDeleted());
     const isCut = before.isCut || after.isCut;
     this.isCut ||= isCut;
     const paths = only === undefined ? [...before.files.keys(), ...after.files.keys()] : [only];
     const differences: [path: string, old: FileState | null, now: FileState | null][] = [];
     for (const path of new Set(paths)) {
       const old = before.files.get(path) ?? null;
-      const now = after.files.get(path) ?? null;
+      const now = isDeleted ? null : (after.files.get(path) ?? null);
       if (old === now || isSame(old, now)) continue;
       if (now?.writer && now.writer !== runId) continue;
       // In a list that is cut, a file can be missing though it exists.

@@ -1,5 +1,5 @@
 import { existsSync, writeFileSync } from 'node:fs';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -249,6 +249,24 @@ test("a file isn't replaced if the agent hasn't read it, or if the user has chan
     expect.stringMatching(/^Error: .* has changed/),
   ]);
   expect(await read('diary.txt')).toBe('Monday: rain, then snow\n');
+});
+
+test("a folder that the user renames during a task isn't made again, and loses no files", async () => {
+  const notes = join(folder, 'notes');
+  await mkdir(notes);
+  await writeFile(join(notes, 'tea.txt'), 'Green');
+  const write = async () => {
+    await rename(notes, join(folder, 'old notes'));
+    return call('write_file', { path: 'cup.txt', content: 'China' });
+  };
+  const look = call('run_command', { command: 'ls' });
+  const chat = openChat([write, look, say('Where is it?')], {}, { space_root_path: notes });
+  await chat.ask('Describe the cup');
+  const missing = `Error: This folder cannot be reached. ${notes}`;
+  expect(results()).toEqual([missing, missing]);
+  expect(existsSync(notes)).toBe(false);
+  const manifest = chat.steps.find(({ step }) => step === 'artifact_manifest');
+  expect(manifest?.data).toMatchObject({ artifacts: [], deleted_count: 0 });
 });
 
 test('an instruction in a file is only followed if the user allows it', async () => {

@@ -17,6 +17,7 @@ import { commandTools } from './tools/commands.ts';
 import { keyOfServer } from './tools/connector-tool.ts';
 import { fileTools } from './tools/files.ts';
 import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
+import { inFolder } from './tools/in-folder.ts';
 import { findIntegrations } from './tools/integrations.ts';
 import { LongTexts } from './tools/long-text.ts';
 import { MadeFiles } from './tools/made-files.ts';
@@ -166,23 +167,25 @@ export class Toolbox {
     const skillFolders = skills.map(({ path }) => dirname(path));
     const readable = [longTexts.folder, ...skillFolders, ...profile.readable];
     return {
-      ...(kits.includes('Terminal Toolkit') &&
-        commandTools({
-          folder,
-          variables: { ...profile.variables, ...permissions.variables },
-          programs: place.programsOf(run.request),
-          longTexts,
-        })),
-      ...words.to(
-        fileTools({
-          folder,
-          attached,
-          readable,
-          results: longTexts.folder,
-          madeFiles: this.madeFiles,
-          readDocument: place.readDocument,
-        }),
-      ),
+      ...inFolder(folder, {
+        ...(kits.includes('Terminal Toolkit') &&
+          commandTools({
+            folder,
+            variables: { ...profile.variables, ...permissions.variables },
+            programs: place.programsOf(run.request),
+            longTexts,
+          })),
+        ...words.to(
+          fileTools({
+            folder,
+            attached,
+            readable,
+            results: longTexts.folder,
+            madeFiles: this.madeFiles,
+            readDocument: place.readDocument,
+          }),
+        ),
+      }),
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&

@@ -5,6 +5,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { say } from '../../../texts/index.ts';
 import { withoutKey } from '../model/without-key.ts';
 import { answeredInPlaceOf, unreachable } from '../unreachable.ts';
+import { describeMissing } from './in-folder.ts';
 
 const MOST_LINES = 5;
 const LONGEST_LINE = 300;
@@ -42,7 +43,7 @@ function reasonOf(
     // Systems answer "EACCES" if they may not look into a folder of the search path.
     if (code === 'ENOENT' || (code === 'EACCES' && !/[\\/]/.test(command))) {
       return typeof cwd === 'string' && cwd && !existsSync(cwd)
-        ? `${say('This folder cannot be reached.')} ${cwd}`
+        ? describeMissing(cwd)
         : say("{name} isn't installed.", { name: command });
     }
     if (code === ENDED) return say('{name} ended before it was ready.', { name: command });

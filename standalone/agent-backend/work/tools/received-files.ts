@@ -6,6 +6,7 @@ import type { RunChanges } from '../../changes/run-changes.ts';
 import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import { maySteerPrograms } from './files.ts';
+import { requireFolder } from './in-folder.ts';
 import type { MadeFiles } from './made-files.ts';
 
 const LONGEST_NAME = 100;
@@ -45,8 +46,10 @@ export function keepIn(places: Places): KeepFile {
     };
     try {
       await permissions.obtain(approval, asker);
+      requireFolder(folder);
     } catch {
       run.signal.throwIfAborted();
+      await mkdir(results, { recursive: true, mode: 0o700 });
       return create(results, name, bytes);
     }
     const path = await changes.during(() => create(folder, name, bytes));
@@ -57,7 +60,6 @@ export function keepIn(places: Places): KeepFile {
 
 /** Never replaces another file. */
 async function create(folder: string, fileName: string, bytes: Uint8Array): Promise<string> {
-  await mkdir(folder, { recursive: true, mode: 0o700 });
   const { name, ext } = parse(fileName);
   for (let number = 1; ; number++) {
     const path = join(folder, number === 1 ? fileName : `${name} (${number})${ext}`);
