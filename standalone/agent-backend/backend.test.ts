@@ -571,6 +571,11 @@ test('each Space has one folder, and only files inside it can be read', async ()
     const found = await send('GET', `/files/stream?${query}&path=${encodeURIComponent(path)}`);
     expect(found.status).toBe(404);
   }
+  await writeFile(join(root, 'grün.txt'.normalize('NFD')), 'tea');
+  const green = await fetch(`${backend.address}/files/stream?${query}&path=grün.txt`, {
+    headers: PAGE_HEADERS,
+  });
+  expect(await green.text()).toBe('tea');
   const bob = { email: 'bob@example.test', space_id: 's3' };
   await send('POST', '/workspace/scratch', bob);
   await send('POST', '/workspace/reconcile', { ...user, active_space_ids: ['s2'] });

@@ -102,6 +102,15 @@ test('a file that is replaced while it is being opened returns its new content',
   expect(await outcome(join(base, 'work/a.txt'))).toBe('newer');
 });
 
+test('a name is found whether its letters such as "ü" are one character or two', async () => {
+  const [one, two] = ['Räume/Übersicht', 'Räume/Übersicht'.normalize('NFD')];
+  await mkdir(join(base, 'work', dirname(two)));
+  await writeFile(join(base, 'work', two), 'mine');
+  expect(await outcome(join(base, 'work', one))).toBe('mine');
+  expect(await outcome(two)).toBe('mine');
+  expect(await outcome(join(base, 'work/Räume/Ü'))).toBe('missing');
+});
+
 test('a relative path is looked for under each root', async () => {
   await accepted.declareRoots([join(base, 'app'), join(base, 'work')]);
   expect(await outcome('deep/b.txt')).toBe('mine');

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, open, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
 import { isInside } from '#disk/inside.ts';
+import { spelledAsThere } from '#disk/spelled-as-there.ts';
 import { ToldError } from '#host/texts/index.ts';
 import type { GrantedPaths } from './granted-paths.ts';
 
@@ -75,7 +76,7 @@ export function createAcceptedPaths({ appFolder, granted = new Set() }: Accepted
         isMissing = false;
         continue;
       }
-      const found = await findRealPath(place);
+      const found = await findRealPath(spelledAsThere(place));
       if (found === null) continue;
       if (await accepts(found, by)) return found;
       isMissing = false;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { fileFinder } from './named-files.ts';
 
+const GREEN = 'tea/grün.md'.normalize('NFD');
 const FILES = [
   'site/index.html',
   'old/index.html',
@@ -8,6 +9,7 @@ const FILES = [
   'tea.csv',
   'My plan (2).md',
   '价格.md',
+  GREEN,
 ];
 
 test.each<[string, string[]]>([
@@ -16,6 +18,7 @@ test.each<[string, string[]]>([
   ['It is in /home/ann/shop/tea.csv', ['tea.csv']],
   ['Open index.html', ['site/index.html']],
   ['“My plan (2).md” is ready', ['My plan (2).md']],
+  [`tea/grün.md is the same as ${GREEN}, and grün.md, too`, [GREEN, GREEN, GREEN]],
   ['我写了价格.md和tea.csv文件', ['价格.md', 'tea.csv']],
   ['/etc/tea.csv, green-tea.csv, tea.csv.bak, tea.csv/x and coffee.csv are others', []],
 ])('%s', (text, paths) => {

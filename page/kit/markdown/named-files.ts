@@ -64,16 +64,14 @@ export function fileFinder(
   paths: string[],
 ): (part: string) => NamedFile[] {
   const named = new Map<string, string>();
-  const mentioned = paths.filter((path) => {
-    const name = nameOf(path);
-    return FILE_NAME.test(name) && text.includes(name);
-  });
-  for (const path of mentioned) {
-    const name = nameOf(path);
-    if (!named.has(name)) named.set(name, path);
-  }
+  const mentioned = paths
+    .flatMap((path) =>
+      writtenForms(path).map((written) => ({ path, written, name: nameOf(written) })),
+    )
+    .filter(({ name }) => FILE_NAME.test(name) && text.includes(name));
+  for (const { path, name } of mentioned) if (!named.has(name)) named.set(name, path);
   // A name alone is that of the file in the folder itself, if there is one.
-  for (const path of mentioned) named.set(path, path);
+  for (const { path, written } of mentioned) named.set(written, path);
   if (named.size === 0) return () => [];
 
   const longestFirst = [...named.keys()].sort((one, other) => other.length - one.length);
@@ -88,6 +86,12 @@ export function fileFinder(
       end: index + written.length,
       path: named.get(name.replaceAll('\\', '/')) ?? name,
     }));
+}
+
+/** Programs on a Mac name files with "ü" as two characters, but agents write it as one. */
+function writtenForms(path: string): string[] {
+  const composed = path.normalize();
+  return composed === path ? [path] : [path, composed];
 }
 
 function nameOf(path: string): string {

@@ -11,6 +11,7 @@ import type { User } from '#api/user.ts';
 import { safeId, userFolderName } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import type { Records } from '#disk/records.ts';
+import { spelledAsThere } from '#disk/spelled-as-there.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { BackendRoutes } from '../account.ts';
@@ -123,7 +124,7 @@ export class Workspaces {
   /** Resolves a path from a request. Refuses files outside the session's folder. */
   async findFile(query: ProjectFilesQuery, path: string): Promise<string> {
     for (const folder of new Set([this.filesFolder(query), this.outputFolder(query)])) {
-      const found = await realpath(join(folder, path)).catch(() => null);
+      const found = await realpath(spelledAsThere(join(folder, path))).catch(() => null);
       if (found && isInside(await realpath(folder), found)) return found;
     }
     throw new Refused(404, say('File not found'));

@@ -1,5 +1,5 @@
+import { FORMS } from '#disk/spelled-as-there.ts';
 import type { ToolInput } from './definitions.ts';
-import { FORMS } from './find-files.ts';
 import { explainMissing } from './missing-passage.ts';
 
 /** Returns the text with the change that the agent wants, and in how many places that is. */

@@ -5,13 +5,14 @@ import { basename, dirname, extname, join, relative, resolve, sep } from 'node:p
 import { findUtf16, recognizeText } from '#api/decode-text.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { isProtected, replaceText } from '#disk/replace-text.ts';
+import { spelledAsThere } from '#disk/spelled-as-there.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
 import type { ReadDocument } from './document-reader.ts';
 import type { DocumentContent } from './documents.ts';
 import { edited } from './edited-text.ts';
-import { type Found, findFiles, findText, spelledAsThere } from './find-files.ts';
+import { type Found, findFiles, findText } from './find-files.ts';
 import { keepResult } from './kept-result.ts';
 import { MadeFiles } from './made-files.ts';
 import { showChange } from './shown-change.ts';

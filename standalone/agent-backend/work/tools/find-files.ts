@@ -1,7 +1,6 @@
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, dirname, join, parse, resolve, sep } from 'node:path';
+import { basename, dirname, resolve } from 'node:path';
 import { decodeText } from '#api/decode-text.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { NOT_THE_USERS } from '../../list-files.ts';
@@ -28,20 +27,6 @@ export interface Found {
   isCut: boolean;
   /** For example files that can't be read. */
   problems: string[];
-}
-
-/** A letter such as "ü" can be one character or, from most Mac programs, two. */
-export const FORMS = ['NFC', 'NFD'] as const;
-
-/** Returns the path as its files and folders are named, if only the form of letters such as "ü" differs. */
-export function spelledAsThere(path: string): string {
-  if (existsSync(path) || path.normalize('NFC') === path.normalize('NFD')) return path;
-  const { root } = parse(path);
-  const names = path.slice(root.length).split(sep);
-  return names.reduce((folder, name) => {
-    const places = [name, ...FORMS.map((form) => name.normalize(form))];
-    return join(folder, places.find((one) => existsSync(join(folder, one))) ?? name);
-  }, root);
 }
 
 /** Lists the paths of the user's own files. Those that Git ignores come last. */
