@@ -4,6 +4,12 @@ import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 const browserTests = '**/*.browser.test.ts';
 
+/** What newer versions of Node have of a browser hides what the tests bring, and outlives their reloads. */
+const withoutBrowserParts = [
+  '--no-experimental-webstorage',
+  '--no-experimental-global-navigator',
+].filter((flag) => process.allowedNodeEnvironmentFlags.has(flag));
+
 /** Puts the files together that can share a process: only those that follow each other do. */
 class SharedProcesses extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -22,6 +28,7 @@ export default defineConfig({
   test: {
     exclude: [...configDefaults.exclude, 'e2e/**', 'dist/**'],
     isolate: false,
+    execArgv: withoutBrowserParts,
     maxWorkers: '50%',
     setupFiles: ['tools/as-in-new-process.ts', 'tools/patient-tests.ts'],
     testTimeout: 180_000,
