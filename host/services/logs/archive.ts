@@ -1,8 +1,9 @@
 import { constants } from 'node:fs';
-import { open, readdir } from 'node:fs/promises';
+import { open } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
+import { listTree } from '#disk/list-tree.ts';
 
 export interface ArchiveEntry {
   name: string;
@@ -14,7 +15,7 @@ export interface ArchiveEntry {
  * lead anywhere.
  */
 export async function entriesOf(folder: string): Promise<ArchiveEntry[]> {
-  const found = await readdir(folder, { withFileTypes: true, recursive: true });
+  const found = await listTree(folder);
   return found
     .filter((entry) => entry.isFile())
     .map((entry) => {

@@ -3,6 +3,7 @@ import { mkdir, open, readdir, realpath, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { LOAD_ONLY } from '#api/load-only.ts';
+import { listTree } from '#disk/list-tree.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { findInstalledVersion, isNewer, OPENED_MARK, startProgramIn } from '#host/versions.mjs';
 
@@ -45,7 +46,7 @@ export async function unpack(file: string, folder: string, stopped: AbortSignal)
 
 /** Otherwise a power cut could leave empty files, even after the version has opened. */
 async function writeThrough(folder: string): Promise<void> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const entries = await listTree(folder);
   const files = entries.filter((entry) => entry.isFile());
   while (files.length > 0) {
     await Promise.all(

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
 import { decodeText } from '#api/decode-text.ts';
@@ -7,6 +7,7 @@ import { parseSkillMarkdown } from '#api/skill-markdown.ts';
 import { numberNames } from '#api/skill-names.ts';
 import type { SkillFile, SkillImport, SkillSummary } from '#api/skills.ts';
 import { isInside } from '#disk/inside.ts';
+import { listTree } from '#disk/list-tree.ts';
 import { replaceText } from '#disk/replace-text.ts';
 import { checkAssetPath } from '../../bundles/manifest.ts';
 import { Refused } from '../../http/routes.ts';
@@ -59,7 +60,7 @@ export class Skills {
 
   async files(name: string): Promise<SkillFile[]> {
     const { path: folder } = await this.find(name);
-    const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+    const entries = await listTree(folder);
     return Promise.all(
       entries
         .filter((entry) => entry.isFile())

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { lstat, readdir, readFile, readlink, stat } from 'node:fs/promises';
+import { lstat, readFile, readlink, stat } from 'node:fs/promises';
 import { isAbsolute, join, relative, sep } from 'node:path';
+import { listTree } from '#disk/list-tree.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import { checkFiles, MAC_FILE, type PackedFile, readArchive } from '../library/archive.ts';
@@ -63,7 +64,7 @@ async function readSource(source: string): Promise<PackedFile[]> {
 
 async function readFolder(folder: string): Promise<PackedFile[]> {
   const files: PackedFile[] = [];
-  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+  for (const entry of await listTree(folder)) {
     const place = join(entry.parentPath, entry.name);
     const path = relative(folder, place).replaceAll(sep, '/');
     // The plugin's own Git history isn't part of it.

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
 import { type BundleAsset, stripBundleScheme } from '#api/workspace-bundles.ts';
 import { safeId } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
+import { listTree } from '#disk/list-tree.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { checkAssetPath, isAssetPath, sha256 } from '../../bundles/manifest.ts';
 
@@ -66,8 +67,7 @@ export class ProfileAssets {
 
   private async readList(spaceId: string): Promise<BundleAsset[]> {
     const folder = this.folderOf(spaceId);
-    const options = { recursive: true, withFileTypes: true } as const;
-    const entries = await readdir(folder, options).catch(() => []);
+    const entries = await listTree(folder).catch(() => []);
     const files = entries.filter((entry) => entry.isFile());
     const assets = await Promise.all(
       files.map(async (entry): Promise<BundleAsset> => {

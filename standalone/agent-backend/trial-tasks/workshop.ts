@@ -6,6 +6,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { ChatStep } from '#api/run-stream.ts';
+import { listTree } from '#disk/list-tree.ts';
 import {
   type AutomationBrowser,
   createAutomationBrowser,
@@ -142,7 +143,7 @@ async function copyWhenThere(from: string, to: string): Promise<void> {
 }
 
 async function readFiles(folder: string): Promise<Record<string, string>> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const entries = await listTree(folder);
   const paths = entries
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name))
