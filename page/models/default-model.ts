@@ -1,12 +1,12 @@
 import type { ModelProvider } from '#api/cloud.ts';
 import type { AuthRecord } from '#page/foundation/account/auth-record.ts';
-import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { getAuthStore, noticeLeaving, useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { inTurn } from '#page/foundation/in-turn.ts';
 import { cloudGet, cloudPost } from '#page/foundation/requests/cloud.ts';
 import { beginSaving } from '#page/foundation/requests/saving.ts';
 import { listOf, requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
+import { tellFailure, toast, untilGone } from '#page/kit/components/toaster.tsx';
 import { isWebSearchConfigured } from '#page/run-engine/search-settings.ts';
 import {
   isLocal,
@@ -20,6 +20,9 @@ export interface Choice {
   /** What the account had then. */
   modelType: AuthRecord['modelType'];
 }
+
+/** The notice that a model works. */
+export const VERIFIED = 'model-verified';
 
 let choices = 0;
 /**
@@ -50,7 +53,7 @@ export async function makeDefault(
 ): Promise<boolean> {
   if (isOvertaken(choice)) return true;
   latest = { ...choice, modelType: getAuthStore().modelType };
-  void warnIfWebSearchMissing();
+  void warnIfWebSearchMissing(choice);
   const send = beginSaving();
   try {
     await inTurn('quelix:default-model', async () => {
@@ -77,9 +80,12 @@ export async function makeDefault(
 }
 
 /** The cloud's own models search the web without a key; the user's don't. */
-async function warnIfWebSearchMissing(): Promise<void> {
+async function warnIfWebSearchMissing(choice: Choice): Promise<void> {
+  const hasLeft = noticeLeaving();
+  await untilGone(VERIFIED);
   const entries = await cloudGet('/api/v1/configs').catch(() => null);
   if (!entries || isWebSearchConfigured(listOf(entries))) return;
+  if (hasLeft() || isOvertaken(choice)) return;
   toast(translate('setting.warning-google-search-not-configured'), {
     description: translate('setting.search-functionality-may-be-limited-without-google-api'),
   });

@@ -11,6 +11,13 @@ export function tellFailure(error: unknown, ...notice: Parameters<typeof toast.e
   if ((error as Error | null)?.name !== 'AbortError') toast.error(...notice);
 }
 
+/** Waits for the end of a notice that a new one would cover. */
+export async function untilGone(notice: string): Promise<void> {
+  while (toast.getToasts().some(({ id }) => id === notice)) {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+  }
+}
+
 const TOAST_COLORS = {
   '--normal-bg': 'var(--ds-neutral-subtle-default)',
   '--normal-text': 'var(--ds-ink-default-default)',

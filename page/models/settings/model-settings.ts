@@ -11,7 +11,7 @@ import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
 import { appendV1Suffix, needsV1Suffix } from '../catalogue/endpoints.ts';
 import { LLAMA_CPP_ID, type LocalModelPlatform, OLLAMA_ID } from '../catalogue/local-platforms.ts';
 import type { CloudProviderEntry, SettingText } from '../catalogue/providers.ts';
-import { beginChoice, makeDefault } from '../default-model.ts';
+import { beginChoice, makeDefault, VERIFIED } from '../default-model.ts';
 import { findProvider, reloadModelProviders } from '../provider-records.ts';
 import { takeRequestedProvider } from '../set-up-provider.ts';
 import { checkLlamaCppHealth } from './model-lists.ts';
@@ -299,6 +299,7 @@ async function tryModel(trial: ModelTrial, signal: AbortSignal): Promise<string 
   if (hasLeft()) return null;
   if (reason !== null) return reason;
   toast.success(translate('setting.validate-success'), {
+    id: VERIFIED,
     description: translate(
       'setting.the-model-has-been-verified-to-support-function-calling-which-is-required-to-use-quelix',
     ),
