@@ -78,7 +78,7 @@ function SessionChat({ projectId, isModelKnown }: SessionChatProps) {
 
   return (
     <div ref={area} className="relative flex min-h-0 flex-1 flex-col">
-      <SpokenMessages />
+      <SpokenMessages projectId={projectId} />
       <div
         ref={scrollArea}
         data-chat-scroll-area

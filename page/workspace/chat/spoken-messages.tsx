@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ChatTask } from '#page/run-engine/chat/index.ts';
+import { useProjectStore } from '#page/run-engine/projects/index.ts';
 import { findLiveAsk, getPlanState } from './composer/bottom-box-state.ts';
 import { secondsUntil } from './composer/plan-bar.tsx';
 import { useActiveTask } from './use-active-task.ts';
@@ -12,7 +13,7 @@ const READING_MS = 2000;
 const MOST_SPOKEN_CHARS = 2000;
 
 /** Announces agents' questions, plans and answers to screen readers. Approvals announce themselves. */
-export function SpokenMessages() {
+export function SpokenMessages({ projectId }: { projectId: string }) {
   const { t } = useTranslation();
   const question = useActiveTask(findQuestion);
   const plan = useActiveTask(findPlan);
@@ -20,10 +21,11 @@ export function SpokenMessages() {
   // Only that of the beginning: a countdown would be read out again and again.
   const seconds = useMemo(() => (startsAt ? secondsUntil(startsAt) : 0), [startsAt]);
   const answer = useActiveTask(findAnswer);
-  const isAtWork = useActiveTask((task) => task?.status === 'running');
+  const isLoading = useProjectStore((state) => state.historyLoadingProjectIds[projectId]);
+  const isAwaited = useActiveTask((task) => task?.hasMessages && task.status !== 'finished');
   // The answers of a session that was opened to read it aren't news.
-  const [hasWorked, setHasWorked] = useState(isAtWork);
-  if (isAtWork && !hasWorked) setHasWorked(true);
+  const [hasAsked, setHasAsked] = useState(false);
+  if (isAwaited && !isLoading && !hasAsked) setHasAsked(true);
   return (
     <div className="sr-only">
       <Spoken
@@ -47,7 +49,7 @@ export function SpokenMessages() {
       <Spoken
         urgency="polite"
         text={
-          hasWorked && answer && t('common.label-value', { label: t('chat.agent'), value: answer })
+          hasAsked && answer && t('common.label-value', { label: t('chat.agent'), value: answer })
         }
       />
     </div>
@@ -61,6 +63,8 @@ interface SpokenProps {
 
 function Spoken({ urgency, text }: SpokenProps) {
   const [heard, setHeard] = useState<typeof text>();
+  // What comes next may have the same words.
+  if (!text && heard) setHeard(undefined);
   useEffect(() => {
     const timer = setTimeout(() => setHeard(text), READING_MS);
     return () => clearTimeout(timer);
