@@ -21,6 +21,9 @@ export function collectExternalOrigins(html: string): string[] {
       add(candidate.trim().split(/\s/, 1)[0] ?? null);
     }
   }
+  for (const map of report.querySelectorAll('script[type="importmap" i]')) {
+    for (const address of textsIn(map.textContent)) add(address);
+  }
   const texts = [
     ...[...report.querySelectorAll('style, script:not([src])')].map((one) => one.textContent),
     ...[...report.querySelectorAll('[style]')].map((one) => one.getAttribute('style')),
@@ -31,4 +34,18 @@ export function collectExternalOrigins(html: string): string[] {
   }
   if (origins.has(FONT_STYLES)) origins.add(FONT_FILES);
   return [...origins].sort();
+}
+
+/** Returns all strings but the names of fields. */
+function textsIn(json: string): string[] {
+  const texts: string[] = [];
+  try {
+    JSON.parse(json, (_, value) => {
+      if (typeof value === 'string') texts.push(value);
+      return value;
+    });
+  } catch {
+    // The browser ignores it, too.
+  }
+  return texts;
 }

@@ -13,7 +13,7 @@ describe('the user is asked about', () => {
     ['what a script loads', "<script>import('https://a.test/x')</script>", ['https://a.test']],
     [
       'an import map',
-      '<script type="importmap">{"imports": {"x": "https://a.test/x"}}</script>',
+      String.raw`<script type="IMPORTMAP">{"imports": {"x": "https:\/\/a.test/x"}}</script>`,
       ['https://a.test'],
     ],
     ['what a style loads', '<p style="background: url(//a.test/x)">', ['https://a.test']],
