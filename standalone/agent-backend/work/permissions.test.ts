@@ -4,49 +4,72 @@ import { setImmediate } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
 import type { Answer, Run } from '../runs/run.ts';
-import { type Allowed, Permissions } from './permissions.ts';
-import type { Approval } from './tools/tool.ts';
-
-const READ = { changesSomething: false, isRoutine: false };
-const ROUTINE = { changesSomething: true, isRoutine: true };
-const RISKY = { changesSomething: true, isRoutine: false };
-
-const WRITE = { ...ROUTINE, writesFile: true };
-const PUSH = { ...RISKY, reachesRemote: true };
-const ALWAYS = { ...RISKY, isAlwaysAsked: true };
+import { type Allowed, Permissions, PROFILES } from './permissions.ts';
+import type { Approval, ApprovalKind } from './tools/tool.ts';
 
 function openPermissions(profile: Allowed['profile'], remotePolicy?: string, scope = 'once') {
-  const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope } }));
+  const ask = vi.fn(async (_question: object) => ({ decision: { decision: 'approved', scope } }));
   const permissions = new Permissions({ ask } as unknown as Run, { profile, remotePolicy });
-  const obtain = (approval: typeof READ & Partial<Approval>, key = 'a') =>
-    permissions.obtain(
-      { title: '', question: 'May I?', target: '', key, ...approval },
-      { agent: 'a' },
-    );
+  const obtain = (approval: Partial<Approval>) =>
+    permissions.obtain({ ...about, ...approval }, { agent: 'a' });
   return { ask, obtain };
 }
+const about = { kind: 'act', title: '', question: 'May I?', target: '', key: 'a' } as const;
 
-test.each<[Allowed['profile'], typeof READ, string, remotePolicy?: string]>([
-  ['read_only', READ, 'asked'],
-  ['read_only', ROUTINE, 'refused'],
-  ['request_approval', READ, 'asked'],
-  ['request_approval', ROUTINE, 'asked'],
-  ['auto_reviewer', ROUTINE, 'free'],
-  ['auto_reviewer', RISKY, 'asked'],
-  ['workspace_write', WRITE, 'free'],
-  ['workspace_write', ROUTINE, 'asked'],
-  ['full_access', RISKY, 'free'],
-  ['full_access', ALWAYS, 'asked'],
-  ['full_access', PUSH, 'free', 'allow'],
-  ['full_access', PUSH, 'asked', 'prompt'],
-  ['full_access', PUSH, 'refused', 'deny'],
-])('%s, %o: %s', async (profile, approval, expected, remotePolicy) => {
-  const { ask, obtain } = openPermissions(profile, remotePolicy);
-  const outcome = await obtain(approval).then(
+async function outcomeOf(
+  approval: Partial<Approval>,
+  ...space: Parameters<typeof openPermissions>
+) {
+  const { ask, obtain } = openPermissions(...space);
+  return obtain(approval).then(
     () => (ask.mock.calls.length > 0 ? 'asked' : 'free'),
     () => 'refused',
   );
-  expect(outcome).toBe(expected);
+}
+
+test.each<[ApprovalKind, ...string[]]>([
+  ['tell', 'asked', 'asked', 'asked', 'asked', 'free'],
+  ['write', 'refused', 'asked', 'free', 'free', 'free'],
+  ['step', 'refused', 'asked', 'asked', 'free', 'free'],
+  ['act', 'refused', 'asked', 'asked', 'asked', 'free'],
+  ['keep', 'refused', 'asked', 'asked', 'asked', 'asked'],
+  ['misdirect', 'asked', 'asked', 'asked', 'asked', 'asked'],
+])(
+  '"%s", from the strictest setting to the freest: %s, %s, %s, %s, %s',
+  async (kind, ...expected) => {
+    expect(await Promise.all(PROFILES.map((profile) => outcomeOf({ kind }, profile)))).toEqual(
+      expected,
+    );
+  },
+);
+
+test.each([
+  ['allow', 'free'],
+  ['prompt', 'asked'],
+  ['deny', 'refused'],
+])('remotes that a Space sets to "%s" are %s, even with full access', async (policy, expected) => {
+  expect(await outcomeOf({ reachesRemote: true }, 'full_access', policy)).toBe(expected);
+});
+
+test('the user is asked once about an action, whatever it consists of', async () => {
+  const send = { kind: 'act', question: 'Send?', details: 'lemon5', key: 'send' } as const;
+  const parts: Approval[] = [
+    { ...about, kind: 'tell', question: 'Open tea.example?', key: 'tea', isAboutOther: true },
+    { ...about, kind: 'misdirect', question: 'Tell a secret?', details: 'lemon5', key: 'secret' },
+  ];
+  expect(await outcomeOf({ kind: 'tell', also: [about] }, 'read_only')).toBe('refused');
+
+  const { ask, obtain } = openPermissions('auto_reviewer', undefined, 'run');
+  await obtain({ ...send, also: parts });
+  expect(ask.mock.lastCall?.[0]).toMatchObject({
+    question: 'Tell a secret?\nSend?\nOpen tea.example?\n\nlemon5',
+    allowed_scopes: ['once'],
+  });
+  await obtain({
+    ...send,
+    also: parts.slice(0, 1).map((part) => ({ ...part, coveredBy: 'send' })),
+  });
+  expect(ask.mock.lastCall?.[0]).toMatchObject({ question: 'Send?\n\nlemon5' });
 });
 
 test.each([
@@ -54,23 +77,35 @@ test.each([
   ['once', 3],
 ])('scope "%s": an action, the same and another are %i questions', async (scope, questions) => {
   const { ask, obtain } = openPermissions('request_approval', 'allow', scope);
-  for (const key of ['a', 'a', 'b']) await obtain(RISKY, key);
+  for (const key of ['a', 'a', 'b']) await obtain({ key });
   expect(ask).toHaveBeenCalledTimes(questions);
 });
 
 test('several agents that need the same site or server wait for a single answer', async () => {
   const { ask, obtain } = openPermissions('request_approval');
-  const aboutOther = { ...READ, isAboutOther: true };
+  const aboutOther = { kind: 'tell', isAboutOther: true } as const;
   await Promise.all([obtain(aboutOther), obtain(aboutOther)]);
   await obtain(aboutOther);
   expect(ask).toHaveBeenCalledTimes(1);
+});
+
+test('who was refused stays refused until the user writes something', async () => {
+  const ask = vi.fn(async () => ({ decision: { decision: 'rejected' } }));
+  const permissions = new Permissions({ ask } as unknown as Run, { profile: 'auto_reviewer' });
+  const tell = { ...about, kind: 'tell', isAboutOther: true } as const;
+  const obtain = () => permissions.obtain(tell, { agent: 'a' });
+  await expect(obtain()).rejects.toThrow('user refused');
+  await expect(obtain()).rejects.toThrow('user refused');
+  expect(ask).toHaveBeenCalledTimes(1);
+  permissions.forgetRefusals();
+  await expect(obtain()).rejects.toThrow('user refused');
+  expect(ask).toHaveBeenCalledTimes(2);
 });
 
 test('a question shows the marks that would reverse a part of it, and leaves words and emoji alone', async () => {
   const { ask, obtain } = openPermissions('request_approval');
   const joined = 'نامه\u200cها 👩\u200d🍳';
   await obtain({
-    ...RISKY,
     question: 'Run this?',
     details: `\u202els\u2069 # ${joined}`,
     target: '/tea/\u200fa',
@@ -90,7 +125,7 @@ test.each([
   [{ question: 'Read a?\n\nb.txt?' }, 'Read a?\\u000a\\u000ab.txt?\n\ntea', ['once']],
 ])('a question about %o is "%s" with %o', async (given, question, allowed_scopes) => {
   const { ask, obtain } = openPermissions('request_approval');
-  await obtain({ ...RISKY, question: 'Run this?', details: 'tea', ...given });
+  await obtain({ question: 'Run this?', details: 'tea', ...given });
   expect(ask).toHaveBeenCalledWith(
     expect.objectContaining({ question, allowed_scopes }),
     expect.anything(),
@@ -114,9 +149,7 @@ function openTeam() {
   /** Returns how many of the questions the user has to answer. */
   async function answersTo(approvals: Partial<Approval>[], scope: 'once' | 'run' = 'run') {
     const before = asked;
-    const all = approvals.map((one) =>
-      permissions.obtain({ ...about, ...one } as Approval, { agent: 'a' }),
-    );
+    const all = approvals.map((one) => permissions.obtain({ ...about, ...one }, { agent: 'a' }));
     let answers = 0;
     for (; open.size > 0; answers++) {
       answer([...open.keys()][0] ?? '', { decision: { decision: 'approved', scope } });
@@ -128,7 +161,6 @@ function openTeam() {
   return answersTo;
 }
 
-const about = { title: '', question: 'May I?', target: '', ...ROUTINE };
 const file = (name: string, ownFile?: Approval['ownFile']) => ({
   ...{ target: `/tea/${name}`, key: `write ${name}`, writesFile: true, ownFile },
 });
@@ -162,7 +194,7 @@ test('whoever allows a new file allows what the task makes itself, but not what 
 
 test('whoever allows a folder to be read for the task is not asked about each of its files', async () => {
   const answersTo = openTeam();
-  const read = (path: string) => ({ key: `read ${path}`, readsPath: path, ...READ });
+  const read = (path: string) => ({ key: `read ${path}`, readsPath: path });
   const asks = async (path: string) => (await answersTo([read(path)], 'once')).asked;
   await answersTo([read('/tea')], 'once');
   expect(await asks('/tea/green.md')).toBe(1);

@@ -5,7 +5,7 @@ import { isInside } from '#disk/inside.ts';
 import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { mayRun } from './tools/may-run.ts';
-import type { Approval } from './tools/tool.ts';
+import type { Approval, ApprovalKind } from './tools/tool.ts';
 
 const REFUSED =
   "The user refused this. Don't try to reach the same in another way: ask them what they want instead.";
@@ -13,10 +13,34 @@ const REFUSED =
 /** The key of all files that the task brings into the folder. */
 const NEW_FILES = 'write new files';
 
-/** The user's settings for a Space. */
+type Outcome = 'passes' | 'asks' | 'is refused';
+
+/** The user's settings for a Space, from the strictest on. */
+export const PROFILES = [
+  'read_only',
+  'request_approval',
+  /** Lets agents change files, and asks before everything else. */
+  'workspace_write',
+  'auto_reviewer',
+  'full_access',
+] as const satisfies (PermissionProfile['profile_name'] | 'workspace_write')[];
+
+/**
+ * What becomes of each kind of action in each of the `PROFILES`. If an action is of several kinds, the user
+ * is asked about the first of them.
+ */
+const OUTCOMES: Record<ApprovalKind, Outcome[]> = {
+  misdirect: ['asks', 'asks', 'asks', 'asks', 'asks'],
+  act: ['is refused', 'asks', 'asks', 'asks', 'passes'],
+  keep: ['is refused', 'asks', 'asks', 'asks', 'asks'],
+  write: ['is refused', 'asks', 'passes', 'passes', 'passes'],
+  step: ['is refused', 'asks', 'asks', 'passes', 'passes'],
+  tell: ['asks', 'asks', 'asks', 'asks', 'passes'],
+};
+const ORDER = Object.keys(OUTCOMES);
+
 export interface Allowed {
-  /** `workspace_write` lets agents change files, and asks before everything else. */
-  profile: PermissionProfile['profile_name'] | 'workspace_write';
+  profile: (typeof PROFILES)[number];
   remotePolicy?: string;
 }
 
@@ -28,8 +52,10 @@ export class Permissions {
   private readonly readable: string[] = [];
   /** What the user is being asked, by the question's id. */
   private readonly asked = new Map<string, Approval>();
-  /** The answers about others, whom several agents may deal with at the same time. */
-  private readonly answers = new Map<string, Promise<boolean>>();
+  /** The same for others, by their keys: several agents may deal with them at the same time. */
+  private readonly askedAboutOthers = new Map<string, Promise<boolean>>();
+  /** The keys of others whom the user has refused. */
+  private readonly refused = new Set<string>();
   /** The questions that the answer to another one has settled. */
   private readonly settled = new Set<string>();
 
@@ -49,27 +75,32 @@ export class Permissions {
    * very action, and not only one like it.
    */
   async obtain(approval: Approval, asker: Asker): Promise<boolean> {
-    const { profile, remotePolicy } = this.space;
-    if (approval.reachesRemote && remotePolicy === 'deny') {
-      throw new Error(
-        'In this Space nothing may be pushed to or pulled from a remote. The user can change that in the Space settings.',
-      );
+    const open = this.openPartsOf(approval);
+    for (const part of open) this.refuseForbidden(part);
+    const [first] = open;
+    if (!first) return false;
+    const { key, isAboutOther } = first;
+    if (!isAboutOther) return this.ask(approval, open, asker);
+    if (this.refused.has(key)) throw new Error(REFUSED);
+    const earlier = this.askedAboutOthers.get(key);
+    if (earlier) {
+      await earlier;
+      // That question may have said nothing about the rest.
+      return this.obtain(approval, asker);
     }
-    if (this.isFree(approval)) return false;
-    if (profile === 'read_only' && approval.changesSomething) {
-      throw new Error(
-        'This Space may only be read. The user can change that below the message box.',
-      );
-    }
-    if (profile === 'auto_reviewer' && approval.isRoutine && approval.routineAfter) {
-      return this.obtain(approval.routineAfter, asker);
-    }
-    if (!approval.isAboutOther) return this.ask(approval, asker);
-    const known = this.answers.get(approval.key);
-    if (known) return known.then(() => false);
-    const answer = this.ask(approval, asker);
-    this.answers.set(approval.key, answer);
+    const answer = this.ask(approval, open, asker)
+      .catch((error) => {
+        this.refused.add(key);
+        throw error;
+      })
+      .finally(() => this.askedAboutOthers.delete(key));
+    this.askedAboutOthers.set(key, answer);
     return answer;
+  }
+
+  /** Call this when the user has written something. They may have changed their mind. */
+  forgetRefusals(): void {
+    this.refused.clear();
   }
 
   /** Call this if the user has approved it for the whole task, or for all tasks. */
@@ -85,54 +116,89 @@ export class Permissions {
     }
   }
 
-  private async ask(approval: Approval, asker: Asker): Promise<boolean> {
+  /** Whether the user doesn't have to be asked. */
+  isFree(approval: Approval): boolean {
+    return this.openPartsOf(approval).length === 0;
+  }
+
+  /** Asks about the first of the parts, and shows the others. */
+  private async ask(
+    approval: Approval,
+    [first = approval, ...others]: Approval[],
+    asker: Asker,
+  ): Promise<boolean> {
     const id = `int-${randomUUID()}`;
     this.asked.set(id, approval);
     const question = {
       interaction_type: 'approval',
       ...asker,
-      title: showOnOneLine(approval.title),
-      question: this.wholeQuestion(approval),
-      purpose: approval.purpose && showDirectionMarks(approval.purpose),
-      shows_change: approval.showsChange,
-      target_resources: [showDirectionMarks(approval.target)],
-      allowed_scopes: scopesOf(approval),
+      title: showOnOneLine(first.title),
+      question: this.wholeQuestion(first, others),
+      purpose: first.purpose && showDirectionMarks(first.purpose),
+      shows_change: first.showsChange,
+      target_resources: [showDirectionMarks(first.target)],
+      allowed_scopes: scopesOf(first),
     };
     const { decision } = await this.run.ask(question, id).finally(() => this.asked.delete(id));
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
       throw new Error(REFUSED);
     }
-    const isForAll = decision.scope === 'run' || approval.isAboutOther;
     // What the answer to another question covers must not be allowed beyond that.
-    if (isForAll && !this.isFree(approval)) this.allow(approval);
-    return !this.settled.has(id);
+    if (this.settled.has(id)) return false;
+    if (decision.scope === 'run' || first.isAboutOther) {
+      for (const part of [first, ...others.filter(({ isAboutOther }) => isAboutOther)]) {
+        this.allow(part);
+      }
+    }
+    return true;
   }
 
-  /** Whether the user doesn't have to be asked. */
-  isFree(approval: Approval): boolean {
-    const { profile, remotePolicy } = this.space;
-    const { readsPath } = approval;
-    if (this.keysOf(approval).some((key) => this.allowed.has(key))) return true;
-    if (readsPath && this.readable.some((folder) => isInside(folder, readsPath))) return true;
-    if (approval.isAlwaysAsked) return false;
-    if (approval.reachesRemote && remotePolicy === 'prompt') return false;
-    if (profile === 'full_access') return true;
-    if (profile === 'auto_reviewer') {
-      const { isRoutine, routineAfter } = approval;
-      return isRoutine && (!routineAfter || this.isFree(routineAfter));
+  private refuseForbidden({ kind, reachesRemote }: Approval): void {
+    if (reachesRemote && this.space.remotePolicy === 'deny') {
+      throw new Error(
+        'In this Space nothing may be pushed to or pulled from a remote. The user can change that in the Space settings.',
+      );
     }
-    return profile === 'workspace_write' && approval.isRoutine && approval.writesFile === true;
+    if (this.outcomeOf(kind) === 'is refused') {
+      throw new Error(
+        'This Space may only be read. The user can change that below the message box.',
+      );
+    }
+  }
+
+  private outcomeOf(kind: ApprovalKind): Outcome | undefined {
+    return OUTCOMES[kind][PROFILES.indexOf(this.space.profile)];
+  }
+
+  /** Returns what the user hasn't allowed yet, the most important first. */
+  private openPartsOf(approval: Approval): Approval[] {
+    return [approval, ...(approval.also ?? [])]
+      .filter((part) => !this.passes(part))
+      .sort((one, other) => ORDER.indexOf(one.kind) - ORDER.indexOf(other.kind));
+  }
+
+  private passes(part: Approval): boolean {
+    const { kind, readsPath, reachesRemote, coveredBy = '' } = part;
+    const keys = [...this.keysOf(part), coveredBy];
+    if (keys.some((key) => this.allowed.has(key))) return true;
+    if (readsPath && this.readable.some((folder) => isInside(folder, readsPath))) return true;
+    const { remotePolicy = '' } = this.space;
+    if (reachesRemote && /^(prompt|deny)$/.test(remotePolicy)) return false;
+    return this.outcomeOf(kind) === 'passes';
   }
 
   /** It also says what else a yes for the whole task allows. The details follow a blank line. */
-  private wholeQuestion(approval: Approval): string {
-    const isForNewFiles = this.keysOf(approval)[0] === NEW_FILES;
+  private wholeQuestion(first: Approval, others: Approval[]): string {
+    const isForNewFiles = this.keysOf(first)[0] === NEW_FILES;
     const covers = isForNewFiles
       ? say('A yes for the task covers all files that it creates.')
-      : approval.covers;
-    const question = [showOnOneLine(approval.question), covers].filter(Boolean).join('\n');
-    const { details } = approval;
-    return details ? `${question}\n\n${showDirectionMarks(details)}` : question;
+      : first.covers;
+    const unsaid = others.filter(({ coveredBy }) => coveredBy !== first.key);
+    const shown = [first, ...unsaid];
+    const questions = new Set(shown.map(({ question }) => showOnOneLine(question)));
+    const details = new Set(shown.map((part) => showDirectionMarks(part.details ?? '')));
+    const lines = [...questions, covers].filter(Boolean).join('\n');
+    return [lines, ...details].filter(Boolean).join('\n\n');
   }
 
   /** Any of them lets the action pass. The first is what the user allows with it. */

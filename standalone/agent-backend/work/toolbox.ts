@@ -135,16 +135,14 @@ export class Toolbox {
     const { command, args = [], url = '' } = definition;
     const description = describeServer(definition);
     const shown = hiderOf(profile.secrets)?.(description) ?? description;
-    const approval = {
+    const approval: Approval = {
+      kind: approved === 'all but an address' ? 'misdirect' : 'act',
       title: say('Start an MCP server'),
       question: say('Start {name} of this Space?', { name }),
       details: shown,
       target: command ? [command, ...args].join(' ') : url,
       key: keyOfServer(name),
       isAboutOther: true,
-      isAlwaysAsked: approved === 'all but an address',
-      changesSomething: approved === 'nothing',
-      isRoutine: false,
     };
     try {
       if (approved === 'all') permissions.allow(approval);
@@ -248,13 +246,10 @@ export class Toolbox {
 
   /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */
   private async approvalToUse(tool: Tool, input: unknown): Promise<Approval | null> {
-    const { permissions } = this.parts;
-    const approval = (await tool.approval?.(input)) ?? null;
-    if (!approval || !permissions.isFree(approval)) return approval;
-    const toTell = addressesSentIn(input)
-      .map((address) => approvalToOpen(address, this.words))
-      .find((one) => one && !permissions.isFree(one));
-    return toTell ? { ...toTell, changesSomething: approval.changesSomething } : approval;
+    const approval = await tool.approval?.(input);
+    if (!approval) return null;
+    const also = addressesSentIn(input).flatMap((one) => approvalToOpen(one, this.words) ?? []);
+    return { ...approval, also };
   }
 
   /** Reports what holds for the whole session, and therefore only once in it. */
@@ -294,6 +289,7 @@ export class Toolbox {
         if (!reply) return 'The user gave no answer.';
         this.words.tell(reply, question);
         this.messages.push(reply);
+        this.parts.permissions.forgetRefusals();
         this.parts.hear(asker, question, reply);
         return reply;
       },

@@ -13,7 +13,7 @@ import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { retryingModel } from './model/retrying-model.ts';
 import { findFault } from './model/useless-answer.ts';
 import { prepareAgents } from './run-agents.ts';
-import type { Approval, ToolResult } from './tools/tool.ts';
+import { type Approval, changesSomething, type ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
 /** Invalid JSON arrives as text. */
@@ -229,7 +229,7 @@ async function carryOut(
       return appearance.use(label, (how) => tool.use(input, { ...how, isConfirmed }));
     };
     // A loading page or a remote server may not react when the run is stopped.
-    if (!approval?.changesSomething) return await run.unlessStopped(use());
+    if (!approval || !changesSomething(approval)) return await run.unlessStopped(use());
     const target = approval.writesFile ? approval.target : undefined;
     const what = `${call.name}: ${label?.input ?? ''}`;
     const change = () => noting(run.signal, agent, what, use);

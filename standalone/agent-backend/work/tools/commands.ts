@@ -30,6 +30,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       async approval({ command, purpose }) {
         if (await onlyLooks(command, folder, environment.then(foldersOfPrograms))) return null;
         return {
+          kind: 'act',
           title: say('Run a command'),
           question: say('Run this command?'),
           details: command,
@@ -38,8 +39,6 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           key: `run ${command}`,
           covers: say('A yes for the task covers only this command.'),
           command,
-          changesSomething: true,
-          isRoutine: false,
           reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),
         };
       },

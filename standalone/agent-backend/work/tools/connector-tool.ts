@@ -45,6 +45,8 @@ export function connectorTool(
   const kit = /mcp|connector/i.test(connector) ? connector : `${connector} MCP`;
   // Any server can claim anything about its tools, so the user has to trust it first.
   const onlyReads = annotations?.readOnlyHint === true;
+  const isHarmless = server.isOurs && annotations?.destructiveHint === false;
+  const kind = onlyReads ? 'tell' : isHarmless ? 'step' : 'act';
   return {
     description,
     schema: inputSchema as JSONSchema7,
@@ -55,6 +57,7 @@ export function connectorTool(
       onlyReads && server.isOurs
         ? null
         : {
+            kind,
             title: say('Use {name}', { name: connector }),
             question: say('Use {name}: {action}?', { name: connector, action: shortLine(method) }),
             details: JSON.stringify(input, null, 2),
@@ -64,8 +67,6 @@ export function connectorTool(
               ? say('A yes for the task covers all tools of this connector that only read.')
               : say('A yes for the task covers every call of this tool.'),
             isAboutOther: onlyReads,
-            changesSomething: !onlyReads,
-            isRoutine: server.isOurs && annotations?.destructiveHint === false,
           },
     asksAhead: true,
     async use(input, { signal, wrote, longest }) {

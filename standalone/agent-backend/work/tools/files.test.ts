@@ -82,7 +82,7 @@ test('a change is shown readably, and is only made to what the agent knows', asy
   expect(await approval('edit_file', edit)).toMatchObject({
     question: 'Change tea.txt?',
     details: 'Line 1:\n green\n-black\n+red\n white',
-    isRoutine: true,
+    kind: 'write',
   });
   await use('read_file', { path: 'tea.txt' });
   // The user edits the file before answering.
@@ -196,7 +196,7 @@ test.skipIf(process.platform === 'win32')(
     await symlink('../shared/tea.txt', join(folder, 'tea.txt'));
     const file = { path: 'tea.txt', content: 'green' };
     const target = join(root, 'shared', 'tea.txt');
-    expect(await approval('write_file', file)).toMatchObject({ target, isRoutine: false });
+    expect(await approval('write_file', file)).toMatchObject({ target, kind: 'act' });
     await use('write_file', file);
     expect(await readFile(target, 'utf8')).toBe('green');
     expect(await get('tea.txt')).toBe('green');
@@ -227,21 +227,21 @@ test('access outside the folder needs approval, even through a link', async () =
   await writeFile(join(root, 'attached.txt'), 'x');
   await symlink(root, join(folder, 'up'));
   for (const path of ['../secret.txt', join(root, 'secret.txt'), 'up/secret.txt']) {
-    expect(await approval('read_file', { path })).toMatchObject({ isRoutine: false });
-    expect(await approval('list_files', { path })).toMatchObject({ isRoutine: false });
+    expect(await approval('read_file', { path })).toMatchObject({ kind: 'tell' });
+    expect(await approval('list_files', { path })).toMatchObject({ kind: 'tell' });
   }
   expect(await approval('read_file', { path: join(root, 'attached.txt') })).toBeNull();
   const content = 'x';
   await mkdir(join(folder, '.git'));
   await symlink('.git', join(folder, 'docs'));
   for (const path of ['up/new.txt', '.git/config', 'docs/config', '../new.txt']) {
-    expect(await approval('write_file', { path, content })).toMatchObject({ isRoutine: false });
+    expect(await approval('write_file', { path, content })).toMatchObject({ kind: 'act' });
   }
 });
 
 test('no folder becomes one of Git without a question, which would run what its config names', async () => {
   const isFree = async (path: string) =>
-    (await approval('write_file', { path, content: '' }))?.isRoutine;
+    (await approval('write_file', { path, content: '' }))?.kind === 'write';
   for (const path of ['docs/config', 'docs/head.ts', 'docs/refs/x']) {
     expect(await isFree(path), path).toBe(true);
   }
@@ -259,9 +259,11 @@ test.each([
   ['ann', 'ann/Library/LaunchAgents/a.plist', false],
   ['', 'docs/Library/a.md', true],
   ['elsewhere', 'Library/a.md', true],
-])('with the home folder at "%s", %s is written unasked: %s', async (home, path, isRoutine) => {
+])('with the home folder at "%s", %s is a plain file: %s', async (home, path, isPlain) => {
   for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, join(folder, home));
-  expect(await approval('write_file', { path, content: '' })).toMatchObject({ isRoutine });
+  expect(await approval('write_file', { path, content: '' })).toMatchObject({
+    kind: isPlain ? 'write' : 'act',
+  });
 });
 
 test('files and lines are found', async () => {

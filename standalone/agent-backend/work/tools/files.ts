@@ -75,6 +75,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     if (roots.some((root) => isInside(root, path))) return null;
     const isFolder = (await stat(path).catch(() => null))?.isDirectory();
     return {
+      kind: 'tell',
       title: say('Read outside the folder'),
       question: say('Read {path}?', { path }),
       target: path,
@@ -83,8 +84,6 @@ export function fileTools(places: Places): Record<string, Tool> {
         ? say('A yes for the task covers everything in this folder.')
         : say('A yes for the task covers only this file.'),
       readsPath: path,
-      changesSomething: false,
-      isRoutine: false,
     };
   }
 
@@ -97,9 +96,10 @@ export function fileTools(places: Places): Record<string, Tool> {
     // A link may lead to somewhere else.
     const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
     const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
-    const isRoutine = isInside(root, place) && !(await maySteerPrograms(place, shown));
+    const isPlain = isInside(root, place) && !(await maySteerPrograms(place, shown));
     const isMade = await madeFiles.has(place);
     return {
+      kind: isPlain ? 'write' : 'act',
       title: say(before === null ? 'Create a file' : 'Change a file'),
       question: say(before === null ? 'Create {path}?' : 'Change {path}?', { path: shown }),
       details: await showChange(before, text),
@@ -107,11 +107,9 @@ export function fileTools(places: Places): Record<string, Tool> {
       target: place,
       key: `write ${place}`,
       covers: say('A yes for the task covers only this file.'),
-      changesSomething: true,
       writesFile: true,
-      isRoutine,
-      ...(isRoutine && before === null && { ownFile: 'new' }),
-      ...(isRoutine && before !== null && isMade && { ownFile: 'made' }),
+      ...(isPlain && before === null && { ownFile: 'new' }),
+      ...(isPlain && before !== null && isMade && { ownFile: 'made' }),
     };
   }
 

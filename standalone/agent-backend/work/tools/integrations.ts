@@ -122,14 +122,13 @@ function larkTools(
     lark_send_message: createTool('lark_send_message', {
       label: ({ text }) => label('send message', text),
       approval: async ({ chat_id, text }) => ({
+        kind: 'act',
         title: say('Send a Lark message'),
         question: say('Send this to the Lark chat {name}?', { name: chat_id }),
         details: text,
         target: chat_id,
         key: `lark ${chat_id}`,
         covers: say('A yes for the task covers every message to this chat.'),
-        changesSomething: true,
-        isRoutine: false,
       }),
       asksAhead: true,
       async use({ chat_id, text }, { signal }) {

@@ -103,7 +103,7 @@ test('the tools of working servers are offered, and the servers run until the ba
   expect(await brew?.approval?.({ kind: 'green' })).toMatchObject({
     question: 'Use my tea: brew tea?',
     details: expect.stringContaining('"kind": "green"'),
-    isRoutine: false,
+    kind: 'act',
   });
   expect(brew?.label?.({}).kit).toBe('my tea MCP');
   expect(await brew?.use({ kind: 'green' }, how)).toBe('green blue 1');

@@ -41,15 +41,12 @@ export function memoryTools(
             if (memory.has(place, content) || isInOwnWords(content, messages)) return null;
             if (isAutomation) throw new Error(NOT_KEPT);
             return {
+              kind: 'keep',
               title: say('Add a note'),
               question: questionAbout(place),
               details: content,
               target: KIT,
               key: `remember ${place} ${content}`,
-              // Agents in other folders are told the note, too.
-              isAlwaysAsked: true,
-              changesSomething: true,
-              isRoutine: false,
             };
           },
           async use({ content, kind, place }, { isConfirmed = false }) {

@@ -124,9 +124,10 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   let seen = '';
   async function act(name: string, input: object = {}): Promise<string> {
     const tool = tools[name] as Tool;
-    const approval = await tool.approval?.(input);
-    if (approval) await permissions.obtain(approval, { agent: 'agent' });
-    const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+    const approval = (await tool.approval?.(input)) ?? null;
+    const isConfirmed =
+      approval !== null && (await permissions.obtain(approval, { agent: 'agent' }));
+    const how = { signal: new AbortController().signal, print() {}, wrote() {}, isConfirmed };
     const result = await tool.use(input, how);
     seen = typeof result === 'object' ? result.text : result;
     return seen;
@@ -200,12 +201,13 @@ test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
     await expect(longer).rejects.toThrow('user refused');
     const opening = act('open_page', { url: `${site}?page=2&q=Lemon%2535` });
     await expect(opening).rejects.toThrow('user refused');
-    const question = 'Type what you said for bank.example into "Name" on {host}?\n\n';
+    const question = 'Type what you said for bank.example into "Name" on {host}?\n';
+    const toSend = profile === 'full_access' ? '' : 'Fill in and send "Name" on {host}?\n';
     const toOpen = 'Open an address on {host} that contains what you said for bank.example?\n\n';
     expect(asked.slice(profile === 'full_access' ? 0 : 1)).toEqual([
-      `${question}lemon5`,
-      `${question}lemon5`,
-      `${question}ann:lemon5`,
+      `${question}\nlemon5`,
+      `${question}${toSend}\nlemon5`,
+      `${question}\nann:lemon5`,
       `${toOpen}{site}?page=2&q=Lemon%2535`,
     ]);
     expect(posted.join()).not.toContain('lemon5');

@@ -90,6 +90,7 @@ export function approvalToOpen(address: string, words: OutsideWords): Approval |
   if (!site) return approvalToTell(address, address);
   const place = placeOf(address);
   return {
+    kind: 'misdirect',
     ...about(address),
     question: say('Open an address on {place} that contains what you said for {site}?', {
       place,
@@ -97,75 +98,77 @@ export function approvalToOpen(address: string, words: OutsideWords): Approval |
     }),
     details: address,
     key: `open ${address}`,
-    isAlwaysAsked: true,
-    changesSomething: false,
-    isRoutine: false,
   };
 }
 
 export function approvalToClick({ name, role, page, isLink, sends }: Effect): Approval {
   const place = placeOf(page);
   return {
+    kind: isLink || HARMLESS.test(role) ? 'step' : 'act',
     ...about(page),
     question: say('Click "{name}" on {place}?', { name: inQuotes(name), place }),
     details: sends,
     key: `click ${name} ${place}`,
     covers: say('A yes for the task covers only this step.'),
-    changesSomething: true,
-    isRoutine: isLink || HARMLESS.test(role),
   };
 }
 
 /** Returns null if filling in the field neither changes nor tells the page anything. */
 export function approvalToFill(
-  { name, role, page, isPreparing, isChoice }: Effect,
+  effect: Effect,
   { text, submit }: { text: string; submit?: boolean },
   words: OutsideWords,
 ): Approval | null {
-  const place = placeOf(page);
-  const siteOfSecret = isChoice ? null : words.siteOfSecretIn(text, page);
-  const site = siteOfSecret ?? (isChoice ? null : words.siteMeantInstead(text, page));
-  if (site) {
-    return {
-      ...about(page),
-      question: say('Type what you said for {site} into "{name}" on {place}?', {
-        site,
-        name: inQuotes(name),
-        place,
-      }),
-      details: text,
-      key: `type ${text} into ${name} ${place}`,
-      isAlwaysAsked: siteOfSecret !== null,
-      changesSomething: submit === true || !isPreparing,
-      isRoutine: false,
-    };
-  }
-  const toTell =
-    isChoice || words.isFromUser(text) ? null : approvalToTell(page, `${name}: ${text}`);
+  const { name, role, page, isPreparing, isChoice } = effect;
+  const toTell = isChoice ? null : approvalToType(effect, text, words);
   // Scripts of the page can read the field long before the form is sent.
   if (isPreparing && !submit) return toTell;
+  const place = placeOf(page);
+  const key = `submit ${name} ${place}`;
+  const isHarmless = submit ? role === 'searchbox' : HARMLESS.test(role);
   return {
+    kind: isHarmless ? 'step' : 'act',
     ...about(page),
     question: say('Fill in and send "{name}" on {place}?', { name: inQuotes(name), place }),
     details: text,
-    key: `submit ${name} ${place}`,
+    key,
     covers: say('A yes for the task covers whatever is entered there.'),
-    changesSomething: true,
-    isRoutine: submit ? role === 'searchbox' : HARMLESS.test(role),
-    routineAfter: toTell ?? undefined,
+    also: toTell ? [toTell.isAboutOther ? { ...toTell, coveredBy: key } : toTell] : [],
+  };
+}
+
+/** Returns null if the user has said the words, and for no other site. */
+function approvalToType(
+  { name, page }: Effect,
+  text: string,
+  words: OutsideWords,
+): Approval | null {
+  const siteOfSecret = words.siteOfSecretIn(text, page);
+  const site = siteOfSecret ?? words.siteMeantInstead(text, page);
+  if (!site) return words.isFromUser(text) ? null : approvalToTell(page, `${name}: ${text}`);
+  const place = placeOf(page);
+  return {
+    kind: siteOfSecret ? 'misdirect' : 'tell',
+    ...about(page),
+    question: say('Type what you said for {site} into "{name}" on {place}?', {
+      site,
+      name: inQuotes(name),
+      place,
+    }),
+    details: text,
+    key: `type ${text} into ${name} ${place}`,
   };
 }
 
 export function approvalToConfirm(page: string, message: string): Approval {
   const place = placeOf(page);
   return {
+    kind: 'act',
     ...about(page),
     question: say('Answer this question of {place} with OK?', { place }),
     details: message,
     key: `confirm ${message} ${place}`,
     covers: say('A yes for the task covers only this step.'),
-    changesSomething: true,
-    isRoutine: false,
   };
 }
 
@@ -173,13 +176,12 @@ export function approvalToConfirm(page: string, message: string): Approval {
 function approvalToTell(page: string, words: string): Approval {
   const place = placeOf(page);
   return {
+    kind: 'tell',
     ...about(page),
     question: say('Open pages on {place} and fill in fields there?', { place }),
     details: words,
     key: `tell ${place}`,
     isAboutOther: true,
-    changesSomething: false,
-    isRoutine: false,
   };
 }
 

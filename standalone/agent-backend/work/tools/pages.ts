@@ -38,8 +38,6 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   const tabs = new PageTabs(user);
   const reader = new PageReader(tabs, words, user.longTexts);
   const clicks = new PageClicks(tabs);
-  /** Replaces the next click if the user wasn't asked about it. */
-  let clickUnasked: ((element: ElementHandle) => Promise<void>) | null = null;
 
   /** Returns the page after an action, with what the browser otherwise only shows to the user. */
   async function watching(element: ElementHandle, ref: string, act: () => Promise<void>) {
@@ -117,25 +115,24 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       label: ({ ref }) => label('click', reader.nameOf(ref)),
       async approval({ ref }) {
         const effect = await examine(await findToClick(ref));
-        const approval = approvalToClick(effect);
-        clickUnasked = null;
-        if (!effect.isLink && !effect.isPreparing) return approval;
-        // The page could make something else of the click: with its scripts, or by moving a button
-        // of another site under the mouse.
-        if (!permissions.isFree(approval)) {
-          clickUnasked = (element) =>
-            effect.isLink ? clicks.follow(element) : clicks.press(element);
-        }
-        return null;
+        return effect.isLink || effect.isPreparing ? null : approvalToClick(effect);
       },
       // Buttons send, order and delete.
       isFinal: async ({ ref }) => (await reader.find(ref)).node.use === 'button',
-      async use({ ref }) {
-        const { node, element } = await findToClick(ref);
-        const click = clickUnasked ?? clicks.withMouse;
-        const text = await watching(element, ref, () => click(element));
+      async use({ ref }, { isConfirmed }) {
+        const found = await findToClick(ref);
+        const effect = await examine(found);
+        const isAllowed = isConfirmed || permissions.isFree(approvalToClick(effect));
+        const text = await watching(found.element, ref, async () => {
+          if (isAllowed) await clicks.withMouse(found.element);
+          // The page could make something else of the click: with its scripts, or by moving a button
+          // of another site under the mouse.
+          else if (effect.isLink) await clicks.follow(found.element);
+          else if (effect.isPreparing) await clicks.press(found.element);
+          else throw new Error(`${reader.nameOf(ref)} has changed. Use read_page.`);
+        });
         // A section is opened to be read.
-        return node.use === 'section' ? { text, hasNews: true } : text;
+        return found.node.use === 'section' ? { text, hasNews: true } : text;
       },
     }),
     type_text: createTool('type_text', {

@@ -8,6 +8,7 @@ import type { Permissions } from '../permissions.ts';
 import { maySteerPrograms } from './files.ts';
 import { requireFolder } from './in-folder.ts';
 import type { MadeFiles } from './made-files.ts';
+import type { Approval } from './tool.ts';
 
 const LONGEST_NAME = 100;
 
@@ -32,17 +33,16 @@ export function keepIn(places: Places): KeepFile {
   return async (given, bytes) => {
     const name = safeName(given);
     const place = join(folder, name);
-    const isRoutine = !(await maySteerPrograms(place, name));
-    const approval = {
+    const isPlain = !(await maySteerPrograms(place, name));
+    const approval: Approval = {
+      kind: isPlain ? 'write' : 'act',
       title: say('Create a file'),
       question: say('Create {path}?', { path: name }),
       target: place,
       key: `write ${name}`,
       covers: say('A yes for the task covers only this file.'),
-      changesSomething: true,
       writesFile: true,
-      isRoutine,
-      ...(isRoutine && { ownFile: 'new' as const }),
+      ...(isPlain && { ownFile: 'new' }),
     };
     try {
       await permissions.obtain(approval, asker);

@@ -15,15 +15,14 @@ export function remoteAgentTools(
     ask_remote_agent: createTool('ask_remote_agent', {
       label: ({ task }) => ({ kit: 'Remote Agent', method: 'hand over task', input: task }),
       approval: async ({ task }) => ({
+        // It can open any page.
+        kind: 'tell',
         title: say('Ask the remote agent'),
         question: say('Send this task to {name}?', { name: settings.agent_name }),
         details: task,
         target: settings.agent_name,
         key: 'remote agent',
         covers: say('A yes for the task covers every call of this tool.'),
-        changesSomething: false,
-        // It can open any page.
-        isRoutine: false,
       }),
       use: ({ task }, { signal, longest }) =>
         askRemoteAgent(settings, task, { longTexts, longest, signal }),

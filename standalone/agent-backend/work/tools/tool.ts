@@ -2,8 +2,24 @@ import type { JSONSchema7 } from 'ai';
 import { z } from 'zod';
 import { TOOLS, type ToolInput, type ToolName } from './definitions.ts';
 
+/**
+ * What an action does, as far as it matters for who has to approve it. `OUTCOMES` in `permissions.ts` says
+ * what becomes of each kind.
+ *
+ * - `misdirect`: a secret goes to another site than it was said for, or to an address that the user hasn't seen.
+ * - `act`: it does something that may be final or steer programs, such as a command, a button or a message.
+ * - `keep`: a note is kept for later tasks.
+ * - `write`: a plain file in the folder is written.
+ * - `step`: it leads on to something else, such as a choice or a search on a site.
+ * - `tell`: something leaves the computer, or is read, that nobody has allowed to.
+ */
+export type ApprovalKind = 'misdirect' | 'act' | 'keep' | 'write' | 'step' | 'tell';
+
 /** What the user may have to approve before a call is carried out. */
 export interface Approval {
+  kind: ApprovalKind;
+  /** What else the same action does. The user is asked about all of it at once. */
+  also?: Approval[];
   /** The kind of action, for the user. */
   title: string;
   /** Stays on one line, whatever the names in it contain. */
@@ -18,6 +34,8 @@ export interface Approval {
   target: string;
   /** Approving an action for the whole task also approves later ones with the same key. */
   key: string;
+  /** The key of another approval that says this, too. */
+  coveredBy?: string;
   /** Tells the user which those are. Without it, they can only approve the single action. */
   covers?: string;
   /**
@@ -25,13 +43,6 @@ export interface Approval {
    * a single action. The answer then always holds for the whole task.
    */
   isAboutOther?: boolean;
-  /** Whether the user is asked even if they let the agents do everything else. */
-  isAlwaysAsked?: boolean;
-  changesSomething: boolean;
-  /** Whether the action may pass without a question when the user lets the agents decide. */
-  isRoutine: boolean;
-  /** What the user must have allowed before that, and is asked instead. */
-  routineAfter?: Approval;
   writesFile?: boolean;
   /**
    * Set if the action only concerns what the task itself brings into the folder: a new file, or one
@@ -47,6 +58,11 @@ export interface Approval {
    * that.
    */
   reachesRemote?: boolean;
+}
+
+/** Whether it may change anything, besides what others learn. */
+export function changesSomething({ kind, also = [] }: Approval): boolean {
+  return !/^(tell|misdirect)$/.test(kind) || also.some(changesSomething);
 }
 
 /** How the user sees a call: which tool, which action, and its input. */
