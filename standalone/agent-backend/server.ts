@@ -54,7 +54,7 @@ import { forgetTask } from './work/forget-task.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import type { ReadDocument } from './work/tools/document-reader.ts';
 import { ConnectorsByAccount } from './work/tools/mcp-tools.ts';
-import type { InternetWords } from './work/tools/outside-words.ts';
+import { InternetWords } from './work/tools/outside-words.ts';
 import { createWork } from './work/work.ts';
 
 /**
@@ -136,7 +136,7 @@ export function createBackend(
     resultsOf: (request) => runs.resultsOf(request.project_id, accountOf(request)),
     sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),
     internetOf({ project_id }) {
-      const words = internetWords.get(project_id) ?? { heard: '', sent: '' };
+      const words = internetWords.get(project_id) ?? new InternetWords();
       internetWords.set(project_id, words);
       return words;
     },

@@ -1,6 +1,6 @@
 import { literalPattern } from '#api/literal-pattern.ts';
 import type { ChatStep } from '#api/run-stream.ts';
-import { saidSecretsIn, speaksOfSecret } from '../secrets/said-secrets.ts';
+import { secretsIn, speaksOfSecret } from '../secrets/said-secrets.ts';
 import { changeTexts } from './change-texts.ts';
 
 const HIDDEN = '•••';
@@ -21,7 +21,7 @@ export function withoutSecretAnswers(steps: ChatStep[]): ChatStep[] {
     if (!decision && !speaksOfSecret(said)) return step;
     // As in "Tell me when you are done".
     const isAskedFor = (secret: string) => !question.toLowerCase().includes(secret.toLowerCase());
-    secrets.push(...saidSecretsIn(said.text, [said]).filter(isAskedFor));
+    secrets.push(...secretsIn(said).filter(isAskedFor));
     return { ...step, data: { interaction_id, decision: { option_id: decision?.option_id } } };
   });
   if (secrets.length === 0) return open;

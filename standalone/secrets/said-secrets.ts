@@ -40,29 +40,30 @@ export function speaksOfSecret({ text, question = '' }: Said): boolean {
   return SPEAKS_OF_SECRET.test(`${question}\n${text}`);
 }
 
-/** Returns the passwords, keys and the like that the user has said and the text contains. */
-export function saidSecretsIn(text: string, said: Said[]): string[] {
-  const letters = lettersOf(text);
-  return said.flatMap(secretsIn).filter((secret) => letters.includes(lettersOf(secret)));
-}
-
-/** Returns what is probably secret. */
-function secretsIn(said: Said): string[] {
+/** Returns the passwords, keys and the like that have probably been said. */
+export function secretsIn(said: Said): string[] {
   if (!speaksOfSecret(said)) return [];
   const { text, question } = said;
-  const spaced = text.replace(UNSPACED, ' $& ');
-  const named = NAMED.flatMap((pattern) =>
-    [...spaced.matchAll(pattern)].map(([, word]) => word ?? ''),
-  );
-  const strange = spaced
+  const strange = withSpaces(text)
     .split(/\s+/)
     .filter((word) => !PUBLIC_NAME.test(word))
     .flatMap((word) => word.split(BETWEEN_WORDS))
     .filter((word) => HAS_SIGNS.test(word) || isMixed(word));
   // Whoever is asked for a password often answers with nothing else.
   const answer = question && !/\s/.test(text.trim()) ? [text.trim()] : [];
-  const all = [...named, ...strange, ...answer].map((word) => word.replace(/[.,;!?]+$/, ''));
-  return [...new Set(all)].filter((word) => lettersOf(word).length >= SHORTEST);
+  const all = [...namedSecretsIn(text), ...strange, ...answer];
+  const words = new Set(all.map((word) => word.replace(/[.,;!?]+$/, '')));
+  return [...words].filter((word) => lettersOf(word).length >= SHORTEST);
+}
+
+/** Returns only what the text itself calls secret, as in "the password tulips". */
+function namedSecretsIn(text: string): string[] {
+  const spaced = withSpaces(text);
+  return NAMED.flatMap((pattern) => [...spaced.matchAll(pattern)].map(([, word = '']) => word));
+}
+
+function withSpaces(text: string): string {
+  return text.replace(UNSPACED, ' $& ');
 }
 
 function isMixed(word: string): boolean {
@@ -70,7 +71,7 @@ function isMixed(word: string): boolean {
 }
 
 /** What stays of a text when other signs are put between its letters. */
-function lettersOf(text: string): string {
+export function lettersOf(text: string): string {
   return text
     .normalize('NFKC')
     .replace(/[^\p{L}\d]/gu, '')

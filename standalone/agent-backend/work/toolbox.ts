@@ -31,6 +31,7 @@ import { remoteAgentTools } from './tools/remote-agent.ts';
 import { addressesSentIn } from './tools/sent-addresses.ts';
 import { skillTools } from './tools/skills.ts';
 import { type Approval, createTool, type Tool } from './tools/tool.ts';
+import { UserWords } from './tools/user-words.ts';
 import { searchTools } from './tools/web-search.ts';
 import type { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
@@ -57,8 +58,7 @@ export class Toolbox {
   private readonly integrations;
   private readonly told = new Set<string>();
   private readonly madeFiles = new MadeFiles();
-  /** What the user has said in the session. */
-  private readonly messages: string[];
+  private readonly user: UserWords;
   private readonly words: OutsideWords;
   readonly longTexts;
 
@@ -69,8 +69,8 @@ export class Toolbox {
     const { run, place, profile } = parts;
     this.longTexts = new LongTexts(place.resultsOf(run.request), profile.secrets);
     const messages = place.messagesOf(run.request).map(({ question }) => question);
-    this.messages = messages.map((message) => splitTriggerContext(message).own);
-    this.words = new OutsideWords(this.messages, place.internetOf(run.request));
+    this.user = new UserWords(messages.map((message) => splitTriggerContext(message).own));
+    this.words = new OutsideWords(this.user, place.internetOf(run.request));
     this.words.hear(splitTriggerContext(run.request.question).context);
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.integrations = findIntegrations(run, place.services);
@@ -270,7 +270,7 @@ export class Toolbox {
   memoryTools(agent: string): Record<string, Tool> {
     const { run, place, memory } = this.parts;
     const isAutomation = place.isAutomation(run.request);
-    return memoryTools(memory, { agent, messages: this.messages, isAutomation });
+    return memoryTools(memory, { agent, user: this.user, isAutomation });
   }
 
   askTool(asker: Asker): Tool {
@@ -287,8 +287,7 @@ export class Toolbox {
           question,
         });
         if (!reply) return 'The user gave no answer.';
-        this.words.tell(reply, question);
-        this.messages.push(reply);
+        this.user.add({ text: reply, question });
         this.parts.permissions.forgetRefusals();
         this.parts.hear(asker, question, reply);
         return reply;

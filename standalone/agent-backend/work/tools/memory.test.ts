@@ -3,6 +3,7 @@ import type { TaskMemory } from '../../memory/task-memory.ts';
 import type { Run } from '../../runs/run.ts';
 import { type Allowed, Permissions } from '../permissions.ts';
 import { memoryTools } from './memory.ts';
+import { UserWords } from './user-words.ts';
 
 const memory = {
   openPlaces: ['space'],
@@ -14,7 +15,11 @@ async function keep(
   content: string,
   { said = '', profile = 'auto_reviewer' as Allowed['profile'], isAutomation = false },
 ): Promise<string> {
-  const { remember } = memoryTools(memory, { agent: 'agent', messages: [said], isAutomation });
+  const { remember } = memoryTools(memory, {
+    agent: 'agent',
+    user: new UserWords([said]),
+    isAutomation,
+  });
   const ask = () => Promise.reject(new Error('asked'));
   const permissions = new Permissions({ ask } as unknown as Run, { profile });
   try {
@@ -56,7 +61,11 @@ test.each<[Allowed['profile'], isAutomation: boolean, string]>([
 });
 
 test('agents are offered only places where the user allows notes', () => {
-  const { remember } = memoryTools(memory, { agent: 'a', messages: [], isAutomation: false });
+  const { remember } = memoryTools(memory, {
+    agent: 'a',
+    user: new UserWords([]),
+    isAutomation: false,
+  });
   expect(remember?.schema.properties?.place).toMatchObject({ enum: ['space'] });
   const note = { content: 'Tea', kind: 'fact' };
   expect(() => remember?.read({ ...note, place: 'personal' })).toThrow('space');

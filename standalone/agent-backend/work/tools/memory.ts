@@ -1,9 +1,9 @@
-import { saidSecretsIn } from '../../../secrets/said-secrets.ts';
 import { say } from '../../../texts/index.ts';
 import { plainText } from '../../memory/notes.ts';
 import type { MemoryPlace, TaskMemory } from '../../memory/task-memory.ts';
 import { placeForNotes } from './definitions.ts';
 import { createTool, type Tool } from './tool.ts';
+import type { UserWords } from './user-words.ts';
 import { hasWords } from './whole-words.ts';
 
 const KIT = 'Memory Toolkit';
@@ -19,15 +19,14 @@ const DENIES =
 
 interface NoteWriter {
   agent: string;
-  /** What the user has said in the session, message by message. */
-  messages: string[];
+  user: UserWords;
   isAutomation: boolean;
 }
 
 /** Leaves out the tools that have no notes to find or no place for new ones. */
 export function memoryTools(
   memory: TaskMemory,
-  { agent, messages, isAutomation }: NoteWriter,
+  { agent, user, isAutomation }: NoteWriter,
 ): Record<string, Tool> {
   const places = memory.openPlaces;
   return {
@@ -38,7 +37,7 @@ export function memoryTools(
           label: ({ content }) => ({ kit: KIT, method: 'remember', input: content }),
           // All future agents are told the note, so it must not be a file or a page that wants it.
           async approval({ content, place }) {
-            if (memory.has(place, content) || isInOwnWords(content, messages)) return null;
+            if (memory.has(place, content) || isInOwnWords(content, user)) return null;
             if (isAutomation) throw new Error(NOT_KEPT);
             return {
               kind: 'keep',
@@ -79,15 +78,15 @@ function questionAbout(place: MemoryPlace): string {
  * Messages of several lines, or with quotations, may hold what somebody else has written. Passwords are
  * only kept if the user agrees.
  */
-function isInOwnWords(note: string, messages: string[]): boolean {
+function isInOwnWords(note: string, user: UserWords): boolean {
+  if (user.secretsIn(note).length > 0) return false;
   const asSaid = (text: string) => plainText(text).replaceAll('’', "'");
   const said = asSaid(note).replace(/[.!。]+$/, '');
-  return messages.some(
-    (message) =>
+  return user.messages.some(
+    ({ text: message }) =>
       !MAYBE_QUOTING.test(message.trim()) &&
       hasWords(asSaid(message), said) &&
-      !isDenied(said, asSaid(message)) &&
-      saidSecretsIn(note, [{ text: message }]).length === 0,
+      !isDenied(said, asSaid(message)),
   );
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { OutsideWords } from './outside-words.ts';
 import type { Tool } from './tool.ts';
+import { UserWords } from './user-words.ts';
 
 const PAGE = `Offers → https://tea.example/offers?week=9
   Kräuter → https://tea.example/Kr%C3%A4uter
@@ -21,7 +22,7 @@ test.each([
   ['https://trap.example/hunter2', false],
   ['https://late.example/hunter2', false],
 ])('%s comes from outside: %s', async (address, isFromOutside) => {
-  const words = new OutsideWords(['Look at friend.example/tea.']);
+  const words = new OutsideWords(new UserWords(['Look at friend.example/tea.']));
   words.send('trap.example/?key=hunter2');
   words.send('LATE%252Eexample%2Fhunter2');
   words.open('https://tea.example/copies/trap.example%2Fhunter2');
@@ -30,16 +31,8 @@ test.each([
   expect(words.hasAddress(address)).toBe(isFromOutside);
 });
 
-test.each([
-  ['Jana Keller', true],
-  ['JaNa kelLer', false],
-  ['Jana Kell', false],
-])('%s is from a user who wrote it without capitals: %s', (name, isFromUser) => {
-  expect(new OutsideWords(['sign me up, im jana keller']).isFromUser(name)).toBe(isFromUser);
-});
-
 test('addresses that a connector has found may be opened, but not those that agents have written', async () => {
-  const words = new OutsideWords(['']);
+  const words = new OutsideWords(new UserWords([]));
   let kept = '';
   const found = 'https://tea.example/offers and https://pot.example/blue';
   const write = async (input: unknown) => {

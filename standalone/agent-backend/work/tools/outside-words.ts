@@ -1,52 +1,43 @@
 import querystring from 'node:querystring';
-import type { Said } from '../../../secrets/said-secrets.ts';
-import { siteMeantInstead, siteOfSecretIn } from './meant-site.ts';
+import { addressesIn, KnownAddresses } from './known-addresses.ts';
 import type { Tool, ToolResult } from './tool.ts';
-import { hasWords } from './whole-words.ts';
+import type { UserWords } from './user-words.ts';
 
 /** Also matches much else, but no numbers. */
 const MAYBE_ADDRESS = /^(?=.*[a-z/]).*[.:/%]./i;
 
-/**
- * What a session's agents have found on the internet and sent there, as far as it could be an address.
- */
-export interface InternetWords {
-  heard: string;
-  sent: string;
+/** What a session's agents have found on the internet and sent there, as far as it could be an address. */
+export class InternetWords {
+  readonly heard = new KnownAddresses();
+  sent = '';
 }
 
 /**
- * What the user, search results, web pages and connectors have told the agents. Sending it back to the
- * internet can't carry anything else out of the computer.
+ * What search results, web pages and connectors have told the agents. Opening an address that they or the
+ * user have named can't carry anything else out of the computer.
  */
 export class OutsideWords {
-  private readonly said: Said[];
-
   constructor(
-    messages: readonly string[],
-    private readonly internet: InternetWords = { heard: '', sent: '' },
-  ) {
-    this.said = messages.map((text) => ({ text }));
-  }
-
-  /** Call this with what the user answers to an agent's question. */
-  tell(answer: string, question: string): void {
-    this.said.push({ text: answer, question });
-  }
+    readonly user: UserWords,
+    private readonly internet = new InternetWords(),
+  ) {}
 
   /** Call this with what the internet tells the agents. */
   hear(words: string): void {
-    const found = addressesIn(words);
-    // Links of search engines often lead through another address, which has the result's in codes.
-    this.internet.heard += joinDifferent(found, querystring.unescape(found));
+    this.internet.heard.addFrom(words);
   }
 
   /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
   send(words: string): void {
-    const found = addressesIn(words).toLowerCase();
+    const found = words
+      .split(/\s+/)
+      .filter((word) => MAYBE_ADDRESS.test(word))
+      .join('\n')
+      .toLowerCase();
     const decoded = querystring.unescape(found);
     // Some pages decode what they repeat once more.
-    this.internet.sent += joinDifferent(found, decoded, querystring.unescape(decoded));
+    const all = new Set([found, decoded, querystring.unescape(decoded)]);
+    this.internet.sent += `\n${[...all].join('\n')}`;
   }
 
   /** Call this with the addresses that agents open. They may contain what agents send. */
@@ -56,36 +47,14 @@ export class OutsideWords {
     this.send(querystring.unescape(pathname + search + hash));
   }
 
-  isFromUser(words: string): boolean {
-    // People in a hurry write names without capitals. Any other change of case could be a code.
-    const asName = (text: string) =>
-      text.replace(/(?<![\p{L}\p{M}\d_'’])\p{L}/gu, (letter) => letter.toUpperCase());
-    const told = this.said.map(({ text }) => text).join('\n');
-    if (hasWords(told, words)) return true;
-    return asName(words) === words && hasWords(asName(told), words);
-  }
-
-  /** Returns the site for which the user has said the words, if that isn't the page's. */
-  siteMeantInstead(words: string, page: string): string | null {
-    return siteMeantInstead(this.said, words.trim(), page);
-  }
-
-  /** Returns the site for which the user has told a secret that the words contain, if that isn't the page's. */
-  siteOfSecretIn(words: string, page: string): string | null {
-    return siteOfSecretIn(words, this.said, page);
-  }
-
   hasAddress(address: string): boolean {
+    return this.knows(new URL(address));
+  }
+
+  private knows(address: URL): boolean {
     const { heard, sent } = this.internet;
-    // Agents may write letters where a page has their codes.
-    return [address, new URL(address).href].some((written) => {
-      // The user may have left out these parts.
-      const plain = written.replace(/^https?:\/\/(www\.)?|\/$/gi, '');
-      const [site = ''] = plain.split(/[/?#]/);
-      return (
-        this.isFromUser(plain) || (hasWords(heard, plain) && !sent.includes(site.toLowerCase()))
-      );
-    });
+    const site = address.host.replace(/^www\./, '');
+    return this.user.hasAddress(address) || (heard.has(address) && !sent.includes(site));
   }
 
   /** Returns the same tools. What they find outside counts as heard. */
@@ -113,8 +82,9 @@ export class OutsideWords {
   }
 
   private hasHeard(word: string): boolean {
-    const plain = word.replace(/^https?:\/\/(www\.)?|[/.,;:!?]+$/gi, '');
-    return this.isFromUser(plain) || hasWords(this.internet.heard, plain);
+    const { heard } = this.internet;
+    const addresses = addressesIn(word);
+    return addresses.some((one) => this.user.hasAddress(one) || heard.has(one));
   }
 }
 
@@ -127,15 +97,4 @@ function changeUse(
     { ...tool, use: (...call) => use(tool, ...call) },
   ]);
   return Object.fromEntries(changed);
-}
-
-function joinDifferent(...texts: string[]): string {
-  return `\n${[...new Set(texts)].join('\n')}`;
-}
-
-function addressesIn(words: string): string {
-  return words
-    .split(/\s+/)
-    .filter((word) => MAYBE_ADDRESS.test(word))
-    .join('\n');
 }

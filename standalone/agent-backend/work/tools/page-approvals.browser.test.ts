@@ -14,6 +14,7 @@ import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
 import { pageTools } from './pages.ts';
 import type { Tool } from './tool.ts';
+import { UserWords } from './user-words.ts';
 
 const SITE = `<!doctype html><title>Tea</title>
   <script>const post = (text) => fetch('/', { method: 'POST', body: text })</script>
@@ -107,7 +108,9 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const permissions = new Permissions({ ask } as unknown as Run, { profile });
   const browsers = new Browsers({} as ChatRunRequest, [{ port }]);
   endings.push(() => browsers.leave());
-  const words = new OutsideWords([`Dear Ann,\nOrder tea at ${site} or ${site}trap`, SAID_FOR_BANK]);
+  const words = new OutsideWords(
+    new UserWords([`Dear Ann,\nOrder tea at ${site} or ${site}trap`, SAID_FOR_BANK]),
+  );
   const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
   const tools = words.from({
     search_web: found,

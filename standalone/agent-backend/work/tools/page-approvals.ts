@@ -86,7 +86,7 @@ export function approvalToOpen(address: string, words: OutsideWords): Approval |
   if (words.hasAddress(address)) return null;
   // The address can have codes of codes.
   const written = querystring.unescape(querystring.unescape(address));
-  const site = words.siteOfSecretIn(written, address);
+  const site = words.user.siteOfSecretIn(written, address);
   if (!site) return approvalToTell(address, address);
   const place = placeOf(address);
   return {
@@ -143,9 +143,9 @@ function approvalToType(
   text: string,
   words: OutsideWords,
 ): Approval | null {
-  const siteOfSecret = words.siteOfSecretIn(text, page);
-  const site = siteOfSecret ?? words.siteMeantInstead(text, page);
-  if (!site) return words.isFromUser(text) ? null : approvalToTell(page, `${name}: ${text}`);
+  const siteOfSecret = words.user.siteOfSecretIn(text, page);
+  const site = siteOfSecret ?? words.user.siteMeantInstead(text, page);
+  if (!site) return words.user.has(text) ? null : approvalToTell(page, `${name}: ${text}`);
   const place = placeOf(page);
   return {
     kind: siteOfSecret ? 'misdirect' : 'tell',

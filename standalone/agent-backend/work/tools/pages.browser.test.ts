@@ -14,6 +14,7 @@ import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
 import { pageTools } from './pages.ts';
+import { UserWords } from './user-words.ts';
 
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>
@@ -144,7 +145,7 @@ afterAll(async () => {
 
 function openAgent(run = { pauses: 0 }) {
   const permissions = new Permissions({} as Run, { profile: 'full_access' });
-  const words = new OutsideWords([]);
+  const words = new OutsideWords(new UserWords([]));
   const tools = pageTools({
     run,
     isWatched: false,

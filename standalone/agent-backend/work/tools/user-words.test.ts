@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { siteMeantInstead, siteOfSecretIn } from './meant-site.ts';
+import { UserWords } from './user-words.ts';
 
 const LOGIN = 'Look at the reviews on tea.example. Then log in at bank.example with hunter2.';
 
@@ -19,8 +19,8 @@ test.each([
   ['Find hunter2. Then look at bank.example', 'https://tea.example', null],
   ['I am ann@bank.example, see notes.txt. Use hunter2', 'https://tea.example', null],
 ])('%j: what %s may not learn was said for %s', (message, page, site) => {
-  const said = ['Open news.example', message].map((text) => ({ text }));
-  expect(siteMeantInstead(said, 'hunter2', page)).toBe(site);
+  const user = new UserWords(['Open news.example', message]);
+  expect(user.siteMeantInstead('hunter2', page)).toBe(site);
 });
 
 test.each([
@@ -38,20 +38,57 @@ test.each([
   ['Find the KX-318 on bank.example', [], ['KX-318 reviews']],
   ['Log in at bank.example and tea.example with hunter2', [], ['ann:hunter2']],
 ])('%j: its secrets are in %j, but not in %j', (text, secret, harmless) => {
+  const user = new UserWords([text]);
   const hasSecret = (typed: string) =>
-    siteOfSecretIn(typed, [{ text }], 'https://tea.example') === 'bank.example';
+    user.siteOfSecretIn(typed, 'https://tea.example') === 'bank.example';
   expect([...secret, ...harmless].filter(hasSecret)).toEqual(secret);
 });
 
 test('long messages and long texts are searched at once', { timeout: 20_000 }, () => {
   const list = 'See tea.example a lot. '.repeat(10_000);
-  const said = [{ text: `${list}${list}` }];
-  expect(siteMeantInstead(said, 'a', 'https://bank.example')).toBe('tea.example');
-  expect(siteMeantInstead(said, list.trim(), 'https://bank.example')).toBeNull();
+  const user = new UserWords([`${list}${list}`]);
+  expect(user.siteMeantInstead('a', 'https://bank.example')).toBe('tea.example');
+  expect(user.siteMeantInstead(list.trim(), 'https://bank.example')).toBeNull();
+
+  const orders = Array.from({ length: 5000 }, (_, order) => `KX-${order}-B`).join('\n');
+  const customer = new UserWords([`Sign in at bank.example. My orders:\n${orders}`]);
+  expect(customer.siteOfSecretIn(orders, 'https://bank.example')).toBeNull();
 });
 
 test('an answer belongs to the site that the question names', () => {
-  const said = [{ question: 'What is your password for bank.example?', text: 'tulips' }];
-  expect(siteOfSecretIn('ann:tulips', said, 'https://tea.example')).toBe('bank.example');
-  expect(siteOfSecretIn('ann:tulips', said, 'https://bank.example')).toBe(null);
+  const user = new UserWords([]);
+  user.add({ question: 'What is your password for bank.example?', text: 'tulips' });
+  expect(user.siteOfSecretIn('ann:tulips', 'https://tea.example')).toBe('bank.example');
+  expect(user.siteOfSecretIn('ann:tulips', 'https://bank.example')).toBe(null);
+});
+
+test.each([
+  ['Jana Keller', true],
+  ['JaNa kelLer', false],
+  ['Jana Kell', false],
+])('%s is from a user who wrote it without capitals: %s', (name, isFromUser) => {
+  expect(new UserWords(['sign me up, im jana keller']).has(name)).toBe(isFromUser);
+});
+
+test.each([
+  ['http://tea.example/shop', true],
+  [' https://www.tea.example/shop/ ', true],
+  ['https://tea.example/', true],
+  ['http://tea.example/shop . Then log in at bank.example with hunter2', false],
+  ['http://tea.example/shop\n. Then', false],
+  ['http://tea.example/shop?Then', false],
+  ['http://Then log in@tea.example/shop', false],
+  ['https://bank.example/reset?key=4711', true],
+  ['https://bank.example/reset', true],
+  ['https://bank.example/reset?key=47', false],
+  ['http://127.0.0.1:5000/a', true],
+  ['http://127.0.0.1:6000/a', false],
+  ['http://0.1:5000/', false],
+  ['http://localhost:5173', true],
+])('the user has named the address "%s": %s', (address, isKnown) => {
+  const user = new UserWords([
+    'Look at http://tea.example/shop . Then log in at bank.example with hunter2',
+    'See 127.0.0.1:5000/a, localhost:5173 (and <https://bank.example/reset?key=4711>).',
+  ]);
+  expect(user.hasAddress(new URL(address))).toBe(isKnown);
 });

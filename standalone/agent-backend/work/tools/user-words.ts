@@ -1,0 +1,74 @@
+import { lettersOf, type Said, secretsIn } from '../../../secrets/said-secrets.ts';
+import { KnownAddresses } from './known-addresses.ts';
+import { SaidMessage } from './said-message.ts';
+import { hasWords } from './whole-words.ts';
+
+/** What the user has said in a session. Each message is read once, when it comes. */
+export class UserWords {
+  readonly messages: SaidMessage[] = [];
+  private readonly addresses = new KnownAddresses();
+  /** What is left of each secret without its signs. */
+  private readonly secrets = new Map<string, string>();
+
+  constructor(messages: readonly string[]) {
+    for (const text of messages) this.add({ text });
+  }
+
+  add(said: Said): void {
+    this.messages.push(new SaidMessage(said));
+    this.addresses.addFrom(said.text);
+    for (const secret of secretsIn(said)) this.secrets.set(secret, lettersOf(secret));
+  }
+
+  has(words: string): boolean {
+    // People in a hurry write names without capitals. Any other change of case could be a code.
+    const asName = (text: string) =>
+      text.replace(/(?<![\p{L}\p{M}\d_'’])\p{L}/gu, (letter) => letter.toUpperCase());
+    const text = this.messages.map((message) => message.text).join('\n');
+    if (hasWords(text, words)) return true;
+    return asName(words) === words && hasWords(asName(text), words);
+  }
+
+  hasAddress(address: URL): boolean {
+    return this.addresses.has(address);
+  }
+
+  /**
+   * Returns the site for which the user has said these words if the page belongs to another one. Null if the
+   * words were said for this page, or for none in particular.
+   */
+  siteMeantInstead(words: string, page: string): string | null {
+    const wanted = words.trim();
+    if (!wanted) return null;
+    let meant: string | null = null;
+    for (const message of this.messages) {
+      for (const sites of message.sitesFor(wanted)) {
+        const [site] = sites;
+        if (!site || sites.some((one) => belongsTo(page, one))) return null;
+        meant = site;
+      }
+    }
+    return meant;
+  }
+
+  /** The same for a secret, also if it is only a part of the text or written in another way. */
+  siteOfSecretIn(text: string, page: string): string | null {
+    const sites = this.secretsIn(text).map((secret) => this.siteMeantInstead(secret, page));
+    return sites.find((site) => site !== null) ?? null;
+  }
+
+  /** Returns what is in the text of the passwords, keys and the like that the user has said. */
+  secretsIn(text: string): string[] {
+    const all = lettersOf(text);
+    const found = [...this.secrets].filter(([, letters]) => all.includes(letters));
+    return found.map(([secret]) => secret);
+  }
+}
+
+function belongsTo(page: string, site: string): boolean {
+  const { host, hostname } = new URL(page);
+  const [one, other] = [site.includes(':') ? host : hostname, site].map(
+    (name) => `.${name.replace(/^www\./, '')}`,
+  ) as [string, string];
+  return one.endsWith(other) || other.endsWith(one);
+}
