@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { CloudProject } from '#api/cloud.ts';
 import { reportExecutionsToCloud } from '#page/automations/runs/report-executions.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
 import { startOutbox } from '#page/foundation/requests/outbox.ts';
 import { proxyFetchSpaceProjects } from '#page/foundation/spaces/spaces-api.ts';
 import { CAUGHT_UP, journalOf, mirrored, runEventMessage } from '#page/testing/journal.ts';
@@ -14,6 +15,7 @@ import {
   sendMessage,
   stopTask,
 } from '../control/index.ts';
+import { providersQuery } from '../models/model-providers.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { onRunReport } from '../reports.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
@@ -21,6 +23,8 @@ import { findRecorded } from './task/recorded-tasks.ts';
 import { Transcript } from './transcript/transcript.ts';
 
 const QUESTION = 'Compare three note apps';
+const MODEL = { model_platform: 'openai', model_type: 'own' };
+const PROVIDER = { id: 3, provider_name: 'openai', model_type: 'own', endpoint_url: 'http://own' };
 
 let services: RunServices;
 
@@ -352,18 +356,11 @@ test('the agents start afresh with another effort, but not when the cloud lists 
 });
 
 test('each message is worked on with the settings of its moment, or the last that could be read', async () => {
-  const choice = { model_platform: 'openai', model_type: 'own' };
-  getProjectStore().setProjectModel(PROJECT, { modelType: 'custom', provider_id: 3, ...choice });
-  const provider = {
-    id: 3,
-    provider_name: 'openai',
-    model_type: 'own',
-    endpoint_url: 'http://own',
-  };
+  getProjectStore().setProjectModel(PROJECT, { modelType: 'custom', provider_id: 3, ...MODEL });
   const search = { config_group: 'search', config_name: 'QUERIT_ENABLED', config_value: 'true' };
   const key = { ...search, config_name: 'QUERIT_API_KEY' };
   const save = (api_key: string, config_value: string) => {
-    services.answer('GET /api/v1/providers', { items: [{ ...provider, api_key }] });
+    services.answer('GET /api/v1/providers', { items: [{ ...PROVIDER, api_key }] });
     services.answer('GET /api/v1/configs', () => Response.json([search, { ...key, config_value }]));
   };
   const ask = async (text: string) => {
@@ -382,7 +379,7 @@ test('each message is worked on with the settings of its moment, or the last tha
 
   services.answer('GET /api/v1/configs', () => refusal('Broken'));
   expect(await ask('Unreadable search')).toBe('goes on');
-  services.answer('GET /api/v1/providers', { items: [{ ...provider, api_key: 'third' }] });
+  services.answer('GET /api/v1/providers', { items: [{ ...PROVIDER, api_key: 'third' }] });
   expect(await ask('Another key, with the search as it was')).toEqual(['third', 'a']);
 
   // The user's own model may be there although the cloud is away.
@@ -395,6 +392,53 @@ test('each message is worked on with the settings of its moment, or the last tha
 
   services.answer('GET /api/v1/providers', { items: [] });
   await expect(ask('All models deleted')).rejects.toThrow('No model provider is configured');
+});
+
+test.each<[string, () => Response | Promise<Response>]>([
+  ['answers with an error', () => refusal('Busy', 503)],
+  [
+    'drops connections',
+    () => {
+      throw new TypeError('Failed to fetch');
+    },
+  ],
+])('only the chosen model gets a follow-up when the cloud %s', async (_, fail) => {
+  const choose = (provider_id: number) =>
+    getProjectStore().setProjectModel(PROJECT, { modelType: 'custom', provider_id, ...MODEL });
+  const providers = [3, 4].map((id) => ({ ...PROVIDER, id, api_key: `key ${id}` }));
+  const shown = providersQuery('u@example.test').queryKey;
+  onTestFinished(() => queryClient.clear());
+  const send = () =>
+    sendMessage({ projectId: PROJECT, text: 'More', attaches: [], reviewHandoffIds: [] });
+  const keys = () => services.requestsTo('POST /chat').map(({ body }) => body?.api_key);
+
+  services.answer('GET /api/v1/providers', { items: providers });
+  choose(3);
+  const stream = await start();
+  await stream.send('end', 'Done');
+  choose(4);
+  services.answer('GET /api/v1/providers', fail);
+  await expect(send()).rejects.toThrow();
+  expect(keys()).toEqual(['key 3']);
+  queryClient.setQueryData(shown, providers);
+  await send();
+  expect(keys()).toEqual(['key 3', 'key 4']);
+  expect(services.notices).toEqual([]);
+});
+
+test('what is chosen while a message is on its way counts for the next one', async () => {
+  const choice = { modelType: 'custom', ...MODEL } as const;
+  const { setProjectModel, getProjectModel } = getProjectStore();
+  setProjectModel(PROJECT, { ...choice, provider_id: 3 });
+  const answer = heldAnswer();
+  services.answer('GET /api/v1/providers', () => answer.promise);
+  const sent = start();
+  await settle();
+  setProjectModel(PROJECT, { ...choice, provider_id: 4 });
+  answer.give({ items: [{ ...PROVIDER, id: 3, api_key: 'key 3' }] });
+  await sent;
+  expect(services.requestsTo('POST /chat').at(-1)?.body?.api_key).toBe('key 3');
+  expect(getProjectModel(PROJECT)?.provider_id).toBe(4);
 });
 
 test('questions are asked one by one, and an answer counts once', async () => {

@@ -3,8 +3,8 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { providersQuery } from '../models/model-providers.ts';
+import type { ModelSelection } from '../models/model-selection.ts';
 import { getProjectStore } from '../projects/project-store.ts';
-import type { ModelSelection } from '../projects/project-types.ts';
 import { hasModel } from './has-model.ts';
 
 let services: RunServices;

@@ -11,6 +11,7 @@ export {
   splitModelConfig,
 } from './model-config.ts';
 export { providersQuery } from './model-providers.ts';
+export type { ModelSelection } from './model-selection.ts';
 export {
   defaultRemoteSubAgentSettings,
   isRemoteSubAgentReady,

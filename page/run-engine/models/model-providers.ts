@@ -30,7 +30,15 @@ export function providersQuery(email: string | null) {
 
 /** Whether the user has deleted a provider, as far as the page knows. */
 export function isProviderGone(id: number | undefined): boolean {
-  const { queryKey } = providersQuery(getAuthStore().email);
-  const known = queryClient.getQueryData<ModelProvider[]>(queryKey);
-  return known !== undefined && !known.some((one) => one.id === id);
+  const shown = shownProviders();
+  return shown !== undefined && !shown.some((one) => one.id === id);
+}
+
+/** Returns what the screens show of a provider, which may be older than what the cloud has. */
+export function findShownProvider(id: number): ModelProvider | undefined {
+  return shownProviders()?.find((one) => one.id === id);
+}
+
+function shownProviders(): ModelProvider[] | undefined {
+  return queryClient.getQueryData(providersQuery(getAuthStore().email).queryKey);
 }

@@ -14,6 +14,5 @@ export {
   useActiveChat,
   useProjectStore,
 } from './project-store.ts';
-export type { ModelSelection } from './project-types.ts';
 export { localAttachment } from './queue-actions.ts';
 export { showSpace } from './show-space.ts';

@@ -2,19 +2,10 @@ import type { FollowUpSource } from '#api/backend.ts';
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatAttachment } from '../chat/task/task-types.ts';
+import type { ModelSelection } from '../models/model-selection.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
 
 /** The model that a session keeps using, even if the user's default changes. */
-export interface ModelSelection {
-  modelType: 'custom' | 'local' | 'cloud' | 'codex_subscription';
-  cloud_model_type?: string;
-  codex_model_type?: string;
-  /** Refers to the user's own provider. */
-  provider_id?: number;
-  model_platform: string;
-  model_type: string;
-}
-
 /** Also stored in the cloud, where other programs add keys of their own. */
 export interface ProjectMetadata {
   /** "active", "completed" for an ended session, "archived". */

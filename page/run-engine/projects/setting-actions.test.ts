@@ -2,9 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CloudProject } from '#api/cloud.ts';
 import { heldAnswer, type Services, settle, startServices } from '#page/testing/services.ts';
 import { connectRuns } from '../chat/neighbours.ts';
+import type { ModelSelection } from '../models/model-selection.ts';
 import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
 import { getProjectStore } from './project-store.ts';
-import type { ModelSelection } from './project-types.ts';
 import { forgetRecentChoices } from './save-setting.ts';
 
 const SAVE = 'PATCH /api/v1/spaces/s/projects/p';

@@ -1,6 +1,6 @@
+import { isSameChoice, type ModelSelection } from '../models/model-selection.ts';
 import { normalizeThinkingEffort } from '../models/thinking-effort.ts';
 import { findProject, type ProjectStoreApi, type SettingActions } from './project-state.ts';
-import type { ModelSelection } from './project-types.ts';
 import { saveSetting } from './save-setting.ts';
 
 export function settingActions(store: ProjectStoreApi): SettingActions {
@@ -35,10 +35,7 @@ export function settingActions(store: ProjectStoreApi): SettingActions {
 function isSameModel(one: ModelSelection | undefined, other: ModelSelection): boolean {
   return (
     one !== undefined &&
-    one.modelType === other.modelType &&
-    one.cloud_model_type === other.cloud_model_type &&
-    one.codex_model_type === other.codex_model_type &&
-    one.provider_id === other.provider_id &&
+    isSameChoice(one, other) &&
     one.model_platform === other.model_platform &&
     one.model_type === other.model_type
   );

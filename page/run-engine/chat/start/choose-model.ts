@@ -1,15 +1,15 @@
 import type { ModelProvider } from '#api/cloud.ts';
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
-import { isLostConnection } from '#page/foundation/requests/repeat-lost-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { cloudModelExtraParams } from '../../models/cloud-model-list.ts';
 import { getCloudModelStore } from '../../models/cloud-model-store.ts';
 import { splitModelConfig } from '../../models/model-config.ts';
-import { fetchModelProviders } from '../../models/model-providers.ts';
-import type { ModelSelection } from '../../projects/project-types.ts';
+import { fetchModelProviders, findShownProvider } from '../../models/model-providers.ts';
+import { isSameChoice, type ModelSelection } from '../../models/model-selection.ts';
 import { getNotices, getProjects } from '../neighbours.ts';
-import type { RunModel } from './run-settings.ts';
+import type { RunModel, RunSettings } from './run-settings.ts';
 
 /** The user's settings are known, but no task can begin with them. */
 export class UnusableSettings extends Error {}
@@ -34,16 +34,22 @@ export function modelTypeOf(projectId: string): ModelType {
 }
 
 /** Uses the session's model, or else the user's, which the session then keeps. */
-export async function resolveRunModel(projectId: string): Promise<RunModel> {
-  const pinned = getProjects().getProjectModel(projectId);
+export async function resolveRunModel(
+  projectId: string,
+): Promise<Pick<RunSettings, 'model' | 'selection'>> {
+  const { getProjectModel, setProjectModel } = getProjects();
+  const pinned = getProjectModel(projectId);
   const modelType = modelTypeOf(projectId);
   const { model, ...choice } = await resolve(modelType, pinned);
+  const { model_platform, model_type } = model;
+  const selection = { modelType, ...choice, model_platform, model_type };
   // A cloud without models of its own gives no address: the user will choose another model and try again.
-  if (model.model_platform && (model.api_url || model.auth_source)) {
-    const { model_platform, model_type } = model;
-    getProjects().setProjectModel(projectId, { modelType, ...choice, model_platform, model_type });
+  const isUsable = model_platform && (model.api_url || model.auth_source);
+  // What the user has chosen meanwhile is for the next message.
+  if (isUsable && isSameChoice(getProjectModel(projectId), pinned)) {
+    setProjectModel(projectId, selection);
   }
-  return model;
+  return { model, selection };
 }
 
 type Resolution = { model: RunModel } & Partial<ModelSelection>;
@@ -87,12 +93,14 @@ async function resolveProvider(pinned: ModelSelection | null): Promise<Resolutio
   };
 }
 
+/** Fails if nobody can tell whether the model still exists: another one must not take its place unasked. */
 async function findPinned(id: number | undefined): Promise<ModelProvider | undefined> {
   if (id === undefined) return undefined;
-  const providers = await fetchModelProviders().catch((error): ModelProvider[] => {
-    if (isLostConnection(error)) throw error;
+  const providers = await answerInTime(fetchModelProviders()).catch((error) => {
+    const shown = findShownProvider(id);
+    if (!shown) throw error;
     console.error('Failed to load pinned model provider:', error);
-    return [];
+    return [shown];
   });
   return providers.find((one) => one.id === id);
 }
@@ -110,6 +118,8 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
     await catalogue.fetchCloudModels(true);
     found = catalogue.resolveCloudModel(wanted);
   }
+  const isListed = found?.source !== 'default' || getCloudModelStore().status !== 'error';
+  if (wanted && !isListed) throw new Error(translate('chat.cloud-model-unavailable'));
   if (!found) throw new MissingModel(translate('chat.cloud-model-unavailable'));
   const { model, source } = found;
   const key = await cloudGet('/api/v1/user/key');
@@ -119,7 +129,8 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
     console.warn(notice);
     getNotices().warning(notice);
   }
-  if (!pinned && model.id !== auth.cloud_model_type) auth.setCloudModelType(model.id);
+  const isStillDefault = getAuthStore().cloud_model_type === auth.cloud_model_type;
+  if (!pinned && isStillDefault && model.id !== wanted) auth.setCloudModelType(model.id);
   if (!key.value) throw new MissingModel(key.text || translate('chat.cloud-model-key-failed'));
   return {
     model: {

@@ -10,6 +10,7 @@ import { listOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { providerToModelConfig } from '../../models/model-config.ts';
 import { fetchModelProviders } from '../../models/model-providers.ts';
+import { isSameChoice } from '../../models/model-selection.ts';
 import {
   buildRemoteSubAgentConfig,
   REMOTE_SUB_AGENT_PROVIDER,
@@ -26,11 +27,13 @@ import { ownWorkers } from './run-workers.ts';
 /** How long a message waits for settings before it does with those of the session's last task. */
 const PATIENCE_MS = 2000;
 
-/** Returns false also if they can't be read. */
+/** Returns false also if they can't be read, except for what the page itself knows: the user's choices. */
 export async function haveSettingsChanged(
   projectId: string,
   before: RunSettings,
 ): Promise<boolean> {
+  const effort = getProjects().getProjectThinkingEffortOverride(projectId);
+  if (effort !== before.thinking_effort || hasOtherModel(projectId, before)) return true;
   try {
     const now = await answerInTime(gatherSettings(projectId, before), PATIENCE_MS);
     return !isSameJson(now, before);
@@ -40,40 +43,53 @@ export async function haveSettingsChanged(
   }
 }
 
-/** A part that can't be read stays as it was `before`, for the session's last task. */
+function hasOtherModel(projectId: string, { selection }: RunSettings): boolean {
+  const chosen = getProjects().getProjectModel(projectId);
+  return chosen !== null && !isSameChoice(chosen, selection);
+}
+
+/**
+ * A part that can't be read stays as it was `before`, for the session's last task. Only the model that the user has
+ * chosen since has no substitute.
+ */
 export async function gatherSettings(
   projectId: string,
   before?: RunSettings,
 ): Promise<RunSettings> {
+  const thinking_effort = getProjects().getProjectThinkingEffortOverride(projectId);
+  const modelBefore = before && !hasOtherModel(projectId, before) ? before : undefined;
   const installed_mcp = await orElse(
     before?.installed_mcp ?? { mcpServers: {} },
     loadConnectors,
     'Failed to load the connectors:',
   );
-  const [model, new_agents, search_config, remote_sub_agent_config, env_path, language] =
-    await Promise.all([
-      orElse(before?.model, () => resolveRunModel(projectId), 'Failed to load the model:'),
-      orElse(
-        before?.new_agents,
-        () => describeWorkers(installed_mcp),
-        'Failed to load the workers:',
-      ),
-      orElse(
-        before?.search_config ?? {},
-        () => loadSearchConfig(projectId),
-        'Failed to load search configuration:',
-      ),
-      orElse(
-        before?.remote_sub_agent_config ?? null,
-        loadRemoteSubAgent,
-        'Failed to load remote sub agent configuration:',
-      ),
-      orElse(before?.env_path ?? '', findEnvironmentFile, 'Failed to find the environment file:'),
-      resolveRunLanguage(),
-    ]);
+  const [
+    { model, selection },
+    new_agents,
+    search_config,
+    remote_sub_agent_config,
+    env_path,
+    language,
+  ] = await Promise.all([
+    orElse(modelBefore, () => resolveRunModel(projectId), 'Failed to load the model:'),
+    orElse(before?.new_agents, () => describeWorkers(installed_mcp), 'Failed to load the workers:'),
+    orElse(
+      before?.search_config ?? {},
+      () => loadSearchConfig(projectId),
+      'Failed to load search configuration:',
+    ),
+    orElse(
+      before?.remote_sub_agent_config ?? null,
+      loadRemoteSubAgent,
+      'Failed to load remote sub agent configuration:',
+    ),
+    orElse(before?.env_path ?? '', findEnvironmentFile, 'Failed to find the environment file:'),
+    resolveRunLanguage(),
+  ]);
   return {
     model,
-    thinking_effort: getProjects().getProjectThinkingEffortOverride(projectId),
+    selection,
+    thinking_effort,
     installed_mcp,
     language,
     new_agents,

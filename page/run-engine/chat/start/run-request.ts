@@ -21,7 +21,7 @@ export async function assembleRun(run: RunStream): Promise<ChatRunRequest> {
   const workdir_mode = project?.workdirMode ?? undefined;
   // Before anything is written, so that a run without its model or workers leaves no trace.
   const settings = await gatherSettings(projectId, start.settingsBefore);
-  const { model, ...otherSettings } = settings;
+  const { model, selection: _, ...otherSettings } = settings;
   run.entry.settings = settings;
 
   const space_id = assignSpace(projectId);

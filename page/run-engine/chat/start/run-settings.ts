@@ -1,4 +1,5 @@
 import type { ChatRunRequest } from '#api/backend.ts';
+import type { ModelSelection } from '../../models/model-selection.ts';
 
 /** What the backend needs to use a model. */
 export type RunModel = Pick<
@@ -26,4 +27,6 @@ export interface RunSettings
     | 'remote_sub_agent_config'
   > {
   model: RunModel;
+  /** The choice that led to the model. */
+  selection: ModelSelection;
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ModelProvider } from '#api/cloud.ts';
 import type { ModelChoice } from '#page/foundation/account/auth-record.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { ModelSelection } from '#page/run-engine/projects/index.ts';
+import type { ModelSelection } from '#page/run-engine/models/index.ts';
 import { describeCurrentModel } from './describe-model.ts';
 
 const provider = (id: number, provider_name: string, more: Partial<ModelProvider> = {}) =>

@@ -11,8 +11,7 @@ import {
   type ModelCategory,
   modelTypeOf,
 } from '#page/models/index.ts';
-import type { CloudModelStore } from '#page/run-engine/models/index.ts';
-import type { ModelSelection } from '#page/run-engine/projects/index.ts';
+import type { CloudModelStore, ModelSelection } from '#page/run-engine/models/index.ts';
 
 /** The subscription comes first, since users who have one want to use it. */
 export const CUSTOM_ENTRIES = [...CLOUD_MODEL_PROVIDERS].sort(

@@ -17,14 +17,11 @@ import {
 import {
   getCloudModelStore,
   isUsableModel,
+  type ModelSelection,
   type ThinkingEffort,
   useCloudModelStore,
 } from '#page/run-engine/models/index.ts';
-import {
-  getProjectStore,
-  type ModelSelection,
-  useProjectStore,
-} from '#page/run-engine/projects/index.ts';
+import { getProjectStore, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { describeCurrentModel } from './describe-model.ts';
 
 /** What a session works with, or without one every new session, and how the user changes it. */
