@@ -56,7 +56,7 @@ export interface GitBranch {
   subject: string;
   project_id?: string;
   archived: boolean;
-  /** The one that is checked out, where save points go. */
+  /** It leads to the latest save point, or is checked out if there is none yet. */
   is_current?: boolean;
 }
 

@@ -1,52 +1,61 @@
 import type { GitBranch, GitCommit } from '#api/git.ts';
 import { git, parts } from './git.ts';
+import { AGENT_ADDRESS, shownReference, VERSIONS } from './references.ts';
 import { currentBranch, headOf, type Repository } from './repository.ts';
-import { AGENT_ADDRESS } from './write-commits.ts';
 
 /** In KiB. From this size on, copying and searching the repository takes noticeable time. */
 const LARGE = 1_000_000;
 const MOST_BRANCHES = 2000;
 
-/** The current branch first, then the most recent ones. */
+/**
+ * The one with the user's last save point first, then the most recent ones. `savePoints` is the Space's
+ * own reference, if the repository has one.
+ */
 export async function readBranches(
   repository: Repository,
+  savePoints: string,
   projectOf: (reference: string) => string | undefined,
 ): Promise<GitBranch[]> {
   const fields = ['refname', 'objectname', 'committerdate:unix', 'contents:subject'];
-  const [current, output] = await Promise.all([
+  const [checkedOut, output] = await Promise.all([
     currentBranch(repository),
     git(repository.folder, [
       'for-each-ref',
       '--sort=-committerdate',
       `--count=${MOST_BRANCHES}`,
       `--format=${fields.map((field) => `%(${field})`).join('%00')}`,
-      'refs/heads',
-      'refs/quelix/archive',
+      ...VERSIONS,
+      savePoints,
     ]),
   ]);
-  const branches = output
-    .split('\n')
-    .filter(Boolean)
-    .map((line): GitBranch => {
-      const [ref = '', oid = '', time, subject = ''] = line.split('\0');
-      return {
-        ref,
-        oid,
-        committed_at: Number(time),
-        subject,
-        project_id: projectOf(ref),
-        archived: ref.startsWith('refs/quelix/archive/'),
-        ...(ref === current && { is_current: true }),
-      };
-    });
-  return branches.sort((a, b) => Number(b.ref === current) - Number(a.ref === current));
+  const lines = output.split('\n').filter(Boolean);
+  const isSaved = lines.some((line) => line.startsWith(`${savePoints}\0`));
+  const current = isSaved ? savePoints : checkedOut;
+  const branches = lines.map((line): GitBranch => {
+    const [reference = '', oid = '', time, subject = ''] = line.split('\0');
+    const ref = shownReference(reference);
+    return {
+      ref,
+      oid,
+      committed_at: Number(time),
+      subject,
+      project_id: projectOf(ref),
+      archived: ref.startsWith('refs/quelix/archive/'),
+      ...(reference === current && { is_current: true }),
+    };
+  });
+  branches.sort((a, b) => Number(b.is_current ?? false) - Number(a.is_current ?? false));
+  // A session's branch that the user has taken over has the same name as its newer versions.
+  const byName = new Map<string, GitBranch>();
+  for (const branch of branches) if (!byName.has(branch.ref)) byName.set(branch.ref, branch);
+  return [...byName.values()];
 }
 
-/** Returns the commits of the current branch and those of runs, newest first. */
+/** Returns the commits of the current branch, save points and versions of runs, newest first. */
 export async function readCommits(
   repository: Repository,
-  limit: number,
-  isSavePoint: (oid: string) => boolean,
+  savePoints: string,
+  { limit, isSavePoint }: { limit: number; isSavePoint: (oid: string) => boolean },
 ): Promise<GitCommit[]> {
   const head = await headOf(repository);
   const fields = ['%H', '%P', '%ct', '%an', '%ce', '%s'];
@@ -58,6 +67,9 @@ export async function readCommits(
     `--format=tformat:${fields.join('%x00')}`,
     '--glob=refs/quelix/archive/runs/*/integration',
     ...(head ? [head] : []),
+    // There may be none.
+    '--ignore-missing',
+    savePoints,
     '--',
   ]);
   const values = parts(output);

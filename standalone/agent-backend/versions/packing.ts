@@ -1,7 +1,7 @@
 import { readdir, rm, stat, statfs } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { runGit } from './git.ts';
-import { isCreatedHere, type Repository } from './repository.ts';
+import type { Repository } from './repository.ts';
 
 /** Git stores each version of a file whole at first. Either of these is worth the work. */
 const MANY = { objects: 200, kilobytes: 50_000 };
@@ -36,11 +36,10 @@ export class Packing {
 
   /** Call this when versions were added. Runs can go on meanwhile. Never rejects. */
   async added(repository: Repository): Promise<void> {
-    const { folder, gitFolder } = repository;
-    if (this.atWork.has(gitFolder)) return;
+    const { folder, gitFolder, isCreatedHere } = repository;
+    if (!isCreatedHere || this.atWork.has(gitFolder)) return;
     this.atWork.add(gitFolder);
     try {
-      if (!(await isCreatedHere(repository))) return;
       const { objects, kilobytes, packed } = await measure(folder);
       const left = this.left.get(gitFolder) ?? { objects: 0, kilobytes: 0 };
       const isWorthIt =

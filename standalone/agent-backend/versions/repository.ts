@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import {
   access,
   appendFile,
@@ -9,9 +8,10 @@ import {
   readFile,
   stat,
 } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { say } from '../../texts/index.ts';
 import { CHECK_IGNORE, GitFailed, GitMissing, git, parts, runGit } from './git.ts';
+import { hideSessionVersions } from './references.ts';
 
 /** The repository that contains a folder. The folder can be all of it or only a part. */
 export interface Repository {
@@ -20,6 +20,8 @@ export interface Repository {
   /** The folder's path within the repository: empty, or with a trailing slash. */
   prefix: string;
   settings: Setting[];
+  /** Otherwise its branches, its index and how it is packed are the user's own business. */
+  isCreatedHere: boolean;
 }
 
 interface Setting {
@@ -94,8 +96,12 @@ export async function findRepository(folder: string): Promise<Repository | null>
 
   const settings = await readSettings(folder);
   refuseForeignPrograms(settings, prefix);
-  const repository = { folder, gitFolder: gitFolder.join('\n'), prefix, settings };
-  if (await hasDamagedIndex(repository)) await repairIndex(repository);
+  const place = gitFolder.join('\n');
+  const isCreatedHere = await hasOurExclusions(place);
+  const repository = { folder, gitFolder: place, prefix, settings, isCreatedHere };
+  if (isCreatedHere) await repairIndex(repository);
+  // A rebase, for example, returns to its branch.
+  else if (!(await isUnfinished(repository))) await hideSessionVersions(folder);
   return repository;
 }
 
@@ -109,8 +115,7 @@ async function hasDamagedIndex({ gitFolder }: Repository): Promise<boolean> {
 
 /** Without its index Git does nothing here, though no version is lost. */
 async function repairIndex(repository: Repository): Promise<void> {
-  // Others know what they had staged, and what to do.
-  if (!(await isCreatedHere(repository))) return;
+  if (!(await hasDamagedIndex(repository))) return;
   const { folder } = repository;
   await git(folder, ['read-tree', (await headOf(repository)) ?? '--empty']);
   // Otherwise Git would read every file again each time.
@@ -132,10 +137,12 @@ export async function createRepository(folder: string): Promise<void> {
   await appendFile(join(info, 'exclude'), EXCLUDED);
 }
 
-/** How a repository is kept is the user's own business if it wasn't created for them. */
-export async function isCreatedHere({ gitFolder }: Repository): Promise<boolean> {
-  const excluded = await readFile(join(gitFolder, 'info', 'exclude'), 'utf8').catch(() => '');
-  return excluded.includes(EXCLUDED);
+/** Only a repository that was created here has them. */
+async function hasOurExclusions(gitFolder: string): Promise<boolean> {
+  // A further worktree has a Git folder of its own, which names the one that all of them share.
+  const shared = await readFile(join(gitFolder, 'commondir'), 'utf8').catch(() => '.');
+  const file = join(resolve(gitFolder, shared.trim()), 'info', 'exclude');
+  return (await readFile(file, 'utf8').catch(() => '')).includes(EXCLUDED);
 }
 
 /** The last value counts, as in Git. */
@@ -187,56 +194,21 @@ export async function currentBranch({ folder }: Repository): Promise<string | nu
 
 /** Returns why nothing can be saved at the moment, or null. */
 export async function findObstacle(repository: Repository): Promise<Unusable | null> {
-  for (const name of UNFINISHED) {
-    if (await exists(join(repository.gitFolder, name))) {
-      return new Unusable(
-        'unfinished',
-        say('A merge or another Git operation is not finished here.'),
-      );
-    }
+  // Save points don't touch the user's branches and index there.
+  if (!repository.isCreatedHere) return null;
+  if (await isUnfinished(repository)) {
+    return new Unusable(
+      'unfinished',
+      say('A merge or another Git operation is not finished here.'),
+    );
   }
   if (await currentBranch(repository)) return null;
   return new Unusable('no_branch', say('No branch is checked out in this folder.'));
 }
 
-export interface WorkingState {
-  /** Changes whenever the current commit or a branch does. */
-  versions: string;
-  /** Changes whenever `versions` or the list of changed files does. */
-  digest: string;
-  /** The changed files in the folder, relative to it. */
-  pending: string[];
-}
-
-export async function readWorkingState(repository: Repository): Promise<WorkingState> {
-  const { folder, prefix } = repository;
-  const [head, branch, references, status] = await Promise.all([
-    headOf(repository),
-    currentBranch(repository),
-    git(folder, ['for-each-ref', '--format=%(objectname) %(refname)']),
-    git(folder, [
-      'status',
-      '--porcelain=v1',
-      '-z',
-      '--untracked-files=all',
-      '--ignore-submodules=all',
-      '--no-renames',
-      '--',
-      '.',
-    ]),
-  ]);
-  // Runs change our own references, which doesn't affect the user's work.
-  const usersOwn = references.split('\n').filter((line) => !/ refs\/(heads\/)?quelix\//.test(line));
-  const versions = digestOf([head, branch, usersOwn]);
-  const pending = parts(status)
-    .map((entry) => entry.slice('XY '.length + prefix.length))
-    // This is a nested repository, which has its own versions.
-    .filter((path) => path && !path.endsWith('/'));
-  return { versions, digest: digestOf([versions, status]), pending };
-}
-
-function digestOf(state: unknown[]): string {
-  return createHash('sha256').update(JSON.stringify(state)).digest('hex');
+async function isUnfinished({ gitFolder }: Repository): Promise<boolean> {
+  const found = await Promise.all(UNFINISHED.map((name) => exists(join(gitFolder, name))));
+  return found.includes(true);
 }
 
 async function readSettings(folder: string): Promise<Setting[]> {

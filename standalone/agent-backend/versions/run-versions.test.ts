@@ -42,7 +42,8 @@ test('a Space within a larger repository saves only its own files', async () => 
   expect(checkpointOf('r1')).toBe('M\tpart/in.txt\n');
   expect((await save()).body).toEqual({ paths: ['in.txt'] });
   moveSpace(top);
-  expect(git('status', '--porcelain')).toBe('M  outside.txt\n');
+  const kept = ['part/in.txt', 'outside.txt'].map((path) => `refs/quelix/save-points/s1:${path}`);
+  expect(git('show', ...kept)).toBe('31');
 
   await write({ '.gitignore': 'build/\n', 'build/in.txt': '1' });
   moveSpace(join(top, 'build'));
@@ -155,7 +156,7 @@ test.each([
     await expect.poll(countLoose).toBe(0);
   }
   expect(existsSync(join(folder, draft))).toBe(isUsers);
-  expect(git('show', 'HEAD:a.txt')).toBe('first');
+  expect(git('show', 'refs/quelix/archive/runs/r1/base:a.txt')).toBe('first');
   expect(git('show', 'refs/quelix/archive/runs/r1/base:many/7.txt')).toBe('many/7.txt');
 });
 

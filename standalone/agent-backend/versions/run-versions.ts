@@ -1,11 +1,11 @@
 import type { ChatRunRequest } from '#api/backend.ts';
-import { safeId } from '#disk/folder-names.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { ChangeQueue } from './change-queue.ts';
 import { git } from './git.ts';
 import { Packing } from './packing.ts';
+import { hiddenReference, RUNS, runReference, sessionReference } from './references.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
 import type { SpaceVersions } from './space-versions.ts';
 import { commitSnapshot, storeFiles } from './write-commits.ts';
@@ -26,9 +26,6 @@ interface KeptRun {
   base: string;
   target: string | null;
 }
-
-const PROJECTS = 'refs/heads/quelix/project/';
-const RUNS = 'refs/quelix/archive/runs/';
 
 /**
  * What each run changed in a Space's files. It is stored separately from the user's branches, which
@@ -64,7 +61,7 @@ export class RunVersions {
           await storeFiles(repository),
           'Initialize Quelix Project workspace',
         ));
-      await git(folder, ['update-ref', baseReference(run_id), base]);
+      await git(folder, ['update-ref', runReference(run_id, 'base'), base]);
       if (!this.runs.get(run_id)) {
         const started_at = Date.now();
         const kept = { run_id, project_id, space_id, question, folder, started_at };
@@ -82,7 +79,7 @@ export class RunVersions {
         const { run, repository } = await this.keepFiles(run_id);
         if (run.base === run.target) {
           // The run changed nothing, so it doesn't need a place in the history.
-          await git(run.folder, ['update-ref', '-d', baseReference(run_id)]);
+          await git(run.folder, ['update-ref', '-d', runReference(run_id, 'base')]);
         }
         void this.packing.added(repository);
       } finally {
@@ -111,7 +108,7 @@ export class RunVersions {
   /** Returns a function that tells which session one of our references belongs to. */
   projectFinder(): (reference: string) => string | undefined {
     const projects = new Map(
-      this.runs.all().map(({ project_id }) => [projectReference(project_id), project_id]),
+      this.runs.all().map(({ project_id }) => [sessionReference(project_id), project_id]),
     );
     return (reference) => {
       const [runId = ''] = reference.slice(RUNS.length).split('/');
@@ -133,8 +130,9 @@ export class RunVersions {
     }
     const [subject = ''] = run.question.trim().split('\n');
     const commit = await snapshot(repository, tree, `Checkpoint ${subject.slice(0, 72)}`);
-    await git(folder, ['update-ref', `${RUNS}${safeId(runId)}/integration`, commit]);
-    const branch = projectReference(run.project_id);
+    await git(folder, ['update-ref', runReference(runId, 'integration'), commit]);
+    const shown = sessionReference(run.project_id);
+    const branch = repository.isCreatedHere ? shown : hiddenReference(shown);
     // If this branch is checked out, moving it would show all files as changed.
     if ((await currentBranch(repository)) !== branch) {
       await git(folder, ['update-ref', branch, commit]);
@@ -169,12 +167,4 @@ async function snapshot(repository: Repository, tree: string, message: string): 
 
 async function treeOf(folder: string, commit: string): Promise<string> {
   return (await git(folder, ['rev-parse', '--verify', `${commit}^{tree}`])).trim();
-}
-
-function baseReference(runId: string): string {
-  return `${RUNS}${safeId(runId)}/base`;
-}
-
-function projectReference(projectId: string): string {
-  return `${PROJECTS}${safeId(projectId)}`;
 }

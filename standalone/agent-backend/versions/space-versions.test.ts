@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, rmSync } from 'node:fs';
-import { chmod, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises';
+import { chmod, readdir, rm, stat, truncate, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { findRepository, type Repository } from './repository.ts';
@@ -40,28 +40,6 @@ test("a new repository needs consent, and doesn't change the files", async () =>
     pending_managed_paths_truncated: false,
   });
   expect((await get('/spaces/other/git/status')).body).toMatchObject({ enabled: false });
-});
-
-test('an existing repository is used as it is once the user turns versions on', async () => {
-  git('init', '-b', 'trunk');
-  await write({ 'a.txt': 'a' });
-  git('add', '.');
-  git('commit', '-m', 'First');
-  await writeFile(join(place, 'gitconfig'), '[user]\nname = Everywhere\n');
-  git('config', 'user.name', 'Ada Here');
-  const config = await readFile(join(folder, '.git/config'), 'utf8');
-  expect((await get(`${SPACE}/status`)).body).toMatchObject({
-    enabled: false,
-    consent_required: false,
-  });
-
-  expect((await turnOn(false)).status).toBe(204);
-  await write({ 'a.txt': 'changed', 'ä\n"b".txt': 'b', 'c.txt': 'c' });
-  await rm(join(folder, 'c.txt'));
-  expect((await save()).body).toEqual({ paths: ['a.txt', 'ä\n"b".txt'] });
-  expect(git('log', '--format=%an %s', 'trunk')).toBe('Ada Here Save progress\nBo First\n');
-  expect(git('status', '--porcelain')).toBe('');
-  expect(await readFile(join(folder, '.git/config'), 'utf8')).toBe(config);
 });
 
 test('a save point is created once, on the version that the user saw', async () => {

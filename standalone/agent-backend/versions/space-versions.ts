@@ -6,17 +6,18 @@ import { say } from '../../texts/index.ts';
 import type { ChangeQueue } from './change-queue.ts';
 import { GitMissing, git } from './git.ts';
 import { isLarge, readBranches, readCommits } from './list-commits.ts';
+import { savePointsOf } from './references.ts';
 import {
   createRepository,
   findObstacle,
   findRepository,
-  headOf,
   type Repository,
-  readWorkingState,
   settingOf,
   Unusable,
 } from './repository.ts';
+import { findUnsaved, readWorkingState } from './working-state.ts';
 import {
+  checkDisk,
   commitTree,
   despiteChanges,
   type Person,
@@ -66,15 +67,16 @@ export class SpaceVersions {
       if (!repository) return { ...statusWithout('off'), consent_required: true };
       if (!this.isOn(space, folder)) return statusWithout('off');
 
-      const [{ versions, pending }, obstacle] = await Promise.all([
-        readWorkingState(repository),
+      const [state, obstacle] = await Promise.all([
+        readWorkingState(repository, savePointsOf(space.id)),
         findObstacle(repository),
       ]);
+      const pending = await findUnsaved(repository, state);
       return {
         enabled: true,
         consent_required: false,
         state: obstacle?.state ?? 'ready',
-        diagnostics: { healthy: obstacle === null, repo_state: { digest: versions } },
+        diagnostics: { healthy: obstacle === null, repo_state: { digest: state.versions } },
         pending_managed_paths: pending.slice(0, MOST_PENDING),
         pending_managed_paths_truncated: pending.length > MOST_PENDING,
       };
@@ -117,8 +119,8 @@ export class SpaceVersions {
   }
 
   /**
-   * Commits all changed files in the folder to the current branch, except for unreadable ones. Also
-   * those that changed since the user looked: while agents work, that may be every second.
+   * Keeps all changed files in the folder, except for unreadable ones. Also those that changed since
+   * the user looked: while agents work, that may be every second.
    */
   save(space: UsersSpace, request: SavePoint): Promise<SavedFiles> {
     const message = request.message.trim() || 'Save progress';
@@ -137,25 +139,34 @@ export class SpaceVersions {
     const repository = await this.repositoryOf(space);
     const obstacle = await findObstacle(repository);
     if (obstacle) throw obstacle;
-    const { versions, pending } = await readWorkingState(repository);
-    refuseOtherState(versions, expectedState);
+    const state = await readWorkingState(repository, savePointsOf(space.id));
+    refuseOtherState(state.versions, expectedState);
+    const pending = await findUnsaved(repository, state);
     if (pending.length === 0) throw new Refused(409, say('No files have changed'));
 
-    const readable = await storable(repository.folder, pending);
-    const { tree, stored: paths } = await treeWith(repository, readable);
-    const saved = new Set(paths);
+    await checkDisk(repository, pending);
+    const readable = await storable(repository.folder, state.changed);
+    const { tree, stored } = await treeWith(repository, readable);
+    const saved = new Set(stored);
+    const paths = pending.filter((path) => saved.has(path));
     const leftOut = pending.filter((path) => !saved.has(path));
     const answer = { paths, ...(leftOut.length > 0 && { left_out: leftOut }) };
     if (paths.length === 0) return answer;
 
-    const parent = await headOf(repository);
+    const parent = state.lastSavePoint ?? state.head;
     const author = authorOf(repository, space.user);
     const commit = await commitTree(repository, { tree, parent, message, author });
-    // Staging comes first, because it fails if another Git process is using the index.
-    await stageForUser(repository, paths);
-    const [subject] = message.split('\n');
-    const log = ['-m', `commit: ${subject}`];
-    await git(repository.folder, ['update-ref', ...log, 'HEAD', commit, parent ?? '']);
+    if (repository.isCreatedHere) {
+      // Staging comes first, because it fails if another Git process is using the index.
+      await stageForUser(repository, paths);
+      const [subject] = message.split('\n');
+      const log = ['-m', `commit: ${subject}`];
+      await git(repository.folder, ['update-ref', ...log, 'HEAD', commit, state.head ?? '']);
+    } else {
+      // What the user commits, and pushes, is their own business.
+      const last = state.lastSavePoint ?? '';
+      await git(repository.folder, ['update-ref', savePointsOf(space.id), commit, last]);
+    }
     this.savePoints.put(commit, true);
     return answer;
   }
@@ -167,12 +178,13 @@ export class SpaceVersions {
   ): Promise<GitHistory> {
     const repository = await this.repositoryOf(space);
     const most = Math.min(Math.max(1, limit), MOST_COMMITS);
+    const savePoints = savePointsOf(space.id);
     const isSavePoint = (oid: string) => this.savePoints.get(oid) !== undefined;
     const [branches, commits, warning, { digest }] = await Promise.all([
-      readBranches(repository, projectOf),
-      readCommits(repository, most, isSavePoint),
+      readBranches(repository, savePoints, projectOf),
+      readCommits(repository, savePoints, { limit: most, isSavePoint }),
       isLarge(repository),
-      readWorkingState(repository),
+      readWorkingState(repository, savePoints),
     ]);
     return {
       branches,

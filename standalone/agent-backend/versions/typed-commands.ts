@@ -5,7 +5,8 @@ import { say } from '../../texts/index.ts';
 import { type CommandKind, kindOf, remoteOf, sourcesOf } from './allowed-commands.ts';
 import type { ChangeQueue } from './change-queue.ts';
 import { git, runGit } from './git.ts';
-import { farReachingSettings, headOf, type Repository, readWorkingState } from './repository.ts';
+import { savePointsOf } from './references.ts';
+import { farReachingSettings, headOf, type Repository } from './repository.ts';
 import {
   authorOf,
   keyOf,
@@ -13,6 +14,7 @@ import {
   type SpaceVersions,
   type UsersSpace,
 } from './space-versions.ts';
+import { readWorkingState } from './working-state.ts';
 import { identityOf } from './write-commits.ts';
 
 const SHOWN_OUTPUT = 100_000;
@@ -76,7 +78,8 @@ export class Operations {
       );
     }
     if (kind !== 'read') {
-      refuseOtherState((await readWorkingState(repository)).digest, expectedState);
+      const { digest } = await readWorkingState(repository, savePointsOf(space.id));
+      refuseOtherState(digest, expectedState);
     }
     // This must be counted before the push.
     const outgoing = kind === 'publish' ? await countOutgoing(repository, argv) : undefined;

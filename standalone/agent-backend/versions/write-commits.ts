@@ -1,24 +1,12 @@
-import {
-  access,
-  chmod,
-  constants,
-  copyFile,
-  lstat,
-  mkdtemp,
-  rename,
-  rm,
-  stat,
-  statfs,
-  utimes,
-  writeFile,
-} from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { access, constants, lstat, rename, rm, stat, statfs, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { whenFree } from '#disk/when-free.ts';
 import { say } from '../../texts/index.ts';
 import { type GitCall, GitFailed, git, parts, toInput } from './git.ts';
+import { AGENT_ADDRESS } from './references.ts';
 import { headOf, type Repository, Unusable } from './repository.ts';
+import { copyIndex, withIndex } from './temporary-index.ts';
 
 /** Larger files are left out, because every version of them would need as much space again. */
 const LARGEST_FILE = 100_000_000;
@@ -33,7 +21,6 @@ const PATIENCE = 60_000;
 const TRYING_MS = { savePoint: 5000, run: 1000 };
 const TRY_AGAIN_MS = 50;
 
-export const AGENT_ADDRESS = 'agents@quelix.invalid';
 const AGENTS = { name: 'Quelix', email: AGENT_ADDRESS };
 
 export interface Person {
@@ -106,7 +93,6 @@ export async function treeWith(
 ): Promise<{ tree: string; stored: string[] }> {
   const { folder } = repository;
   const head = await headOf(repository);
-  await checkDisk(repository, paths, await sizesOf(folder, paths));
   return withIndex(async (env) => {
     if (head) await git(folder, ['read-tree', head], { env });
     const stored = await stage(folder, paths, { env });
@@ -209,33 +195,6 @@ export function identityOf({ name, email }: Person): Record<string, string> {
   };
 }
 
-async function withIndex<Result>(
-  work: (env: Record<string, string>, index: string) => Promise<Result>,
-): Promise<Result> {
-  const place = await mkdtemp(join(tmpdir(), 'quelix-versions-'));
-  try {
-    const index = join(place, 'index');
-    return await work({ GIT_INDEX_FILE: index }, index);
-  } finally {
-    await rm(place, { recursive: true, force: true });
-  }
-}
-
-/** With a copy of the index, Git doesn't have to read every file again. */
-async function copyIndex(from: string, to: string): Promise<void> {
-  try {
-    const { atime, mtimeMs, mode } = await stat(from);
-    await copyFile(from, to, constants.COPYFILE_FICLONE);
-    // Git lets the right people read it if several share the repository.
-    await chmod(to, mode);
-    // Git rereads files that changed after the index was written. With a newer time, the copy would
-    // hide files that changed within the same second.
-    await utimes(to, atime, Math.floor(mtimeMs / 1000));
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-  }
-}
-
 /** Deleted files have none. */
 async function sizesOf(folder: string, paths: string[]): Promise<Map<string, number>> {
   const sizes = new Map<string, number>();
@@ -252,11 +211,12 @@ async function sizesOf(folder: string, paths: string[]): Promise<Map<string, num
  * Git's own messages are for experts, and when the disk gets full, it leaves behind what it has written
  * until then.
  */
-async function checkDisk(
-  { gitFolder }: Repository,
+export async function checkDisk(
+  { folder, gitFolder }: Repository,
   paths: string[],
-  sizes: Map<string, number>,
+  known?: Map<string, number>,
 ): Promise<void> {
+  const sizes = known ?? (await sizesOf(folder, paths));
   const needed = paths.reduce((sum, path) => sum + (sizes.get(path) ?? 0), 0);
   await access(gitFolder, constants.W_OK);
   const { bavail, bsize } = await statfs(gitFolder);

@@ -1,0 +1,67 @@
+import { safeId } from '#disk/folder-names.ts';
+import { git, runGit } from './git.ts';
+
+/** The committer of everything that is kept for agents. */
+export const AGENT_ADDRESS = 'agents@quelix.invalid';
+
+/** Two versions of each run that has changed files: "base" from before it, "integration" from after it. */
+export const RUNS = 'refs/quelix/archive/runs/';
+
+/** The last version of each session, as the page knows it. */
+const SESSIONS = 'refs/heads/quelix/project/';
+/** Where it is in a repository that the user brought, because `git push --all` sends all branches. */
+const HIDDEN_SESSIONS = 'refs/quelix/project/';
+
+/** All references with versions for the page, apart from save points. */
+export const VERSIONS = ['refs/heads', 'refs/quelix/archive', HIDDEN_SESSIONS];
+
+/** A Space's save points, in a repository that the user brought. */
+export function savePointsOf(spaceId: string): string {
+  return `refs/quelix/save-points/${safeId(spaceId)}`;
+}
+
+export function runReference(runId: string, end: 'base' | 'integration'): string {
+  return `${RUNS}${safeId(runId)}/${end}`;
+}
+
+export function sessionReference(projectId: string): string {
+  return `${SESSIONS}${safeId(projectId)}`;
+}
+
+/** Returns the name that the page knows. */
+export function shownReference(reference: string): string {
+  return reference.replace(HIDDEN_SESSIONS, SESSIONS);
+}
+
+/** The opposite of `shownReference`. */
+export function hiddenReference(reference: string): string {
+  return reference.replace(SESSIONS, HIDDEN_SESSIONS);
+}
+
+/**
+ * Earlier versions of Quelix left branches in the user's own repositories, too. A branch that the user
+ * has checked out or committed to stays, because it is theirs by now.
+ */
+export async function hideSessionVersions(folder: string): Promise<void> {
+  const fields = ['refname', 'objectname', 'committeremail', 'worktreepath'];
+  const format = fields.map((field) => `%(${field})`).join('%00');
+  const found = await git(folder, [
+    'for-each-ref',
+    `--format=${format}`,
+    SESSIONS,
+    HIDDEN_SESSIONS,
+  ]);
+  const references = found.split('\n').map((line) => line.split('\0'));
+  const names = new Set(references.map(([name]) => name));
+  const changes = references.flatMap(([name = '', oid, committer, worktree]) => {
+    const isLeft = name.startsWith(SESSIONS) && committer === `<${AGENT_ADDRESS}>` && !worktree;
+    if (!isLeft) return [];
+    const hidden = hiddenReference(name);
+    // There may be a newer version already.
+    return [...(names.has(hidden) ? [] : [`create ${hidden} ${oid}`]), `delete ${name} ${oid}`];
+  });
+  // If another program uses the references just now, this is done the next time.
+  if (changes.length > 0) {
+    await runGit(folder, ['update-ref', '--stdin'], { input: `${changes.join('\n')}\n` });
+  }
+}

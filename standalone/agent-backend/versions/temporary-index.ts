@@ -1,0 +1,31 @@
+import { chmod, constants, copyFile, mkdtemp, rm, stat, utimes } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+/** Gives Git an index that is gone afterwards, because the user's stays as it is. */
+export async function withIndex<Result>(
+  work: (env: Record<string, string>, index: string) => Promise<Result>,
+): Promise<Result> {
+  const place = await mkdtemp(join(tmpdir(), 'quelix-versions-'));
+  try {
+    const index = join(place, 'index');
+    return await work({ GIT_INDEX_FILE: index }, index);
+  } finally {
+    await rm(place, { recursive: true, force: true });
+  }
+}
+
+/** With a copy of the index, Git doesn't have to read every file again. */
+export async function copyIndex(from: string, to: string): Promise<void> {
+  try {
+    const { atime, mtimeMs, mode } = await stat(from);
+    await copyFile(from, to, constants.COPYFILE_FICLONE);
+    // Git lets the right people read it if several share the repository.
+    await chmod(to, mode);
+    // Git rereads files that changed after the index was written. With a newer time, the copy would
+    // hide files that changed within the same second.
+    await utimes(to, atime, Math.floor(mtimeMs / 1000));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+}
