@@ -132,6 +132,7 @@ export function createBackend(
       ),
     changesOf: ({ run_id }, workFolder) =>
       watchedFolders.begin(run_id, workFolder, runs.changesOf(run_id)),
+    lastChange: (request, workFolder) => versions.runs.lastChange(request, workFolder),
     logOf: (runId) => runs.workLogOf(runId),
     resultsOf: (request) => runs.resultsOf(request.project_id, accountOf(request)),
     sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),

@@ -95,6 +95,23 @@ test("a run's changes are listed, and the user's branches and index stay as they
   ]);
 });
 
+test("agents learn how to undo the session's last task without the user's own changes", async () => {
+  await turnOn();
+  await write({ 'a.txt': 'saved' });
+  await save();
+  await write({ 'a.txt': "the user's", 'new.txt': "the user's" });
+  await run('r1', () => write({ 'a.txt': 'wrong', 'new.txt': 'wrong' }));
+  await run('r2', async () => {});
+  const index = await readFile(join(folder, '.git/index'), 'hex');
+  const changed = versions.runs.lastChange(aRun('r3'), folder);
+  expect(changed?.after).toBe('refs/quelix/archive/runs/r1/integration');
+  git('restore', `--source=${changed?.before}`, '--', 'a.txt', 'new.txt');
+  const texts = ['a.txt', 'new.txt'].map((name) => readFile(join(folder, name), 'utf8'));
+  expect(await Promise.all(texts)).toEqual(["the user's", "the user's"]);
+  expect(await readFile(join(folder, '.git/index'), 'hex')).toBe(index);
+  expect(versions.runs.lastChange({ ...aRun('r3'), project_id: 'p2' }, folder)).toBeNull();
+});
+
 test('a file that changes within the same second and keeps its size is noticed', async () => {
   const second = new Date('2026-01-01T12:00:00Z');
   const writeNow = async (text: string) => {

@@ -27,6 +27,12 @@ interface KeptRun {
   target: string | null;
 }
 
+/** The references with the files from before and after a run. */
+export interface ChangedVersions {
+  before: string;
+  after: string;
+}
+
 /**
  * What each run changed in a Space's files. It is stored separately from the user's branches, which
  * stay as they are.
@@ -49,8 +55,8 @@ export class RunVersions {
    * versions.
    */
   async before(run: VersionedRun, folder: string): Promise<void> {
-    const { run_id, project_id, space_id, email, user_id, question } = run;
-    if (!space_id || !this.spaces.isOn({ id: space_id, user: { email, user_id } }, folder)) return;
+    const { run_id, project_id, space_id, question } = run;
+    if (!space_id || !this.areKept(run, folder)) return;
     await this.attempt(run_id, async () => {
       const repository = await openRepository(folder);
       // A resumed run keeps the state from before its first attempt.
@@ -88,6 +94,18 @@ export class RunVersions {
     });
   }
 
+  /** Returns the versions around the last earlier run of the session that changed any files. */
+  lastChange(run: VersionedRun, folder: string): ChangedVersions | null {
+    if (!this.areKept(run, folder)) return null;
+    const last = this.runs
+      .all()
+      .filter((one) => one.project_id === run.project_id && one.run_id !== run.run_id)
+      .findLast((one) => one.folder === folder && one.target && one.target !== one.base);
+    if (!last) return null;
+    const { run_id } = last;
+    return { before: runReference(run_id, 'base'), after: runReference(run_id, 'integration') };
+  }
+
   /** The versions stay in the folder, which belongs to the user. */
   forgetSpace(spaceId: string): void {
     this.runs.removeWhere(({ space_id }) => space_id === spaceId);
@@ -116,6 +134,10 @@ export class RunVersions {
         ? this.runs.get(runId)?.project_id
         : projects.get(reference);
     };
+  }
+
+  private areKept({ space_id = '', email, user_id }: VersionedRun, folder: string): boolean {
+    return this.spaces.isOn({ id: space_id, user: { email, user_id } }, folder);
   }
 
   /** Stores the current state of the files. Reuses the last commit if nothing has changed. */

@@ -4,6 +4,7 @@ import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { listUsersFiles } from '../list-files.ts';
 import { countTokens } from '../memory/notes.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
+import type { ChangedVersions } from '../versions/run-versions.ts';
 import { CHARACTERS_PER_TOKEN } from './context-window.ts';
 import { isPicture } from './pictures.ts';
 import type { LongTexts } from './tools/long-text.ts';
@@ -101,6 +102,8 @@ export interface Situation {
   cameIn: Date;
   /** A line for each thing that the agent should know about its connectors. */
   connectors?: string[];
+  /** What the user may want to have undone. */
+  lastChange?: ChangedVersions | null;
   /** What started an automation. Strangers may have written it, and as much as they like. */
   trigger?: string;
   /** Keeps what is too long for the model. */
@@ -110,8 +113,10 @@ export interface Situation {
 /** Returns the first message to an agent. */
 export async function describeTask(
   task: string,
-  { folder, attaches, mostTokens, cameIn, connectors = [], trigger, longTexts }: Situation,
+  situation: Situation,
 ): Promise<{ told: string; pictures: string[] }> {
+  const { folder, attaches, mostTokens, cameIn, connectors = [] } = situation;
+  const { lastChange, trigger, longTexts } = situation;
   const listing = await listUsersFiles(folder);
   const all = [...listing.files.keys()].sort();
   const ignored = await findIgnored(folder, all);
@@ -134,6 +139,7 @@ export async function describeTask(
     `(The user's task came in on ${cameIn}.)`,
     `<folder>\n${list || '(empty)'}\n</folder>`,
   ];
+  if (lastChange) parts.push(howToUndo(lastChange));
   if (attaches.length > 0) parts.push(`<attached>\n${attaches.join('\n')}\n</attached>`);
   if (connectors.length > 0) {
     parts.push(`<connectors>\n${ABOUT_CONNECTORS}\n${connectors.join('\n')}\n</connectors>`);
@@ -145,4 +151,9 @@ export async function describeTask(
     context = `${TRIGGER_CONTEXT}${ABOUT_TRIGGER}\n${shown}`;
   }
   return { told: parts.join('\n\n') + context, pictures: attaches.filter(isPicture) };
+}
+
+/** Otherwise agents use commands that also discard what the user hasn't committed. */
+function howToUndo({ before, after }: ChangedVersions): string {
+  return `(Should the last task that changed files be undone: Git has this folder from before it as ${before} and from after it as ${after}. Undo only what differs between the two: \`git restore --source=${before} -- <file>\` brings a file back and leaves the index alone; delete what the task added. In a file that was changed again since, take back only the task's own lines. Never use git checkout, reset, stash or clean for this: they discard the user's own changes.)`;
 }

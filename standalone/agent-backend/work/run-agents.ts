@@ -406,6 +406,7 @@ class RunAgents {
       attaches: run.request.attaches,
       mostTokens: shareOf(contextWindow),
       cameIn: place.cameIn(run.request),
+      lastChange: place.lastChange(run.request, folder),
     });
   }
 }
