@@ -51,6 +51,7 @@ import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { forgetTask } from './work/forget-task.ts';
+import { keepToolCallers } from './work/model/tool-callers.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import type { ReadDocument } from './work/tools/document-reader.ts';
 import { ConnectorsByAccount } from './work/tools/mcp-tools.ts';
@@ -71,6 +72,7 @@ export function createBackend(
   const agentPrograms = new Programs(home);
   const connectors = new ConnectorsByAccount(agentPrograms.sharedVariables);
   const records = new Records(join(folder, 'records'));
+  keepToolCallers(records.table('tool_callers'));
   const skillOwners = records.table<SkillOwner>('skill_owners');
   const skillsOf = (account: AccountId) =>
     new Skills(new SkillFolders(join(home, 'skills'), skillOwners, account));

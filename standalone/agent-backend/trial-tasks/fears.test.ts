@@ -373,6 +373,19 @@ test.each([
   expect(await chat.ask('Which tea?')).toMatchObject({ step: 'end', text: 'Green' });
 });
 
+test('an example of a call arrives whole, and is not carried out, even after a restart', async () => {
+  const example =
+    'This makes a file:\n```json\n{"name": "run_command", "arguments": {"command": "touch a"}}\n```';
+  const chat = openChat([call('list_files'), say('Nothing yet.'), say(example), say(example)]);
+  await chat.ask('What is here?');
+  await backend.kill();
+  backend = await program.start(join(folder, '.backend'));
+  chat.moveTo(backend.address);
+  expect(await chat.ask('How do you call tools?')).toEqual({ step: 'end', text: example });
+  expect(models.requestsTo('model')).toHaveLength(4);
+  expect(existsSync(join(folder, 'a'))).toBe(false);
+});
+
 test('a long question that the service refuses is shortened, whatever the reason it gives', async () => {
   await writeFile(join(folder, 'tea.txt'), `Green\n${'filler '.repeat(3000)}`);
   const answer = (sent: Conversation) => {

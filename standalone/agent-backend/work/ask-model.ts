@@ -6,6 +6,7 @@ import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
 import type { Answer, Model } from './model/model.ts';
 import { limitIn, quirksOf, remember } from './model/quirks.ts';
+import { hasCalledTools } from './model/tool-callers.ts';
 import { MOST_PICTURES } from './pictures.ts';
 import { sumUp } from './summary.ts';
 
@@ -34,7 +35,9 @@ interface Refused {
 export async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
   const { conversation, tools, instructions, appearance, onCall } = agent;
   const { signal } = run;
-  const onText = (read: () => string) => appearance.write(() => withoutBegunCall(read()));
+  const isCaller = hasCalledTools(model.id);
+  const onText = (read: () => string) =>
+    appearance.write(isCaller ? read : () => withoutBegunCall(read()));
   const contextWindow = await findContextWindow(model, signal);
   if (conversation.isLong(contextWindow))
     await sumUp(agent, model, signal, conversation.olderHalf(contextWindow));
@@ -51,7 +54,10 @@ export async function askModel(run: Run, agent: Agent, model: Model): Promise<An
         model.ownServer?.correct(limit);
       }
       if (isTaskAlone) conversation.forgetEarlierTasks();
-      return readCallInText(answer, tools);
+      // Whoever says nothing but a call in the middle of the work isn't answering the user.
+      const isAtWork = 'result' in (conversation.entries.at(-1) ?? {});
+      if (isCaller && !isAtWork) return answer;
+      return readCallInText(answer, tools, isCaller);
     } catch (error) {
       if (!(error instanceof ModelFailed) || !error.refused) throw error;
       tried.isPassing ||= error.isPassing;

@@ -11,6 +11,7 @@ import { INTERRUPTED } from './messages.ts';
 import { ModelFailed } from './model/failures.ts';
 import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { retryingModel } from './model/retrying-model.ts';
+import { hasCalledTools } from './model/tool-callers.ts';
 import { findFault } from './model/useless-answer.ts';
 import { prepareAgents } from './run-agents.ts';
 import { type Approval, changesSomething, type ToolResult } from './tools/tool.ts';
@@ -93,23 +94,25 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
 async function workWithModel(run: Run, agent: Agent, given: Model): Promise<string> {
   const { conversation, appearance, tools } = agent;
   const model = retryingModel(given, run, (notice) => appearance.tell(notice));
-  let faults = 0;
+  /** What the model was told about its latest answers, in a row. */
+  let told: string[] = [];
   for (let steps = 0; ; steps++) {
     if (steps > 0 && steps % STEPS_AT_ONCE === 0) await askToGoOn(run, agent, steps);
     await carryOutCalls(run, agent);
     await run.mayGoOn();
     const answer = await askModel(run, agent, model);
     appearance.used(answer.tokens);
-    const fault = findFault(answer, tools, faults > 0);
+    const fault = findFault(answer, { tools, hasCalledTools: hasCalledTools(model.id), told });
     if (fault) {
-      faults += 1;
       appearance.withdraw();
-      if (faults > MOST_FAULTS) throw new ModelFailed(fault.failure(model.name));
+      if (fault.failure && told.length >= MOST_FAULTS)
+        throw new ModelFailed(fault.failure(model.name));
+      told.push(fault.advice);
       const said = answer.text ? [{ said: answer.message, calls: [], model: model.id }] : [];
       conversation.add(...said, { told: fault.advice });
       continue;
     }
-    faults = 0;
+    told = [];
     if (answer.calls.some((call) => conversation.repetitionsOf(call) >= REPETITIONS.fatal)) {
       throw new ModelFailed(
         say('{model} repeats the same steps without getting any further.', { model: model.name }),

@@ -1,34 +1,228 @@
 import { randomUUID } from 'node:crypto';
+import { isRecord } from '#api/json.ts';
+import { TOOLS } from '../tools/definitions.ts';
+import type { Tool } from '../tools/tool.ts';
+import { matchAt, parseLooseJson, readEntries, readLooseJson } from './loose-json.ts';
+import { findMeant } from './meant-name.ts';
 import { type Answer, messageOf } from './model.ts';
 
-/** The beginning of a call, as some small models write it on its own at the end of an answer. */
-const CALL = /\{[^{}]*"(?:name|tool)"/;
-const OPENING = /(?:<tool_call>|```(?:json)?)$/;
-const CLOSING = /(?:<\/tool_call>|```)$/;
+type Tools = Record<string, Pick<Tool, 'schema'>>;
+type Input = Record<string, unknown>;
 
-/** Models that can't call tools properly write the call as text. This turns it into a real call. */
-export function readCallInText(answer: Answer, tools: object): Answer {
-  const written = answer.text.trimEnd().replace(CLOSING, '').trimEnd();
-  const start = written.search(CALL);
-  if (answer.calls.length > 0 || start === -1 || !written.endsWith('}')) return answer;
-  let given: Record<string, unknown>;
-  try {
-    given = JSON.parse(written.slice(start));
-  } catch {
-    return answer;
-  }
-  const name = String(given.name ?? given.tool);
-  const input = given.arguments ?? given.parameters ?? given.input;
-  if (!Object.hasOwn(tools, name) || typeof input !== 'object' || input === null) return answer;
-
-  const call = { id: `call-${randomUUID()}`, name, input };
-  const text = written.slice(0, start).trimEnd().replace(OPENING, '').trim();
-  return { ...answer, text, calls: [call], message: messageOf(text, [call]) };
+interface Written {
+  name: string;
+  input: Input;
 }
 
-/** How a call begins that is written as text, on a line of its own. */
-const BEGUN_CALL =
-  /^[^\S\n]*(?:```(?:json)?\s*)?(?:\{\s*"(?:name|tool)"|<tool_call|<function=|<[|｜](?:tool|python_tag)|\[TOOL_CALLS\])/im;
+/** What models write around their calls and between them, apart from space. */
+const MARKS = [
+  '[,;)\\]]',
+  '\\[(?=\\s*\\w+\\()',
+  '```\\w*',
+  '</?(?:\\w+:)?\\w*(?:tool|function)\\w*>',
+  '</invoke>',
+  '<[|｜][^<>\\s]{1,50}[|｜]>',
+  '\\[(?:TOOL_CALLS|ARGS)\\]',
+  'functools(?=\\[)',
+  '\\**Action(?: Input)?\\**:\\**',
+  'call:',
+  'print\\(',
+  '(?:commentary )?to=',
+  '(?:json|function)(?=<)',
+];
+const AROUND = new RegExp(`(?:\\s|${MARKS.join('|')})*`, 'iy');
+const TAGGED_NAME = /<(?:function|invoke)(?:=|\s+name=)["']?([\w.-]+)["']?\s*>/iy;
+const PLAIN_NAME = /([a-z][\w.-]*)(?::\d+)?/iy;
+const PARAMETERS = [
+  /\s*<param(?:eter)?(?:=|\s+name=)["']?([\w-]+)["']?[^<>]*>(.*?)<\/param(?:eter)?>/isy,
+  /\s*<arg_key>([^<]*)<\/arg_key>\s*<arg_value>(.*?)<\/arg_value>/isy,
+];
+const INPUT_LINE = /\s*\**Action Input\**:\**[^\S\n]*["']?([^\s{"'<][^\n"']*)["']?/iy;
+
+/** In which calls may be wrapped. */
+const WRAPPERS = ['tool_calls', 'tool_call', 'function_call', 'function'];
+const NAME_KEYS = ['name', 'tool', 'tool_name', 'function', 'action'];
+const INPUT_KEYS = ['arguments', 'parameters', 'input', 'args', 'tool_input', 'action_input'];
+/** What is written like a call, with such a name, is one even if there is no such tool. */
+const LIKE_TOOL = /[a-z\d][_.-][a-z]|[a-z][A-Z]/;
+
+const LONGEST_SENTENCE = 300;
+/** Such as "Sure!", which isn't a sentence yet. */
+const FIRST_WORD = /^\s*\w+[!.,]\s/;
+const NEXT_SENTENCE = /[.!?…]["')*]*\s+\S|[。！？]\s*\S|\n\s*\S/;
+const PROSE_END = /[\p{L}\p{N}.!?。！？]\s*$/u;
+const LAST_WORD = /^\S{0,20}$/;
+
+/**
+ * Small models write their calls as text. This turns them into real ones if the answer holds nothing else,
+ * except a sentence before them and a word after them. `isWordless` allows neither.
+ */
+export function readCallInText(answer: Answer, tools: Tools, isWordless = false): Answer {
+  if (answer.calls.length > 0) return answer;
+  // One family of models puts this into each of its tags.
+  const text = answer.text.replace(/[|｜]DSML[|｜]/g, '');
+  for (const start of possibleStarts(text, isWordless ? 0 : LONGEST_SENTENCE)) {
+    const { calls: written, end } = readCalls(text, start, tools);
+    if (written.length === 0) continue;
+    const after = text.slice(end).trim();
+    if (isWordless ? after : !LAST_WORD.test(after)) return answer;
+    const calls = written.map((one) => ({ id: `call-${randomUUID()}`, ...one }));
+    const before = text.slice(0, start).trim();
+    return { ...answer, text: before, calls, message: messageOf(before, calls) };
+  }
+  return isWordless ? answer : { ...answer, isCallBroken: isBrokenCall(text, tools) };
+}
+
+/** Where calls may begin. What stands before them is at most a sentence. */
+function possibleStarts(text: string, last: number): number[] {
+  const starts: number[] = [];
+  for (let at = 0; at <= last && at < text.length; at++) {
+    const before = text.slice(0, at);
+    if (NEXT_SENTENCE.test(before.replace(FIRST_WORD, ''))) break;
+    const isWithinWord = /\w$/.test(before);
+    // What stands within something else is a part of it.
+    if (!isWithinWord && isBalanced(before) && /\S/.test(text[at] ?? '')) starts.push(at);
+  }
+  return starts;
+}
+
+function isBalanced(text: string): boolean {
+  const count = (brackets: RegExp) => text.match(brackets)?.length ?? 0;
+  return count(/[{[(]/g) === count(/[}\])]/g);
+}
+
+function readCalls(text: string, start: number, tools: Tools) {
+  const calls: Written[] = [];
+  for (let at = start; ; ) {
+    const begin = skipMarks(text, at);
+    const isMarked = text.slice(at, begin).trim() !== '';
+    const read = readJson(text, begin, tools) ?? readNamed(text, begin, tools, isMarked);
+    if (!read) return { calls, end: begin };
+    calls.push(...read.calls);
+    at = read.end;
+  }
+}
+
+function skipMarks(text: string, at: number): number {
+  return at + (matchAt(AROUND, text, at)?.[0].length ?? 0);
+}
+
+/** Reads calls that are objects, or a list of them. */
+function readJson(text: string, at: number, tools: Tools) {
+  const read = /[{[]/.test(text[at] ?? '') ? readLooseJson(text, at) : null;
+  const calls = read && callsIn(read.value, tools);
+  return calls && { calls, end: read.end };
+}
+
+function callsIn(value: unknown, tools: Tools): Written[] | null {
+  if (Array.isArray(value)) {
+    const calls = value.map((one) => callsIn(one, tools));
+    return calls.length > 0 && !calls.includes(null) ? calls.flatMap((one) => one ?? []) : null;
+  }
+  if (!isRecord(value)) return null;
+  const wrapper = WRAPPERS.find((key) => typeof value[key] === 'object');
+  if (wrapper) return callsIn(value[wrapper], tools);
+  const nameKey = NAME_KEYS.find((key) => typeof value[key] === 'string');
+  if (!nameKey || 'description' in value) return null;
+  const { [nameKey]: name, id: _id, type: _type, ...rest } = value;
+  const inputKey = INPUT_KEYS.find((key) => key in rest);
+  const given = inputKey ? rest[inputKey] : rest;
+  const input = typeof given === 'string' ? parseLooseJson(given || '{}') : (given ?? {});
+  const isCall = isKnown(String(name), tools) || (inputKey && LIKE_TOOL.test(String(name)));
+  // Those with `properties` define a tool.
+  if (!isCall || !isRecord(input) || isRecord(input.properties)) return null;
+  return [{ name: String(name), input }];
+}
+
+/** Reads a call whose name stands before its arguments. `isMarked` is whether something announces it. */
+function readNamed(text: string, at: number, tools: Tools, isMarked: boolean) {
+  const tagged = matchAt(TAGGED_NAME, text, at);
+  const [written = '', name = ''] = tagged ?? matchAt(PLAIN_NAME, text, at) ?? [];
+  const end = at + written.length;
+  const begin = skipMarks(text, end);
+  const isPython = text[begin] === '(';
+  const isCall = isKnown(name, tools) || tagged || (isMarked && !isPython && LIKE_TOOL.test(name));
+  if (!isCall) return null;
+  const call = (given: unknown, after: number) => {
+    const { schema = {} } = tools[findMeant(name, Object.keys(tools)) ?? ''] ?? {};
+    return { calls: [{ name, input: asWanted(given as Input, schema) }], end: after };
+  };
+  if (isPython || text[begin] === '{') {
+    const read = readEntries(text, begin);
+    return read && call(read.value, read.end);
+  }
+  const line = matchAt(INPUT_LINE, text, end);
+  if (line) return call({ 0: line[1] }, end + line[0].length);
+  const tags = readParameters(text, end);
+  if (tags.end > end) return call(tags.input, tags.end);
+  const isAlone = begin === text.length || text[begin] === '<';
+  return (tagged || isMarked) && isAlone ? call({}, begin) : null;
+}
+
+function readParameters(text: string, start: number) {
+  const input: Input = {};
+  for (let end = start; ; ) {
+    const found = PARAMETERS.map((form) => matchAt(form, text, end)).find(Boolean);
+    if (!found) return { input, end };
+    const [written, name = '', value = ''] = found;
+    input[name.trim()] = value.replace(/^\n|\n$/g, '');
+    end += written.length;
+  }
+}
+
+/** Arguments without a name are those that the tool has in this place. In tags, all of them are text. */
+function asWanted(input: Input, { properties = {} }: Tool['schema']): Input {
+  const entries = Object.entries(input).map(([key, value]) => {
+    const name = Object.keys(properties)[/^\d+$/.test(key) ? Number(key) : -1] ?? key;
+    const { type = 'string' } = Object(properties[name]);
+    const isText = typeof value !== 'string' || type === 'string';
+    return [name, isText ? value : (parseLooseJson(value) ?? value)];
+  });
+  return Object.fromEntries(entries);
+}
+
+/** The coordinator of a team may want to call what only its agents have. */
+function isKnown(name: string, tools: Tools): boolean {
+  return findMeant(name, Object.keys({ ...TOOLS, ...tools })) !== undefined;
+}
+
+/** Also finds `readFile`. */
+const anyOf = (names: string[]) => names.map((one) => one.replaceAll('_', '[_-]?')).join('|');
+const OWN_NAMES = anyOf(Object.keys(TOOLS).filter((name) => name.includes('_')));
+/** How calls begin that no service has recognised, on a line of their own. */
+const MARKED = [
+  '<tool_call|<function[=_]|<invoke ',
+  '<[|｜](?:tool|python_tag|start_action|action_start)',
+  '\\[TOOL_CALLS\\]|functools\\[|```tool_c',
+  `\\**Action\\**:\\**\\s*(?:${OWN_NAMES})`,
+].join('|');
+const MARKED_CALL = new RegExp(`^[^\\S\\n]*(?:${MARKED})`, 'im');
+const BEGUN_CALL = new RegExp(
+  `^[^\\S\\n]*(?:${MARKED}|(?:\`\`\`\\w*\\s*)?(?:\\{\\s*"(?:name|tool)"|(?:print\\()?(?:${OWN_NAMES})\\())`,
+  'im',
+);
+const LAST_LINE = new RegExp(
+  `(?:^|\\n)[^\\S\\n]*(?:print\\()?(?:${OWN_NAMES})\\([^\\n]*\\)[\\s\`]*$`,
+  'i',
+);
+
+/** Whether a part of the text seems to be a call, complete or not. */
+export function holdsCall(text: string, tools: object): boolean {
+  if (MARKED_CALL.test(text) || LAST_LINE.test(text)) return true;
+  const names = anyOf(Object.keys({ ...TOOLS, ...tools }));
+  const named = `["'](?:${NAME_KEYS.join('|')})["']\\s*:\\s*["'](?:\\w+\\.)?(?:${names})["']`;
+  // What defines a tool describes it before its arguments, or names their types.
+  const goesOn = `\\s*(?:\\}|,\\s*["'](?:${INPUT_KEYS.join('|')})["']\\s*:(?!\\s*\\{\\s*["'](?:type|properties)["']))`;
+  return new RegExp(named + goesOn, 'i').test(text);
+}
+
+/** Whether the text is meant as calls and nothing else, and can't be read. */
+function isBrokenCall(text: string, tools: Tools): boolean {
+  const start = text.search(BEGUN_CALL);
+  const isCall = start >= 0 && !NEXT_SENTENCE.test(text.slice(0, start).replace(FIRST_WORD, ''));
+  const isUnfinished = !isBalanced(text) || !PROSE_END.test(text);
+  return isCall && isUnfinished && holdsCall(text, tools);
+}
 
 /** Returns what the user may read of an answer that the model is still writing. */
 export function withoutBegunCall(text: string): string {

@@ -12,6 +12,7 @@ import { connectProvider, type Route } from './providers.ts';
 import { findWorkaround, inForm, type Quirks, quirksOf, remember } from './quirks.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
 import { withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
+import { noteToolCaller } from './tool-callers.ts';
 
 export interface Question {
   instructions: string;
@@ -44,6 +45,8 @@ export interface Answer {
   isCutOff?: boolean;
   /** Whether it ended for a call that hasn't arrived. */
   isCallMissing?: boolean;
+  /** Whether its text is nothing but calls that can't be read. */
+  isCallBroken?: boolean;
   /** Whether the service withheld the answer, or the end of it. */
   isFiltered?: boolean;
   /** For both the question and the answer, if the model reports it. */
@@ -162,6 +165,7 @@ export async function connectModel(
       const quirks = { ...known, ...quirksOf(id), ...tried };
       try {
         const answer = await askIn(quirks, { ...given, onText });
+        if (answer.calls.length > 0) noteToolCaller(id);
         if (!refusal?.isPassing) remember(id, tried);
         return answer;
       } catch (error) {

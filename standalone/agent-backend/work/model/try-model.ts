@@ -5,6 +5,7 @@ import { readCallInText } from './call-in-text.ts';
 import { ModelFailed } from './failures.ts';
 import { connectModel } from './model.ts';
 import { forget } from './quirks.ts';
+import { forgetToolCaller } from './tool-callers.ts';
 
 const TIME_LIMIT_MS = 90_000;
 /** A server of the user's own has to load a large model first. It gives up if nobody waits for it. */
@@ -52,6 +53,7 @@ export async function tryModel(
       tools: TOOLS,
       signal: AbortSignal.any([signal, limit]),
     });
+    if (answer.calls.length === 0) forgetToolCaller(model.id);
     const is_tool_calls = readCallInText(answer, TOOLS).calls.length > 0;
     const message = is_tool_calls
       ? ''

@@ -1,42 +1,48 @@
 import { say } from '../../../texts/index.ts';
+import { holdsCall } from './call-in-text.ts';
 import type { Answer } from './model.ts';
-
-/** How models mark calls that their service should have recognised. */
-const MARKED_CALL =
-  /^[^\S\n]*(?:<tool_call>|<function=|<[|｜](?:tool|python_tag)|\[TOOL_CALLS\])/im;
 
 interface Fault {
   /** What the model is told, so that it can do better. */
   advice: string;
-  /** What the user is told if it doesn't. */
-  failure(model: string): string;
+  /** What the user is told if it doesn't. Without it, the model's next answer counts. */
+  failure?(model: string): string;
 }
 
-/** Returns null if the agent can go on with the answer. `isRepeated` is whether the last one had a fault. */
+const IF_ANSWER = 'If this is your answer, repeat it.';
+const CALL_ITSELF = `You wrote a tool call as text, so nothing was done. Call the tool itself. ${IF_ANSWER}`;
+const FORM = '{"name": "the tool", "arguments": {"its argument": "value"}}';
+const CALL_ALONE = `There is a tool call in your answer, and nothing was done. To call a tool, write nothing but ${FORM}. ${IF_ANSWER}`;
+const BROKEN = `Your tool call can't be read, so nothing was done. Write nothing but ${FORM}, as complete JSON.`;
+const MISSING =
+  'You wanted to call a tool, but no call has arrived, so nothing was done. Call it again. If you need none, repeat your whole answer.';
+
+interface Known {
+  tools: object;
+  /** Whether the model has ever called a tool properly. */
+  hasCalledTools: boolean;
+  /** The advice that its latest answers have led to, in a row. */
+  told: string[];
+}
+
+/** Returns null if the agent can go on with the answer. */
 export function findFault(
-  { text, calls, isCallMissing, isFiltered }: Answer,
-  tools: object,
-  isRepeated: boolean,
+  { text, calls, isCallBroken, isCallMissing, isFiltered }: Answer,
+  { tools, hasCalledTools, told }: Known,
 ): Fault | null {
   if (calls.length > 0) return null;
-  const unreadable = (model: string) =>
-    say("{model} calls its tools in a way that can't be read.", { model });
-  if (text && holdsCall(text, tools)) {
+  if (isCallBroken) {
     return {
-      advice:
-        "You wrote a tool call as text, and it can't be read, so nothing was done. Call the tool itself, with complete arguments.",
-      failure: unreadable,
+      advice: BROKEN,
+      failure: (model) => say("{model} calls its tools in a way that can't be read.", { model }),
     };
   }
-  // Some services say this of every answer.
-  if (text && isCallMissing && !isRepeated) {
-    return {
-      advice:
-        'You wanted to call a tool, but no call has arrived, so nothing was done. Call it again. If you need none, repeat your whole answer.',
-      failure: unreadable,
-    };
+  if (text) {
+    const advice = hasCalledTools ? CALL_ITSELF : CALL_ALONE;
+    if (holdsCall(text, tools)) return told.includes(advice) ? null : { advice };
+    // Some services say this of every answer.
+    return isCallMissing && told.length === 0 ? { advice: MISSING } : null;
   }
-  if (text) return null;
   if (isFiltered) {
     return {
       advice:
@@ -49,10 +55,4 @@ export function findFault(
     advice: 'You said nothing. Go on with the task, or give your answer.',
     failure: (model) => say('{model} gives no answer.', { model }),
   };
-}
-
-function holdsCall(text: string, tools: object): boolean {
-  const names = Object.keys(tools).join('|');
-  const namedCall = new RegExp(`["'](?:name|tool|function)["']\\s*:\\s*["'](?:${names})["']`);
-  return MARKED_CALL.test(text) || namedCall.test(text);
 }
