@@ -27,6 +27,30 @@ test('an automation isn’t created twice if only the answer was lost', async ()
   isArriving = true;
   expect(await saveTrigger(form, undefined)).toMatchObject({ id: 7, name: 'News' });
   expect(failed).toHaveBeenCalledTimes(1);
+
+  // The connection stays away until the user presses again, after another look at the form.
+  made.length = 0;
+  let isAway = false;
+  services.answer('GET /api/v1/trigger/', () => {
+    if (isAway) throw new TypeError('Failed to fetch');
+    return { items: made, total: made.length };
+  });
+  services.answer('POST /api/v1/trigger/', ({ body }) => {
+    made.push({ ...(body as unknown as CloudTrigger), id: 8 });
+    isAway = true;
+    throw new TypeError('Failed to fetch');
+  });
+  services.answer('GET /api/v1/trigger/8', () => made[0]);
+  services.answer('PUT /api/v1/trigger/8', ({ body }) => ({ ...made[0], ...body }) as CloudTrigger);
+  const creation = {};
+  expect(await saveTrigger(form, undefined, undefined, creation)).toBeNull();
+  isAway = false;
+  const changed = { ...form, name: 'Latest news' };
+  expect(await saveTrigger(changed, undefined, undefined, creation)).toMatchObject({
+    id: 8,
+    name: 'Latest news',
+  });
+  expect(made).toHaveLength(1);
 });
 
 test('changing an automation keeps what another tab has changed', async () => {

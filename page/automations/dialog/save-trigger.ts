@@ -1,9 +1,10 @@
 import type { CloudTrigger, NewTrigger, TriggerConfigSchema } from '#api/automations.ts';
+import { isSameJson } from '#page/foundation/json-value.ts';
 import { mergeChanges } from '#page/foundation/merge-changes.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
 import { beginSaving, type Send } from '#page/foundation/requests/saving.ts';
-import { reasonOf } from '#page/foundation/requests/service-response.ts';
+import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { tellFailure, toast } from '#page/kit/components/toaster.tsx';
@@ -25,11 +26,25 @@ import {
   toTriggerFormData,
 } from './trigger-form.ts';
 
-/** Returns the automation as the cloud stored it; null if that failed, after telling the user. */
+/**
+ * The new automation of one dialog. If no answer came to what was `sent`, it may exist all the same, and a second
+ * one would run every task twice.
+ */
+export interface Creation {
+  sent?: NewTrigger;
+  /** The ids of the automations that were there before. */
+  earlier?: number[];
+}
+
+/**
+ * Returns the automation as the cloud stored it; null if that failed, after telling the user. Hand over the same
+ * `creation` each time that the user presses "Create" in a dialog.
+ */
 export async function saveTrigger(
   form: TriggerFormData,
   schema: TriggerConfigSchema | undefined,
   trigger?: CloudTrigger,
+  creation: Creation = {},
 ): Promise<CloudTrigger | null> {
   const { activeProjectId: projectId } = getProjectStore();
   if (!projectId) {
@@ -40,9 +55,9 @@ export async function saveTrigger(
   const spaceId = getProjectMeta(projectId)?.spaceId ?? activeSpaceId;
   const send = beginSaving();
   try {
-    const saved = trigger
-      ? await changeTrigger(send, form, schema, trigger)
-      : await createOnce(send, buildTriggerCreateRequest(form, schema, { spaceId, projectId }));
+    const change = (known: CloudTrigger) => changeTrigger(send, form, schema, known);
+    const wanted = buildTriggerCreateRequest(form, schema, { spaceId, projectId });
+    const saved = await (trigger ? change(trigger) : createOnce(send, wanted, creation, change));
     showTrigger(saved);
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
     return !trigger && saved.status === 'inactive' ? await switchOn(send, saved) : saved;
@@ -83,19 +98,45 @@ async function changeTrigger(
   return send(() => updateTrigger(now.id, buildTriggerUpdateRequest(wanted, schema, now)));
 }
 
-/** If only the answer was lost, the automation exists, and a second one would run every task twice. */
-async function createOnce(send: Send, wanted: NewTrigger): Promise<CloudTrigger> {
-  const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = wanted;
-  const listed = queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(project_id)) ?? [];
-  return untilAnswered(async (isRepeated) => {
-    const made = (isRepeated ? await send(() => fetchTriggers(project_id)) : []).find(
-      (one) =>
-        !listed.some(({ id }) => id === one.id) &&
-        one.name === name &&
-        one.task_prompt === task_prompt &&
-        one.trigger_type === trigger_type &&
-        one.custom_cron_expression === custom_cron_expression,
-    );
-    return made ?? send(() => createTrigger(wanted));
+/** `change` turns an automation that was made from an earlier state of the form into the one that is wanted. */
+async function createOnce(
+  send: Send,
+  wanted: NewTrigger,
+  creation: Creation,
+  change: (made: CloudTrigger) => Promise<CloudTrigger>,
+): Promise<CloudTrigger> {
+  creation.earlier ??= (
+    queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(wanted.project_id)) ?? []
+  ).map(({ id }) => id);
+  return untilAnswered(async () => {
+    const made = await findCreated(send, creation);
+    if (made) return isSameJson(creation.sent, wanted) ? made : change(made);
+    creation.sent = wanted;
+    return send(() => createTrigger(wanted)).catch((error) => {
+      if (isRefused(error)) creation.sent = undefined;
+      throw error;
+    });
   });
+}
+
+async function findCreated(
+  send: Send,
+  { sent, earlier = [] }: Creation,
+): Promise<CloudTrigger | undefined> {
+  if (!sent) return undefined;
+  const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = sent;
+  const listed = await send(() => fetchTriggers(project_id));
+  return listed.find(
+    (one) =>
+      !earlier.includes(one.id) &&
+      one.name === name &&
+      one.task_prompt === task_prompt &&
+      one.trigger_type === trigger_type &&
+      one.custom_cron_expression === custom_cron_expression,
+  );
+}
+
+/** Whether the cloud has surely stored nothing. */
+function isRefused(error: unknown): boolean {
+  return error instanceof RequestError && error.status < 500;
 }

@@ -23,7 +23,7 @@ import { SchedulePicker } from '../schedule/schedule-picker.tsx';
 import { useTriggerConfig } from '../trigger-queries.ts';
 import { TriggerType } from '../trigger-records.ts';
 import { AppSettings } from './app-settings.tsx';
-import { saveTrigger } from './save-trigger.ts';
+import { type Creation, saveTrigger } from './save-trigger.ts';
 import {
   type FormFault,
   MAX_NAME_LENGTH,
@@ -78,6 +78,7 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
   const [fault, setFault] = useState<FormFault | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const configFaults = useRef<ConfigFault[]>([]);
+  const creation = useRef<Creation>({});
   const fields = useRef<HTMLDivElement>(null);
   const { data: schema } = useTriggerConfig(form.type);
   const getLeavingSignal = useLeavingSignal();
@@ -109,7 +110,7 @@ function TriggerForm({ trigger, onCancel, onSaved }: TriggerFormProps) {
     }
     const signal = getLeavingSignal();
     setIsSaving(true);
-    const saved = await saveTrigger(form, schema, trigger);
+    const saved = await saveTrigger(form, schema, trigger, creation.current);
     setIsSaving(false);
     // The user may have closed the dialog meanwhile, and opened it for another automation.
     if (saved && !signal.aborted) onSaved(saved);
