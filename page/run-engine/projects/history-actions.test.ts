@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { StepName } from '#api/run-stream.ts';
 import { authStore } from '#page/foundation/account/auth-store.ts';
 import { clearCachedUserData } from '#page/foundation/account/clear-user-data.ts';
@@ -436,4 +436,26 @@ test('of a long session the newest tasks load, and others when they are wanted',
   expect(taskIds()).toEqual(['t3', ...ids.slice(-20)]);
   await loadOlderTasks(PROJECT, ['t9']);
   expect(contents('t9')?.at(-1)).toBe('Answer of t9');
+});
+
+test('while the backend lists no runs, a session asks for its history once per pause', async () => {
+  const ids = Array.from({ length: 60 }, (_, index) => ({ task_id: `t${59 - index}` }));
+  services.answer(GROUPED, () => history(...ids));
+  await hydrate();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  vi.spyOn(console, 'error').mockReturnValue();
+  services.answer('GET /runs', () => refusal('Broken'));
+  const { loadOlderTasks } = getProjectStore();
+  const asked = () => services.requestsTo(GROUPED).length;
+  const before = asked();
+  // As the top of the list does whenever it is drawn again.
+  for (const pause of [2000, 4000, 8000]) {
+    const known = asked();
+    await Promise.all([loadOlderTasks(PROJECT, ['t9']), loadOlderTasks(PROJECT, ['t8'])]);
+    await vi.advanceTimersByTimeAsync(pause - 1);
+    expect(asked()).toBe(known);
+    await vi.advanceTimersByTimeAsync(1);
+  }
+  expect(asked() - before).toBe(3);
 });

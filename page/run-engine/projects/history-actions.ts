@@ -13,18 +13,25 @@ import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
 
+/** The next attempt to load what is missing of a session. */
+interface Retry {
+  pause: GrowingPause;
+  isDue: boolean;
+}
+
 export function historyActions(store: ProjectStoreApi): HistoryActions {
   const { getState: get } = store;
   const openings = new Map<string, Promise<void>>();
   /** By session, the last load of older tasks. */
   const olderLoads = new Map<string, Promise<void>>();
+  const retries = new WeakMap<ChatStore, Retry>();
 
   /** Simultaneous callers share one load. */
-  function open(projectId: string, retryPause = new GrowingPause(2000, 30_000)): Promise<void> {
-    return once(openings, projectId, () => fill(projectId, retryPause));
+  function open(projectId: string): Promise<void> {
+    return once(openings, projectId, () => fill(projectId));
   }
 
-  async function fill(projectId: string, retryPause: GrowingPause): Promise<void> {
+  async function fill(projectId: string): Promise<void> {
     const chat = get().createChatStore(projectId);
     if (!chat) return;
     const { user_id: userId } = getAuthStore();
@@ -60,20 +67,27 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
       const isNew = isEmpty && (!first || first.taskId in tasks);
       if (Object.keys(tasks).length === 0) get().appendInitChatStore(projectId);
       get().setHistoryLoadIncomplete(projectId, !isComplete && !isNew);
-      if (!isComplete && !isNew) retryLater(projectId, chat, retryPause);
+      if (isComplete || isNew) retries.delete(chat);
+      else retryLater(projectId, chat);
     } finally {
       get().setHistoryLoadingProject(projectId, false);
     }
     showNewest(projectId, chat, before);
   }
 
-  function retryLater(projectId: string, chat: ChatStore, retryPause: GrowingPause): void {
+  /** Does nothing if a retry is due already, however many loads have failed. */
+  function retryLater(projectId: string, chat: ChatStore): void {
+    const retry = retries.get(chat) ?? { pause: new GrowingPause(2000, 30_000), isDue: false };
+    if (retry.isDue) return;
+    retry.isDue = true;
+    retries.set(chat, retry);
     setTimeout(() => {
+      retry.isDue = false;
       const isShown = get().activeProjectId === projectId;
       // Don't load a session that the user has left. That happens when they return to it.
       if (!isShown || get().getActiveChatStore(projectId) !== chat) return;
-      void open(projectId, retryPause);
-    }, retryPause.next());
+      void open(projectId);
+    }, retry.pause.next());
   }
 
   async function loadOlder(projectId: string, taskIds: string[]): Promise<void> {
@@ -83,7 +97,7 @@ export function historyActions(store: ProjectStoreApi): HistoryActions {
     if (!chat || wanted.length === 0 || (await showOlderTasks(chat, projectId, wanted))) return;
     if (get().getActiveChatStore(projectId) !== chat) return;
     get().setHistoryLoadIncomplete(projectId, true);
-    retryLater(projectId, chat, new GrowingPause(2000, 30_000));
+    retryLater(projectId, chat);
   }
 
   function takeHistory(history: GroupedHistoryProject): void {
