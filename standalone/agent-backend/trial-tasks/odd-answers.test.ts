@@ -32,6 +32,13 @@ const read = (id: string, input: unknown, index = 0) => ({
   type: 'function',
   function: { name: 'read_file', arguments: JSON.stringify(input) },
 });
+const readFile = (written: string) =>
+  calls({
+    index: 0,
+    id: 'a',
+    type: 'function',
+    function: { name: 'readFile', arguments: written },
+  });
 const calls = (...tool_calls: object[]) => piece({ tool_calls }) + piece({}, 'tool_calls');
 const tea = { path: 'tea.txt' };
 const milk = { path: 'milk.txt' };
@@ -42,6 +49,10 @@ test.concurrent.each([
   ['two calls in one place', [calls(read('a', tea), read('b', milk))]],
   ['the same id in the next answer', [calls(read('a', tea)), calls(read('a', milk))]],
   ['a list in place of arguments', [calls(read('a', [tea])), both]],
+  [
+    'a name in another form, and a comma',
+    [readFile('{"path": "tea.txt",}'), calls(read('b', milk))],
+  ],
   [
     'a call that is announced and never arrives',
     [piece({ content: 'I look' }, 'tool_calls'), both],

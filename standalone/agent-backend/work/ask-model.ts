@@ -4,6 +4,7 @@ import { findContextWindow } from './context-window.ts';
 import { countPictures } from './messages.ts';
 import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
+import { withMeantCalls } from './model/meant-calls.ts';
 import type { Answer, Model } from './model/model.ts';
 import { limitIn, quirksOf, remember } from './model/quirks.ts';
 import { hasCalledTools } from './model/tool-callers.ts';
@@ -56,8 +57,8 @@ export async function askModel(run: Run, agent: Agent, model: Model): Promise<An
       if (isTaskAlone) conversation.forgetEarlierTasks();
       // Whoever says nothing but a call in the middle of the work isn't answering the user.
       const isAtWork = 'result' in (conversation.entries.at(-1) ?? {});
-      if (isCaller && !isAtWork) return answer;
-      return readCallInText(answer, tools, isCaller);
+      const mayBeCall = !isCaller || isAtWork;
+      return withMeantCalls(mayBeCall ? readCallInText(answer, tools, isCaller) : answer, tools);
     } catch (error) {
       if (!(error instanceof ModelFailed) || !error.refused) throw error;
       tried.isPassing ||= error.isPassing;

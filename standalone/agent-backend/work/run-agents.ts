@@ -217,7 +217,7 @@ class RunAgents {
       log: this.log,
       conversation: lead,
       idOf: (member) => this.idOf(member),
-      hasMember: (member) => this.members().some((one) => one.name === member),
+      members: () => this.members().map(({ name }) => name),
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
       changesFor: (task) => changesIn(this.conversationOf(task).entries),
     });

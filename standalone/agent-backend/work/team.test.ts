@@ -19,7 +19,7 @@ function teamWith(run: object, more: Partial<ConstructorParameters<typeof Team>[
     log: { recall() {}, remember() {} } as unknown as WorkLog,
     conversation: new Conversation(() => {}),
     idOf: (member) => member,
-    hasMember: () => true,
+    members: () => ['a', 'browser_agent'],
     carryOut: async () => '',
     changesFor: () => [],
     ...more,
@@ -171,4 +171,17 @@ test('a task that failed keeps its id when it is planned again, even after an in
     'assign_task 1-2 running 0',
     'task_state 1-2 DONE 0',
   ]);
+});
+
+test('agents may be named in other ways, as long as it is clear who is meant', async () => {
+  const names: string[] = [];
+  const team = teamWith({}, { carryOut: async ({ agent }) => String(names.push(agent)) });
+  const plan = (...agents: string[]) =>
+    team.work({
+      title: 'Tea',
+      tasks: agents.map((agent, index) => ({ ...task(`${index}`, 'Pour'), agent })),
+    });
+  await expect(plan('cook')).rejects.toThrow('There is no agent cook. There are: a, browser_agent');
+  await plan('Browser Agent', 'browser');
+  expect(names).toEqual(['browser_agent', 'browser_agent']);
 });

@@ -2,6 +2,7 @@ import type { Subtask } from '#api/run-stream.ts';
 import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Conversation } from './conversation.ts';
+import { findMeant } from './model/meant-name.ts';
 import type { ToolInput } from './tools/definitions.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import type { WorkLog } from './work-log.ts';
@@ -57,7 +58,7 @@ interface TeamParts {
   /** The coordinator's conversation. */
   conversation: Conversation;
   idOf(member: string): string;
-  hasMember(member: string): boolean;
+  members(): string[];
   /**
    * Lets a member carry out a task, given the results that it depends on. Returns the task's
    * result.
@@ -179,15 +180,22 @@ export class Team {
       left = left.filter((task) => !ready.includes(task));
     }
     return given.map((task) => {
-      if (!this.parts.hasMember(task.agent)) throw new Error(`There is no agent ${task.agent}.`);
+      const agent = this.findMember(task.agent);
       const failed = failedTask(task.id);
       const depends_on = task.depends_on
         // The attempt that failed has no result to go on with.
         .filter((id) => !failed || id !== task.id)
         .map((id) => (isOwn(task, id) ? rename(id) : id));
       const failures = failed && (failed.failures ?? 0) + 1;
-      return { ...task, id: rename(task.id), depends_on, failures, isCut: failed?.isCut };
+      return { ...task, agent, id: rename(task.id), depends_on, failures, isCut: failed?.isCut };
     });
+  }
+
+  private findMember(name: string): string {
+    const members = this.parts.members();
+    const member = findMeant(name, members) ?? findMeant(`${name} agent`, members);
+    if (member) return member;
+    throw new Error(`There is no agent ${name}. There are: ${members.join(', ')}`);
   }
 
   /** Lets the user remove, rewrite and add lines in the first plan. */

@@ -17,9 +17,9 @@ import { prepareAgents } from './run-agents.ts';
 import { type Approval, changesSomething, type ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
-/** Invalid JSON arrives as text. */
-const BROKEN_CALL =
-  'The arguments are no complete JSON object. If they were too long for one answer, work in smaller steps.';
+/** In characters. Longer arguments may have been cut off. */
+const LONG_CALL = 2000;
+const SHOWN_OF_CALL = 200;
 /** After each of them, the user decides whether the agent goes on. */
 const STEPS_AT_ONCE = 200;
 /** In a row. */
@@ -216,7 +216,7 @@ async function carryOut(
     if (!tool) {
       throw new Error(`There is no tool ${call.name}. There are: ${Object.keys(tools).join(', ')}`);
     }
-    if (!isRecord(call.input)) throw new Error(BROKEN_CALL);
+    if (!isRecord(call.input)) throw new Error(explainBroken(call.input));
     const input = tool.read(call.input);
     if (hasNews && (await tool.isFinal?.(input))) return UNREAD;
     // Who allowed another call for the whole task may not know all that this one does.
@@ -243,6 +243,18 @@ async function carryOut(
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;
   }
+}
+
+/** The model's service shows it an empty object in place of what it wrote. */
+function explainBroken(input: unknown): string {
+  const written = typeof input === 'string' ? input : JSON.stringify(input);
+  const [start, end] = [written.slice(0, SHOWN_OF_CALL), written.slice(-SHOWN_OF_CALL)];
+  const shown = written.length > 2 * SHOWN_OF_CALL ? `${start}\n[…]\n${end}` : written;
+  const advice =
+    written.length > LONG_CALL
+      ? 'If they were too long for one answer, work in smaller steps.'
+      : 'Write them again, whole.';
+  return `The arguments are no complete JSON object. ${advice} You wrote:\n${shown}`;
 }
 
 /** The list of changes is complete even if the agent forgets to mention one in a summary. */

@@ -165,7 +165,7 @@ export async function connectModel(
       const quirks = { ...known, ...quirksOf(id), ...tried };
       try {
         const answer = await askIn(quirks, { ...given, onText });
-        if (answer.calls.length > 0) noteToolCaller(id);
+        if (answer.calls.some(({ input }) => isRecord(input))) noteToolCaller(id);
         if (!refusal?.isPassing) remember(id, tried);
         return answer;
       } catch (error) {

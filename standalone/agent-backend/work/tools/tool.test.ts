@@ -8,7 +8,8 @@ const read = (name: ToolName, input: object) =>
 test.each<[ToolName, object, string]>([
   ['run_command', { command: 'rm *', cwd: 'test' }, 'There is no cwd. There are: command, '],
   ['run_command', { command: 'ls', timeout_seconds: '1e3' }, 'timeout_seconds'],
-  ['run_command', { command: 'ls', timeout_seconds: '' }, 'timeout_seconds'],
+  ['run_command', { command: 'ls', timeout_seconds: 'soon' }, 'timeout_seconds'],
+  ['read_file', { path: '' }, 'path'],
   ['lark_list_chats', { all: true }, 'There is no all. There are: none'],
   [
     'make_plan',
@@ -19,7 +20,31 @@ test.each<[ToolName, object, string]>([
   expect(() => read(name, input)).toThrow(reason);
 });
 
-test('numbers may be written as text, and what is left out as null', () => {
-  const input = { path: '1', offset: '20', limit: null, lines: null };
-  expect(read('read_file', input)).toEqual({ path: '1', offset: 20 });
+test.each<[string, ToolName, object, object]>([
+  [
+    'numbers as text, and null',
+    'read_file',
+    { path: '1', offset: '20', limit: null, lines: null },
+    { path: '1', offset: 20 },
+  ],
+  [
+    'something for what is left out',
+    'read_file',
+    { path: 'a', offset: 0, page: '', column: 'None', limit: '0' },
+    { path: 'a' },
+  ],
+  [
+    'a list as text, with slips of its own',
+    'make_plan',
+    { title: '[Tea]', tasks: "[{'id': 1, 'content': 'Pour', 'agent': 'a', 'depends_on': '[]'}]" },
+    { title: '[Tea]', tasks: [{ id: '1', content: 'Pour', agent: 'a', depends_on: [] }] },
+  ],
+  [
+    'truth as text, and an empty text that counts',
+    'edit_file',
+    { path: 'a', old_text: 'None', new_text: '', replace_all: 'True' },
+    { path: 'a', old_text: 'None', new_text: '', replace_all: true },
+  ],
+])('models may write %s', (_, name, input, meant) => {
+  expect(read(name, input)).toEqual(meant);
 });

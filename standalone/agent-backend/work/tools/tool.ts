@@ -1,5 +1,7 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { JSONSchema7 } from 'ai';
 import { z } from 'zod';
+import { parseLooseJson } from '../model/loose-json.ts';
 import { TOOLS, type ToolInput, type ToolName } from './definitions.ts';
 
 /**
@@ -155,8 +157,7 @@ export function createTool<Name extends ToolName>(
     read(given) {
       // Some models send null for arguments that they leave out.
       const values = Object.entries(Object(given)).filter(([, value]) => value !== null);
-      const read = values.map(([key, value]) => [key, asNumber(value, schema.properties?.[key])]);
-      const { data, error } = known.safeParse(Object.fromEntries(read), { error: nameArguments });
+      const { data, error } = readMeant(known, Object.fromEntries(values));
       if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
       return data;
     },
@@ -164,11 +165,39 @@ export function createTool<Name extends ToolName>(
   };
 }
 
-/** Some models write numbers as text. */
-function asNumber(value: unknown, schema: unknown): unknown {
-  const { type } = Object(schema) as JSONSchema7;
-  const isNumber = type === 'number' || type === 'integer';
-  return isNumber && typeof value === 'string' && /^\d+$/.test(value) ? Number(value) : value;
+/** What some models write for arguments that they leave out. */
+const NOTHING = /^\s*(?:0|none|null|undefined)?\s*$/i;
+/** A list that is written as text may have slips of its own. */
+const MOST_CORRECTIONS = 3;
+
+/** Puts small slips right, but only in what is refused otherwise. */
+function readMeant(
+  schema: z.ZodObject,
+  input: object,
+  left = MOST_CORRECTIONS,
+): ReturnType<z.ZodObject['safeParse']> {
+  const read = schema.safeParse(input, { error: nameArguments });
+  if (read.success || left === 0) return read;
+  const corrected = structuredClone(input);
+  for (const { path } of read.error.issues) correct(corrected, path);
+  if (isDeepStrictEqual(corrected, input)) return read;
+  const again = readMeant(schema, corrected, left - 1);
+  return again.success || again.error.issues.length < read.error.issues.length ? again : read;
+}
+
+function correct(input: object, path: PropertyKey[]): void {
+  const key = path.at(-1) ?? '';
+  const holder = path.slice(0, -1).reduce((one, step) => Object(one)[step], input as unknown);
+  const value = Object(holder)[key];
+  const meant = typeof value === 'string' ? valueIn(value) : undefined;
+  if (meant !== undefined) Object(holder)[key] = meant;
+  else if (NOTHING.test(String(value)) && !Array.isArray(holder)) delete Object(holder)[key];
+}
+
+/** Returns the number, truth value, list or object that stands in a text. */
+function valueIn(text: string): unknown {
+  if (/^\s*(?:\d+|true|false|[[{].*)\s*$/is.test(text)) return parseLooseJson(text);
+  return undefined;
 }
 
 /** Tells which arguments there are if a call has others. */
