@@ -22,6 +22,7 @@ import {
   isComposerDisabled,
   resolveTaskControlState,
 } from './bottom-box-state.ts';
+import { sendAnyway, sendSoon, useIsSentSoon } from './early-sending.ts';
 import { useHasModel } from './models/model-readiness.ts';
 import { sendDraft } from './send-draft.ts';
 
@@ -50,7 +51,11 @@ export function SessionComposer(props: Props) {
   const askId = useActiveTask((task) => task && findOpenAsk(task)?.id);
   const hasTask = useActiveTask((task) => task !== undefined);
   const canSend = hasTask && (hasModel || isModelKnown);
-  const early = useEarlySending(projectId, canSend);
+  const isSentSoon = useIsSentSoon(projectId);
+  const lacksModel = canSend && !hasModel;
+  useEffect(() => {
+    if (isSentSoon && lacksModel) sendAnyway(projectId);
+  }, [isSentSoon, lacksModel, projectId]);
   const taskControlState = useActiveTask(resolveTaskControlState);
   const sessionMode = useSessionMode(projectId);
   const queuedMessages = useQueuedItems(projectId, isInterrupted);
@@ -72,14 +77,14 @@ export function SessionComposer(props: Props) {
         value: text,
         onChange: (changed) => changeDraft(projectId, { text: changed }),
         onSend() {
-          if (!canSend) return early.sendSoon();
+          if (!canSend) return sendSoon(projectId);
           sentAt.current = performance.now();
           void sendDraft(projectId, askId);
         },
         taskControlState,
         onPauseTask: () => control('pause'),
         onResumeTask: () => control('resume'),
-        taskControlLoading: taskAction.isRunning || early.isWaiting,
+        taskControlLoading: taskAction.isRunning || isSentSoon,
         files,
         onFilesChange: (change) =>
           changeDraft(projectId, { files: change(getDraft(projectId).files) }),
@@ -91,20 +96,6 @@ export function SessionComposer(props: Props) {
       }}
     />
   );
-}
-
-/** Lets a message wait while the session is loading. Whoever goes on writing sends it again themselves. */
-function useEarlySending(projectId: string, canSend: boolean) {
-  const draft = useDraft(projectId);
-  const [finished, setFinished] = useState<typeof draft>();
-  const isWaiting = finished === draft;
-  useEffect(() => {
-    if (!canSend || !isWaiting) return;
-    setFinished(undefined);
-    // It answers no question that the user hasn't seen.
-    void sendDraft(projectId);
-  }, [canSend, isWaiting, projectId]);
-  return { isWaiting, sendSoon: () => setFinished(draft) };
 }
 
 function useQueuedItems(projectId: string, isInterrupted: boolean) {
