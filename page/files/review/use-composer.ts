@@ -9,10 +9,9 @@ import type {
 } from '#page/foundation/tabs/preview-tabs.ts';
 import type { ReviewFile } from './review-file.ts';
 
-export const isWritten = ({ text }: ReviewDraft) => text.trim() !== '';
+const isWritten = ({ text }: ReviewDraft) => text.trim() !== '';
 
 interface Reviewed {
-  runId: string;
   /** The one that is shown. */
   file: ReviewFile | undefined;
   identity: ReviewIdentity | null;
@@ -21,29 +20,26 @@ interface Reviewed {
 /** Where the user writes a comment on the file that is shown. What is half-written is kept with the tab. */
 export function useComposer(
   { id: tabId, reviewComments, reviewDrafts = [] }: ReviewTab,
-  { runId, file, identity }: Reviewed,
+  { file, identity }: Reviewed,
 ) {
   const [selection, setSelection] = useState<ReviewSelection | null>(null);
   /** A draft that comes back with its tab leaves the keyboard where it is. */
   const [takesFocus, setTakesFocus] = useState(false);
   // What is written below an edited comment comes back after it.
-  const draft =
-    reviewDrafts.findLast((one) => one.runId === runId && one.path === file?.path) ?? null;
+  const draft = reviewDrafts.findLast(({ path }) => path === file?.path) ?? null;
 
   const write = (comments: ReviewComment[]) =>
     getPageTabStore().updateReviewComments(tabId, comments);
-  function replace(
-    old: ReviewDraft | null | undefined,
-    next?: Omit<ReviewDraft, 'runId' | 'path'>,
-  ): void {
+  function replace(old: ReviewDraft | null | undefined, next?: Omit<ReviewDraft, 'path'>): void {
     if (!file) return;
     const others = reviewDrafts.filter((one) => one !== old && isWritten(one));
-    const own = next ? [{ ...next, runId, path: file.path }] : [];
+    const own = next ? [{ ...next, path: file.path }] : [];
     getPageTabStore().updateReviewDrafts(tabId, [...others, ...own]);
   }
 
   return {
     draft,
+    isWriting: draft !== null && isWritten(draft),
     takesFocus,
     selection,
     setSelection,

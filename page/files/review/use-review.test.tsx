@@ -25,7 +25,7 @@ const tabOf = () => selectSessionPreview(getPageTabStore()).tabs[0] as ReviewTab
 let composer: Composer;
 function Comments() {
   usePageTabStore(selectSessionPreview);
-  composer = useComposer(tabOf(), { runId: 'r', file: file('a'), identity: null });
+  composer = useComposer(tabOf(), { file: file('a'), identity: null });
   return null;
 }
 

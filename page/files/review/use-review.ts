@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import {
   normalizeReviewTarget,
@@ -9,20 +9,24 @@ import {
 import { isTaskBusy } from '#page/run-engine/control/index.ts';
 import { usePreviewedTasks } from '../previewed-tasks.ts';
 import { useReviewedTaskId } from './latest-task.ts';
-import { isWritten, useComposer } from './use-composer.ts';
+import { useComposer } from './use-composer.ts';
 import { useReviewChanges } from './use-review-changes.ts';
 import { useReviewLayout } from './use-review-layout.ts';
 import { useSelectedFile } from './use-selected-file.ts';
 
 /** Everything that the parts of a review tab share. */
 export function useReview(tab: ReviewTab) {
-  const reviewedTaskId = useReviewedTaskId(tab.reviewDrafts?.findLast(isWritten)?.runId);
+  const [commentedId, setCommentedId] = useState<string>();
+  const reviewedTaskId = useReviewedTaskId(commentedId);
   const tabTarget = tab.reviewTarget ?? normalizeReviewTarget();
   const runId = tabTarget.scope === 'run' ? tabTarget.runId : reviewedTaskId;
   const target: ReviewTarget = { ...tabTarget, scope: 'run', runId };
   const { changes, identity } = usePinnedChanges(tab, target);
   const files = useSelectedFile(changes.files, target);
-  const composer = useComposer(tab, { runId: runId ?? '', file: files.selected, identity });
+  const composer = useComposer(tab, { file: files.selected, identity });
+  // The changes stay for as long as the user sees the comment that they are writing on them.
+  const shownCommentedId = composer.isWriting ? runId : undefined;
+  if (shownCommentedId !== commentedId) setCommentedId(shownCommentedId);
   const layout = useReviewLayout(changes.files.length);
   return { tab, changes, identity, files, composer, layout };
 }

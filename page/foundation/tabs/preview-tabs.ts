@@ -84,7 +84,6 @@ export interface ReviewComment {
 
 /** A comment that is still being written. */
 export interface ReviewDraft {
-  runId: string;
   path: string;
   /** Null for a note on the whole file. */
   selection: ReviewSelection | null;
