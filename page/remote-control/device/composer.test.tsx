@@ -15,30 +15,39 @@ const EVENTS = journalOf('r', [
   { event_type: 'interaction.requested', legacy_step: 'ask', payload: ASK },
 ]).map((event, index) => ({ ...event, cloud_cursor: 1 + index }));
 
-function told(count: number) {
+function told(events: typeof EVENTS) {
   const story = new SessionStory('p');
-  for (const event of EVENTS.slice(0, count)) story.take(event);
+  for (const event of events) story.take(event);
   return story.tasks;
 }
 
 async function openComposer(id = String(Math.random())) {
-  const store = createStore(() => ({ tasks: told(2), commands: [] as object[] }));
+  const store = createStore(() => ({ tasks: told(EVENTS.slice(0, 2)), commands: [] as object[] }));
   const sending = heldAnswer();
   const session = {
     id,
     store: store as unknown as { getState(): RemoteSessionState },
     say: vi.fn(() => sending.promise),
     reply: vi.fn(() => sending.promise),
+    decide: vi.fn(() => sending.promise),
     takeBackAnswers: () => ['Black'],
   };
-  const { render, run, type } = showComponents();
+  const { render, run, type, press } = showComponents();
   await render(<Composer session={session as unknown as RemoteSession} isOnline />);
   const field = () => document.querySelector('textarea');
   return {
     session,
     sending,
     run,
-    ask: () => run(() => store.setState({ tasks: told(3) })),
+    press,
+    ask: (more = {}) =>
+      run(() => {
+        const events = EVENTS.map((event) => ({
+          ...event,
+          payload: { ...event.payload, ...more },
+        }));
+        store.setState({ tasks: told(events) });
+      }),
     giveBack: () =>
       run(() => store.setState({ commands: [{ type: 'human_reply', status: 'rejected' }] })),
     write: (text: string) => type(field(), text),
@@ -57,6 +66,20 @@ test('a message that was begun before a question came is no answer to it', async
   await send();
   expect(session.say).toHaveBeenCalledWith('Then write a summary');
   expect(session.reply).not.toHaveBeenCalled();
+});
+
+test.each([
+  [['once', 'run'], 'Approve once', 'once'],
+  [['run'], 'Allow for this task', 'run'],
+])('with the scopes %j the button says "%s"', async (allowed_scopes, label, scope) => {
+  const { session, ask, press } = await openComposer();
+  await ask({ interaction_type: 'approval', allowed_scopes });
+  await press(label);
+  expect(session.decide).toHaveBeenCalledWith(
+    expect.anything(),
+    { decision: 'approved', scope },
+    label,
+  );
 });
 
 test('what is typed while a message is sent stays, also in the middle of a word', async () => {

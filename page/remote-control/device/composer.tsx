@@ -3,7 +3,7 @@ import { type SyntheticEvent, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { isRecord } from '#api/json.ts';
-import { translate } from '#page/foundation/texts/translation.ts';
+import { type Translate, translate } from '#page/foundation/texts/translation.ts';
 import { Button, SENTENCE_BUTTON_CLASS } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
@@ -12,7 +12,11 @@ import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useMediaQuery } from '#page/kit/media-query.ts';
 import { useRepeatedSending } from '#page/kit/use-repeated-sending.ts';
-import { type InteractionRequest, optionsOf } from '#page/run-engine/chat/index.ts';
+import {
+  approvalScopesOf,
+  type InteractionRequest,
+  optionsOf,
+} from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import type { OpenAsk, RemoteSession } from './remote-session.ts';
 import {
@@ -185,18 +189,7 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
   const { t } = useTranslation();
   const { interaction } = question.ask;
   const isApproval = interaction?.interaction_type === 'approval';
-  const choices = isApproval
-    ? [
-        {
-          label: t('chat.control-approve-once'),
-          decision: { decision: 'approved', scope: 'once' },
-        },
-        { label: t('chat.control-reject'), decision: { decision: 'rejected', scope: 'once' } },
-      ]
-    : (interaction ? optionsOf(interaction) : []).map(({ id, label, value = label }) => ({
-        label,
-        decision: { option_id: id, value },
-      }));
+  const choices = interaction ? choicesOf(interaction, t) : [];
   const details = interaction ? detailsOf(interaction) : [];
   return (
     <>
@@ -225,6 +218,20 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
       )}
     </>
   );
+}
+
+function choicesOf(interaction: InteractionRequest, t: Translate) {
+  if (interaction.interaction_type !== 'approval') {
+    return optionsOf(interaction).map(({ id, label, value = label }) => ({
+      label,
+      decision: { option_id: id, value },
+    }));
+  }
+  const [scope] = approvalScopesOf(interaction);
+  return [
+    { label: t(`chat.control-approve-${scope}`), decision: { decision: 'approved', scope } },
+    { label: t('chat.control-reject'), decision: { decision: 'rejected', scope: 'once' } },
+  ];
 }
 
 /** What exactly is approved, as far as the question doesn't say it. */

@@ -1,3 +1,4 @@
+export { type ApprovalScope, approvalScopesOf } from './approval-scopes.ts';
 export { splitApproval } from './approval-text.ts';
 export type { ChatStore, ListedTask } from './chat-state.ts';
 export { connectRuns } from './neighbours.ts';

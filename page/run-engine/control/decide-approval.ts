@@ -4,6 +4,7 @@ import { localGet, localPost } from '#page/foundation/requests/local-backend.ts'
 import { at } from '#page/foundation/requests/paths.ts';
 import { requireAccepted } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import type { ApprovalScope } from '../chat/approval-scopes.ts';
 import { keepAnswer } from '../chat/task/replies.ts';
 import type { ChatMessage, InteractionRequest } from '../chat/task/task-types.ts';
 import { INTERACTION_STATUS_MAP } from '../events/event-types.ts';
@@ -16,7 +17,7 @@ export type Decision = InteractionDecision['decision'];
 export async function decideApproval(
   taskId: string,
   ask: ChatMessage,
-  choice: { decision: 'approved' | 'rejected'; scope: 'once' | 'run' | 'space' },
+  choice: { decision: 'approved' | 'rejected'; scope: ApprovalScope },
   actorId: string,
 ): Promise<void> {
   const { interaction } = ask;

@@ -3,6 +3,7 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
+import type { ApprovalScope } from '#page/run-engine/chat/index.ts';
 import { type ChatMessage, getTaskRecord } from '#page/run-engine/chat/index.ts';
 import {
   continueTask,
@@ -23,7 +24,6 @@ import {
   putDraftBack,
 } from '../drafts/session-drafts.ts';
 import { showError } from '../show-error.ts';
-import type { ApprovalScope } from './composer/approval/control-variant.ts';
 
 /** The chat's controls. Each acts on the run and reports the result to the user. */
 

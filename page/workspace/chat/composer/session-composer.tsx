@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
+import type { ApprovalScope } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
 import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { changeDraft, getDraft, useDraft } from '../../drafts/session-drafts.ts';
@@ -9,11 +10,7 @@ import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '..
 import { useActiveTask } from '../use-active-task.ts';
 import { useSessionMode } from '../use-session-mode.ts';
 import { useTaskAction } from '../use-task-action.ts';
-import {
-  type ApprovalScope,
-  buildLegacyApprovalVariant,
-  type ControlVariant,
-} from './approval/control-variant.ts';
+import { buildLegacyApprovalVariant, type ControlVariant } from './approval/control-variant.ts';
 import { BottomBox } from './bottom-box.tsx';
 import {
   findAskerName,

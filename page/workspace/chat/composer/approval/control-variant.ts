@@ -1,5 +1,10 @@
 import type { Translate } from '#page/foundation/texts/translation.ts';
-import { type InteractionRequest, splitApproval } from '#page/run-engine/chat/index.ts';
+import {
+  type ApprovalScope,
+  approvalScopesOf,
+  type InteractionRequest,
+  splitApproval,
+} from '#page/run-engine/chat/index.ts';
 import type { BottomBoxHeaderProps } from '../bottom-box-header.tsx';
 
 /** The user writes text. */
@@ -22,15 +27,6 @@ export interface ApprovalVariant {
 
 /** What the bottom box asks of the user. */
 export type ControlVariant = InputVariant | ApprovalVariant;
-
-const SCOPES = ['once', 'run', 'space'] as const;
-/** How far an approval reaches. */
-export type ApprovalScope = (typeof SCOPES)[number];
-
-function knownScopes(asked: string[] | undefined): ApprovalScope[] {
-  const known = [...new Set(asked)].flatMap((scope) => SCOPES.find((one) => one === scope) ?? []);
-  return known.length > 0 ? known : ['once'];
-}
 
 interface ApprovalRequest extends Pick<ApprovalVariant, 'submitting' | 'onApprove' | 'onReject'> {
   interaction: InteractionRequest;
@@ -64,7 +60,7 @@ export function buildLegacyApprovalVariant({
       isChange: interaction.shows_change,
     },
     interaction,
-    scopes: knownScopes(interaction.allowed_scopes),
+    scopes: approvalScopesOf(interaction),
     ...answering,
   };
 }
