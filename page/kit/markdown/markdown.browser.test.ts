@@ -282,8 +282,11 @@ test('nothing is asked for elsewhere until the user lets it load', async () => {
   await expect.poll(async () => (await told()).join()).toContain('own.png');
   expect(asked.filter(isOutside)).toEqual([]);
 
+  const shown = await page.$$eval('button + div code', (all) => all.map((one) => one.textContent));
   await page.click('::-p-text(Load external content)');
   await expect.poll(() => new Set(asked.filter(isOutside)).size).toBe(5);
+  // Whoever let them load knew to whom everything goes.
+  expect(new Set(asked.filter(isOutside))).toEqual(new Set(shown));
   expect(await page.$('::-p-text(Load external content)')).toBeNull();
   // More of them in the same answer wait again.
   await show(`${text} ![f](https://evil.test/f)`);

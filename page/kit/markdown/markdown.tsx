@@ -1,6 +1,5 @@
 import { memo, useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { Button } from '../components/button.tsx';
 import { joinClassNames } from '../components/class-names.ts';
 import { handleClicks } from './clicks.ts';
 import type { MarkdownProfile } from './code-block.ts';
@@ -9,6 +8,7 @@ import { ImageLightbox } from './image-lightbox.tsx';
 import './markdown.css';
 import { linkNamedFiles } from './named-files.ts';
 import { allowOutsideMedia } from './outside-media.ts';
+import { OutsideMediaNotice } from './outside-media-notice.tsx';
 import {
   createMarkdownView,
   type MarkdownView,
@@ -58,7 +58,8 @@ export const MarkDown = memo(function MarkDown({
   const container = useRef<HTMLDivElement>(null);
   const view = useRef<MarkdownView>(null);
   const [shownImage, setShownImage] = useState<string | null>(null);
-  const [holdsBack, setHoldsBack] = useState(false);
+  /** The addresses of what waits for the user, one a line. As a text, it is the same after each drawing. */
+  const [heldBack, setHeldBack] = useState('');
   const [timesAllowed, setTimesAllowed] = useState(0);
 
   // A change of any of these redraws the whole text.
@@ -85,7 +86,7 @@ export const MarkDown = memo(function MarkDown({
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new view has nothing drawn yet.
   useLayoutEffect(() => {
     view.current?.show(arrived);
-    setHoldsBack((view.current?.heldBack() ?? []).length > 0);
+    setHeldBack([...new Set(view.current?.heldBack())].join('\n'));
   }, [arrived, options]);
 
   useEffect(() => {
@@ -129,30 +130,27 @@ export const MarkDown = memo(function MarkDown({
     });
   }, [t, openFile, openAddress]);
 
-  const loadButton = holdsBack && (
-    <Button
-      variant="secondary"
-      size="xs"
-      className="my-2 w-fit"
-      onClick={() => {
-        allowOutsideMedia(view.current?.heldBack() ?? []);
+  const addresses = heldBack.split('\n');
+  const loadNotice = heldBack && (
+    <OutsideMediaNotice
+      addresses={addresses}
+      onLoad={() => {
+        allowOutsideMedia(addresses);
         setTimesAllowed((times) => times + 1);
       }}
-    >
-      {t('folder.load-external-content')}
-    </Button>
+    />
   );
   return (
     <>
       {/* The end of a document may be far away. */}
-      {profile === 'document' && loadButton}
+      {profile === 'document' && loadNotice}
       <div
         ref={container}
         // Makes screen readers wait until the text is complete instead of reading each letter.
         aria-busy={!isWhole}
         className={joinClassNames('markdown-body', `markdown-profile-${profile}`, className)}
       />
-      {profile !== 'document' && loadButton}
+      {profile !== 'document' && loadNotice}
       <ImageLightbox source={shownImage} onClose={() => setShownImage(null)} />
     </>
   );
