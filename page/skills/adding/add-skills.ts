@@ -1,17 +1,24 @@
+import { completeSkillMarkdown } from '#api/skill-markdown.ts';
+import { isLocalBackendAvailable } from '#page/foundation/requests/connection.ts';
 import { RequestError, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { trackFeatureUsed } from '#page/foundation/usage-events.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import { importSkillArchive } from '../skills-api.ts';
+import { fetchSkills, importSkillArchive, writeSkillFile } from '../skills-api.ts';
 import { getSkillsStore, type NewSkill } from '../skills-store.ts';
 
 interface Adding {
   /** Asks whether the skill of this name may be replaced. */
   mayReplace: (skillName: string) => Promise<boolean>;
+  /** Called before the user is asked. */
+  onConflict: () => void;
   onPackageWritten: () => void;
 }
 
-/** Adds a skill that is a single text. Resolves to whether it was added, and shows the user any error. */
+/**
+ * Adds a skill that is a single text. If its name is taken, it gets another one. Resolves to whether it was
+ * added, and shows the user any error.
+ */
 export async function addWrittenSkill(
   skill: NewSkill,
   usage: { action: 'create' } | { action: 'upload'; format: 'md' },
@@ -20,8 +27,7 @@ export async function addWrittenSkill(
   try {
     await getSkillsStore().addSkill(skill);
   } catch (error) {
-    // The service's reason may be that the disk is full.
-    return showError(error instanceof RequestError ? reasonOf(error, '') : '');
+    return showFailure(error);
   }
   toast.success(translate('agents.skill-added-success'));
   trackFeatureUsed('skills', usage);
@@ -30,12 +36,34 @@ export async function addWrittenSkill(
 }
 
 /**
- * Adds the skills of an archive. `onConflict` is called before the user is asked about those that exist
- * already. Resolves to whether the archive needs no further attempt.
+ * Adds a skill from a SKILL.md, or replaces the text of the one that has its name. Resolves to whether the
+ * file needs no further attempt.
  */
+export async function addSkillFile(
+  skill: NewSkill,
+  { mayReplace, onPackageWritten, onConflict }: Adding,
+): Promise<boolean> {
+  try {
+    const { name, text } = completeSkillMarkdown(skill.fileContent, skill);
+    const { skills } = isLocalBackendAvailable() ? await fetchSkills() : { skills: [] };
+    const known = skills.find((one) => one.name === name);
+    if (!known) {
+      return addWrittenSkill(skill, { action: 'upload', format: 'md' }, onPackageWritten);
+    }
+    onConflict();
+    if (!(await mayReplace(name))) return true;
+    const { success } = await writeSkillFile(known.skillDirName, text);
+    if (!success) return showError();
+  } catch (error) {
+    return showFailure(error);
+  }
+  return finish(onPackageWritten);
+}
+
+/** Adds the skills of an archive. Resolves to whether it needs no further attempt. */
 export async function addSkillArchive(
   archive: Uint8Array<ArrayBuffer>,
-  { mayReplace, onPackageWritten, onConflict }: Adding & { onConflict: () => void },
+  { mayReplace, onPackageWritten, onConflict }: Adding,
 ): Promise<boolean> {
   try {
     const { conflicts = [], ...outcome } = await importSkillArchive(archive);
@@ -61,9 +89,18 @@ export async function addSkillArchive(
   } catch {
     return showError();
   }
+  return finish(onPackageWritten);
+}
+
+async function finish(onPackageWritten: () => void): Promise<true> {
   await readSkillsAgain(onPackageWritten);
   toast.success(translate('agents.skill-added-success'));
   return true;
+}
+
+/** The service's reason may be that the disk is full. */
+function showFailure(error: unknown): false {
+  return showError(error instanceof RequestError ? reasonOf(error, '') : '');
 }
 
 function showError(reason = ''): false {

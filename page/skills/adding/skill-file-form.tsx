@@ -8,7 +8,7 @@ import { DialogContentSection } from '#page/kit/components/dialog.tsx';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { useLeavingSignal } from '#page/kit/use-leaving-signal.ts';
-import { addSkillArchive, addWrittenSkill } from './add-skills.ts';
+import { addSkillArchive, addSkillFile } from './add-skills.ts';
 import { describeMarkdown, newSkill, readSkillFile, SKILL_FILE_TYPES } from './skill-file.ts';
 
 export interface SkillFormProps {
@@ -58,9 +58,8 @@ export function SkillFileForm({
         return false;
     }
     setFile(chosen);
-    if ('archive' in content) {
-      return addSkillArchive(content.archive, { ...adding, onConflict: close });
-    }
+    const how = { ...adding, onConflict: close };
+    if ('archive' in content) return addSkillArchive(content.archive, how);
     const { markdown } = content;
     if (!markdown.trim()) {
       toast.error(t('agents.upload-error-invalid-yaml'));
@@ -68,9 +67,7 @@ export function SkillFileForm({
     }
     const { name, description } = describeMarkdown(chosen.name, markdown);
     const described = { name, description: description || t('agents.custom-skill') };
-    const usage = { action: 'upload', format: 'md' } as const;
-    const skill = newSkill(described, chosen.name, markdown);
-    return addWrittenSkill(skill, usage, adding.onPackageWritten);
+    return addSkillFile(newSkill(described, chosen.name, markdown), how);
   }
 
   return (

@@ -267,8 +267,13 @@ test('two accounts can have skills of the same name, and neither reaches the oth
 
 test('an account can replace an example for itself, until it deletes its own skill', async () => {
   await putByHand('docx', skill('Example', 'example: true\n'));
+  await writeWholeFile(join(folder, 'docx/fill.py'), '');
   await expect(skills.remove('docx')).rejects.toThrow('comes with Quelix');
   await skills.write('docx', skill('Mine'));
+  expect((await skills.files('docx')).map(({ path }) => path).sort()).toEqual([
+    'SKILL.md',
+    'fill.py',
+  ]);
   expect([await seenBy('1'), await seenBy('2')]).toEqual([{ docx: 'Mine' }, { docx: 'Example' }]);
   await skills.remove('docx');
   expect(await seenBy('1')).toEqual({ docx: 'Example' });

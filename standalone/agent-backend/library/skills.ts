@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, realpath, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, relative, sep } from 'node:path';
 import mime from 'mime';
 import { decodeText } from '#api/decode-text.ts';
@@ -48,7 +48,10 @@ export class Skills {
   }
 
   async write(name: string, content: string): Promise<void> {
+    const known = await this.folders.find(name);
     const folder = await this.folders.reserve(name);
+    // The account gets a copy of a skill that others see, too.
+    if (known?.isExample) await cp(known.path, folder, { recursive: true });
     await replaceText((await findMainFile(folder)) ?? join(folder, MAIN_FILE), content);
   }
 
