@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
@@ -34,7 +34,8 @@ const SITE = `<!doctype html><body style="margin:0;background:rgb(0,128,0)">
   <input id=file type=file style="position:absolute;left:200px;top:100px">
   <a href="/opened" target=_blank style="position:absolute;left:20px;top:100px">open</a>
   <button style="position:absolute;left:20px;top:200px"
-    onclick="document.body.style.background='rgb(0,0,128)'">blue</button>`;
+    onclick="document.body.style.background='rgb(0,0,128)'">blue</button>
+  <a id=bill download=bill.txt href="/bill">bill</a>`;
 
 let folder: string;
 let site: Server;
@@ -53,6 +54,8 @@ const chooseFiles = vi.fn(async () => [import.meta.filename]);
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-automation-'));
+  vi.stubEnv('XDG_CONFIG_HOME', folder);
+  await writeFile(join(folder, 'user-dirs.dirs'), `XDG_DOWNLOAD_DIR="${folder}/Saved"`);
   site = createServer((request, response) => {
     asked.push(request.url);
     response.setHeader('Content-Type', 'text/html').end(SITE);
@@ -98,6 +101,7 @@ beforeAll(async () => {
   [page] = (await agents.pages()) as [Page];
 });
 afterAll(async () => {
+  vi.unstubAllEnvs();
   await agents?.disconnect();
   await Promise.all([automation?.close(), windowBrowser?.close()]);
   site?.close();
@@ -132,6 +136,26 @@ test('the browser starts when an agent connects, with the view and the saved coo
   await page.goto(siteAddress);
   expect(navigated).toEqual([siteAddress]);
   expect(await page.evaluate('document.cookie')).toBe('saved=yes');
+});
+
+test('what agents download arrives also without encryption, and replaces nothing', async () => {
+  // Browsers trust addresses that are certainly on this computer.
+  await page.goto(siteAddress.replace('127.0.0.1', '0.0.0.0'));
+  const session = await page.createCDPSession();
+  const paths: string[] = [];
+  session.on('Page.downloadWillBegin', async ({ guid }) => {
+    const answer = await fetch(`http://127.0.0.1:${automation.port}/json/download/${guid}`);
+    paths.push((await answer.json()).path);
+  });
+  await session.send('Page.enable');
+  for (const count of [1, 2]) {
+    await page.evaluate(() => document.querySelector<HTMLElement>('#bill')?.click());
+    await vi.waitFor(() => expect(paths).toHaveLength(count), 5000);
+  }
+  expect(paths).toEqual(['bill.txt', 'bill (2).txt'].map((name) => join(folder, 'Saved', name)));
+  expect(await readdir(join(folder, 'Saved'))).toHaveLength(2);
+  await session.detach();
+  await page.goto(siteAddress);
 });
 
 test('agents can use several libraries at the same time', async () => {

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import type { CDPSession } from 'puppeteer-core';
 import type { Rectangle } from '#bridge/records.ts';
+import { type FindDownload, saveDownloads } from './agents-port/agents-downloads.ts';
 import { openAgentsPort } from './agents-port/agents-port.ts';
 import { SharedPipe } from './agents-port/shared-pipe.ts';
 import { AutomationPages } from './automation-pages.ts';
@@ -36,6 +37,8 @@ export interface AutomationBrowserOptions {
   window(): ViewWindow | null;
   /** Opens the views that agents expect. Called whenever an agent connects. */
   openViews(): Promise<void>;
+  /** Returns the id of an empty page for an agent, if any. Never replaces the page `kept` by it. */
+  giveView?(kept: string): Promise<string | null>;
 }
 
 interface Profile {
@@ -53,6 +56,7 @@ const END_MS = 2000;
 interface Running extends StartedBrowser {
   control: CDPSession;
   pipe: SharedPipe;
+  findDownload: FindDownload;
   screens: Screens;
   views: Set<AutomationPages>;
   /** Stays open until the first view does, because a browser without pages forgets its cookies. */
@@ -74,7 +78,7 @@ export async function createAutomationBrowser(
   const agentsPort = await openAgentsPort(options.firstPort, async () => {
     await options.openViews();
     if (isClosed) throw new Error('The application is ending');
-    return run();
+    return { ...(await run()), giveView: options.giveView };
   });
 
   return {
@@ -116,6 +120,7 @@ async function start(
     const pipe = new SharedPipe(started.browser, control, (targetId) => {
       for (const pages of views) pages.bringToFront(targetId);
     });
+    const findDownload = await saveDownloads(control);
     const firstPage = await openPage(control, 'about:blank');
     if (options.proxy) await signInToProxy(firstPage.session, options.proxy);
     await watchPages(control, options.browser, views);
@@ -133,6 +138,7 @@ async function start(
         }),
       control,
       pipe,
+      findDownload,
       screens: new Screens(),
       views,
       firstPage,
@@ -187,6 +193,7 @@ async function openView(
   const onTop = (place: Rectangle) => ({ ...place, level: LEVEL });
   return {
     address: () => pages.last?.address ?? startAddress,
+    targetIds: () => pages.targetIds,
     isAtWork: () => pages.targetIds.some((id) => pipe.isAtWork(id)),
     show: (place) => pages.show(onTop(place)),
     move: (place) => pages.move(onTop(place)),

@@ -26,6 +26,8 @@ export interface AutomationViewEvents {
 
 export interface AutomationView {
   address(): string;
+  /** The ids by which agents know its pages. The first one is the oldest. */
+  targetIds(): string[];
   /** Whether an agent works with the page, even if it is waiting for something else. */
   isAtWork(): boolean;
   /**

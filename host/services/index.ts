@@ -95,6 +95,7 @@ export async function openServices(context: ServiceContext, options: ServicesOpt
       await backend.settled();
       await automationViews.openAll();
     },
+    giveView: (kept) => automationViews.give(kept),
   });
   const automationViews = createAutomationViews(context, automationBrowser);
 

@@ -7,11 +7,15 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { isLoopbackHost } from '#api/loopback.ts';
 import { isOwnProgram } from '#loopback/connection-owner.ts';
 import { createPage } from '../windowless-browser.ts';
+import type { FindDownload } from './agents-downloads.ts';
 import type { SharedPipe } from './shared-pipe.ts';
 
 interface DrivenBrowser {
   control: CDPSession;
   pipe: SharedPipe;
+  /** Returns the id of an empty page that the user can watch, if any. */
+  giveView?(kept: string): Promise<string | null>;
+  findDownload?: FindDownload;
 }
 
 export interface AgentsPort {
@@ -34,8 +38,7 @@ export async function openAgentsPort(
   const http = createHttpServer(async (request, response) => {
     if (!isFromProgram(request)) return response.writeHead(403).end();
     try {
-      const { control } = await getBrowser();
-      const answer = await answerRequest(control, request, browserPath);
+      const answer = await answerRequest(await getBrowser(), request, browserPath);
       const isText = typeof answer === 'string';
       response.setHeader('Content-Type', isText ? 'text/plain' : 'application/json; charset=UTF-8');
       response.end(isText ? answer : JSON.stringify(answer, null, 3));
@@ -116,7 +119,7 @@ async function connect(
 class UnknownRequest extends Error {}
 
 async function answerRequest(
-  control: CDPSession,
+  { control, giveView, findDownload }: DrivenBrowser,
   { url = '', method, headers }: IncomingMessage,
   browserPath: string,
 ): Promise<unknown> {
@@ -160,6 +163,12 @@ async function answerRequest(
       const targetId = await createPage(control, page);
       return (await list()).find(({ id }) => id === targetId);
     }
+    // Only Quelix's own agents know these two.
+    case 'view':
+      if (method !== 'PUT' || !giveView) throw new UnknownRequest('There are no views');
+      return { id: await giveView(targetId) };
+    case 'download':
+      return { path: (await findDownload?.(targetId)) ?? null };
     case 'activate':
       await control.send('Target.activateTarget', { targetId });
       return 'Target activated';

@@ -1,7 +1,8 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { homedir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { findOwnFolder } from '#disk/own-folders.ts';
 import { texts } from '#host/texts/index.ts';
 import type { FolderListing } from './contract.ts';
 
@@ -17,25 +18,12 @@ export async function listPlaces(): Promise<Place[]> {
 }
 
 async function ownFolders(home: string): Promise<Place[]> {
-  // Linux desktops localise the names of these folders, and record them in this file.
-  const settings =
-    process.platform === 'linux'
-      ? await readFile(
-          join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs'),
-          'utf8',
-        ).catch(() => '')
-      : '';
   const folders = [
-    { name: texts.desktop, key: 'DESKTOP', usual: 'Desktop' },
-    { name: texts.documents, key: 'DOCUMENTS', usual: 'Documents' },
-    { name: texts.downloads, key: 'DOWNLOAD', usual: 'Downloads' },
+    { name: texts.desktop, path: await findOwnFolder('DESKTOP') },
+    { name: texts.documents, path: await findOwnFolder('DOCUMENTS') },
+    { name: texts.downloads, path: await findOwnFolder('DOWNLOAD') },
   ];
-  return folders
-    .map(({ name, key, usual }) => {
-      const written = settings.match(new RegExp(`^XDG_${key}_DIR="(.*)"`, 'm'))?.[1];
-      return { name, path: join(written?.replace('$HOME', home) ?? join(home, usual), '.') };
-    })
-    .filter(({ path }) => path.replace(/\/$/, '') !== home);
+  return folders.filter(({ path }) => path !== home);
 }
 
 async function listDrives(): Promise<Place[]> {

@@ -36,6 +36,7 @@ class FakePage implements AutomationView {
     this.events.onGone();
   }
   address = () => this.current;
+  targetIds = () => [`page ${this.id}`];
   isAtWork = () => this.hasAgent;
   async show(place: Rectangle) {
     this.place = place;
@@ -191,22 +192,24 @@ test('each run is offered free views, and those of other runs only if there are 
   expect((await offered())?.sort()).toEqual([1, 8]);
 });
 
-test('what nobody uses is ended, and opens again when it is needed', async () => {
-  const [watched, waiting] = [page('1'), page('2')];
-  for (const id of ['1', '2', '3']) page(id).go(SITE);
+test('empty views that nobody uses are ended, but no page that an agent has left open', async () => {
+  const [watched, waiting, left] = [page('1'), page('2'), page('3')];
+  for (const one of [waiting, left]) one.go(SITE);
   await show('1');
   // The agent is waiting for the user.
   waiting.hasAgent = true;
   told = [];
   await vi.advanceTimersByTimeAsync(HOUR);
-  expect(opened.filter(({ isOpen }) => isOpen)).toEqual([watched, waiting]);
-  expect(told).toEqual([['webview-navigated', '3', start('3')]]);
-  expect(ends).toBe(0);
+  expect(opened.filter(({ isOpen }) => isOpen)).toEqual([watched, waiting, left]);
+  expect(told).toEqual([]);
 
   await hideAll();
+  await destroy('2');
+  await destroy('3');
   waiting.hasAgent = false;
   await vi.advanceTimersByTimeAsync(5 * 60_000);
-  expect(waiting.isOpen).toBe(true);
+  expect(watched.isOpen).toBe(true);
+  expect(ends).toBe(0);
   await vi.advanceTimersByTimeAsync(HOUR);
   expect(ends).toBeGreaterThan(0);
   expect(opened.some(({ isOpen }) => isOpen)).toBe(false);
@@ -222,16 +225,27 @@ test('a view that was still opening when its browser ended is closed', async () 
   expect(opened.some(({ isOpen }) => isOpen)).toBe(false);
 });
 
-test('when all views are taken, the one unused for the longest time is offered again', async () => {
-  for (const id of ['1', '2', '3', '4', '5', '6', '7', '8']) {
+test('an agent gets an empty view, or the hidden one that has been idle longest', async () => {
+  for (const id of ['1', '2', '3', '4', '5', '6']) {
     page(id).go(SITE);
     vi.advanceTimersByTime(1000);
   }
+  expect(await Promise.all([views.give(''), views.give('')])).toEqual(['page 7', 'page 8']);
+  for (const id of ['7', '8']) page(id).go(SITE);
   expect(await offered()).toEqual([]);
-  // The first view is being watched.
+
+  // The first view is being watched, the second one is at work, and the session goes on in the third.
   await show('1');
-  vi.advanceTimersByTime(10 * 60_000 - 7000);
-  expect(await offered()).toEqual([2]);
-  expect(page('2').address()).toBe(start('2'));
-  expect(page('1').address()).toBe(SITE);
+  page('2').hasAgent = true;
+  const before = page('4');
+  told = [];
+  expect(await views.give('page 3')).toBe('page 4');
+  expect(before.isOpen).toBe(false);
+  expect(page('4').address()).toBe(start('4'));
+  expect(told).toEqual([['webview-navigated', '4', start('4')]]);
+  expect(await views.give('')).toBe('page 3');
+  expect(page('5').address()).toBe(SITE);
+
+  for (const one of opened) one.hasAgent = true;
+  expect(await views.give('')).toBeNull();
 });

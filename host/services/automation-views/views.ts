@@ -4,8 +4,10 @@ import type { Service, ServiceContext } from '../service.ts';
 
 const VIEW_IDS = ['1', '2', '3', '4', '5', '6', '7', '8'];
 const MINIMUM_SIZE = 100;
-/** A view that nobody has used for this long is no longer needed. */
+/** An empty view that nobody has used for this long is no longer needed. */
 const IDLE_MS = 10 * 60_000;
+/** How long an agent may take to connect to the view that it was given. */
+const HANDOVER_MS = 10_000;
 const CHECK_MS = 60_000;
 const CAPTURE_QUALITY = 60;
 
@@ -21,6 +23,8 @@ interface View {
   isShown: boolean;
   /** Whether a run was offered this view. */
   isOffered: boolean;
+  /** Whether an agent asked for a view and got this one. */
+  isGiven: boolean;
   /** When somebody last needed it. */
   usedAt: number;
 }
@@ -33,6 +37,7 @@ export function createAutomationViews(
   openAll(): Promise<void>;
   hideAll(): Promise<void>;
   endAll(): Promise<void>;
+  give(kept: string): Promise<string | null>;
   stop(): Promise<void>;
 } {
   const views = new Map<string, View>();
@@ -55,6 +60,7 @@ export function createAutomationViews(
       capture: null,
       isShown: false,
       isOffered: false,
+      isGiven: false,
       usedAt: Date.now(),
     };
     views.set(id, view);
@@ -99,16 +105,16 @@ export function createAutomationViews(
     await browser.end();
   }
 
-  /** Frees the memory of what nobody uses. Views and browser open again when they are needed. */
+  /**
+   * Frees the memory of empty views that nobody uses. Views and browser open again when they are needed.
+   * What an agent has left open stays, because its session may go on there.
+   */
   async function endUnused(): Promise<void> {
     const now = Date.now();
     const unused = [...views.values()].filter((view) => {
       if (view.isShown || view.page?.isAtWork()) view.usedAt = now;
-      return now - view.usedAt >= IDLE_MS;
+      return !isActive(view) && now - view.usedAt >= IDLE_MS;
     });
-    for (const view of unused) {
-      if (isActive(view)) notify('webview-navigated', view.id, startAddress(view.id));
-    }
     if (unused.length < views.size) await Promise.all(unused.map(close));
     else if (!browser.hasAgents()) await endAll();
   }
@@ -142,21 +148,44 @@ export function createAutomationViews(
 
   /** Returns the views that a run may use. */
   async function offer(): Promise<View[]> {
-    const findFree = () => [...views.values()].filter((view) => !isActive(view));
     await openAll();
-    if (findFree().length === 0) {
-      await endUnused();
-      await openAll();
-    }
-    const free = findFree();
+    const free = [...views.values()].filter((view) => !isActive(view));
     const fresh = free.filter((view) => !view.isOffered);
     return fresh.length > 0 ? fresh : free;
+  }
+
+  /**
+   * Returns the id of an empty page for an agent that was offered none. If there is none, the hidden view
+   * that has been idle longest is renewed, but never the one with the page `kept`.
+   */
+  async function give(kept: string): Promise<string | null> {
+    await openAll();
+    const idle = [...views.values()].filter((view) => view.page && !view.page.isAtWork());
+    const free = idle.find((view) => !isActive(view) && !view.isGiven);
+    const view = free ?? renewOldest(idle.filter(({ page }) => !page?.targetIds().includes(kept)));
+    if (!view) return null;
+    view.isGiven = true;
+    const page = await view.opened;
+    return page.targetIds()[0] ?? null;
+  }
+
+  function renewOldest(idle: View[]): View | null {
+    const isComing = (view: View) => !isActive(view) && Date.now() - view.usedAt < HANDOVER_MS;
+    const [oldest] = idle
+      .filter((view) => !view.isShown && !isComing(view))
+      .sort((one, other) => one.usedAt - other.usedAt);
+    if (!oldest) return null;
+    notify('webview-navigated', oldest.id, startAddress(oldest.id));
+    const renewed = open(oldest.id);
+    void close(oldest);
+    return renewed;
   }
 
   return {
     openAll,
     hideAll,
     endAll,
+    give,
     async stop() {
       isStopped = true;
       clearInterval(regularCheck);

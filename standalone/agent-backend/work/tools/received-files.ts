@@ -1,5 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { join } from 'node:path';
+import { reserveName } from '#disk/free-name.ts';
 import { realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { RunChanges } from '../../changes/run-changes.ts';
@@ -60,18 +61,14 @@ export function keepIn(places: Places): KeepFile {
 
 /** Never replaces another file. */
 async function create(folder: string, fileName: string, bytes: Uint8Array): Promise<string> {
-  const { name, ext } = parse(fileName);
-  for (let number = 1; ; number++) {
-    const path = join(folder, number === 1 ? fileName : `${name} (${number})${ext}`);
-    try {
-      await writeFile(path, bytes, { flag: 'wx' });
-      return path;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'EEXIST') continue;
-      // On a full disk, a part of it would stay.
-      await rm(path, { force: true });
-      throw error;
-    }
+  const path = await reserveName(folder, fileName);
+  try {
+    await writeFile(path, bytes);
+    return path;
+  } catch (error) {
+    // On a full disk, a part of it would stay.
+    await rm(path, { force: true });
+    throw error;
   }
 }
 
