@@ -29,6 +29,7 @@ import { pageTools } from './tools/pages.ts';
 import { keepIn } from './tools/received-files.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
 import { addressesSentIn } from './tools/sent-addresses.ts';
+import { SessionPages } from './tools/session-pages.ts';
 import { skillTools } from './tools/skills.ts';
 import { type Approval, createTool, type Tool } from './tools/tool.ts';
 import { UserWords } from './tools/user-words.ts';
@@ -55,6 +56,7 @@ interface ToolboxParts {
 /** The tools that the agents of one run can use. */
 export class Toolbox {
   private readonly browsers;
+  private readonly pages;
   private readonly integrations;
   private readonly told = new Set<string>();
   private readonly madeFiles = new MadeFiles();
@@ -73,6 +75,7 @@ export class Toolbox {
     this.words = new OutsideWords(this.user, place.internetOf(run.request));
     this.words.hear(splitTriggerContext(run.request.question).context);
     this.browsers = new Browsers(run.request, poolBrowsers);
+    this.pages = new SessionPages(parts.sessionLog);
     this.integrations = findIntegrations(run, place.services);
     // The failure is reported to the agents that need the integrations.
     this.integrations.catch(() => {});
@@ -157,7 +160,7 @@ export class Toolbox {
 
   /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
   private ownTools(asker: Asker, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
-    const { browsers, words, longTexts } = this;
+    const { browsers, pages: session, words, longTexts } = this;
     const { run, place, folder, profile, permissions } = this.parts;
     const { search_config, remote_sub_agent_config, session_mode } = run.request;
     const isWatched = session_mode === 'workforce';
@@ -187,7 +190,18 @@ export class Toolbox {
       ...words.from(searchTools(search_config, place.services)),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
-        words.from(pageTools({ run, isWatched, browsers, permissions, asker, words, longTexts }))),
+        words.from(
+          pageTools({
+            run,
+            isWatched,
+            session,
+            browsers,
+            permissions,
+            asker,
+            words,
+            longTexts,
+          }),
+        )),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(asker.agent),
       ...remoteAgentTools(remote_sub_agent_config, longTexts),

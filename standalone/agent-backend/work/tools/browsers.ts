@@ -1,55 +1,87 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, ConnectOptions, Page } from 'puppeteer-core';
+import type { Browser, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
+import type { LeftTabs } from './session-pages.ts';
 
 const CONSENT_LIMIT_MS = 60_000;
+/** How long a page that exists gets to answer. */
+const PAGE_LIMIT_MS = 10_000;
 
-type Driven = Pick<RunBrowser, 'port' | 'endpoint'>;
+/** Its browser may have to start. */
+const HOST_LIMIT_MS = 30_000;
+
+type Driven = Pick<RunBrowser, 'port'>;
 
 /**
  * The browser pages for a run's agents: views that the user can watch, and the user's own browsers.
  */
 export class Browsers {
+  readonly isOffered: boolean;
+  /** Views that nobody used when the run began. */
   private readonly views: RunBrowser[];
+  /** Where the host gives further views to agents. */
+  private readonly viewPort: number | undefined;
   private readonly own: Driven[];
   /** The index of the next browser to use, so that agents share them evenly. */
   private turn = 0;
-  private readonly connected: Browser[] = [];
-  /**
-   * The original addresses of views that an agent has taken. The view may still be showing them.
-   */
-  private readonly taken = new Set<string>();
+  /** With their ports. */
+  private readonly connected = new Map<Browser, number>();
 
   constructor({ cdp_browsers = [], browser_port }: ChatRunRequest, pool: Driven[]) {
     this.own = [...pool, ...cdp_browsers.filter(({ isExternal }) => isExternal)];
     this.views = cdp_browsers.filter(({ isExternal }) => !isExternal);
-    // This port also gives access to unused views.
-    if (browser_port) this.views.push({ id: '', port: browser_port, isExternal: false });
+    this.viewPort = browser_port ?? this.views[0]?.port;
+    this.isOffered = this.own.length > 0 || this.viewPort !== undefined;
   }
 
-  get isOffered(): boolean {
-    return this.own.length + this.views.length > 0;
-  }
-
-  /** Returns a page for one agent alone. */
-  async take(): Promise<Page> {
+  /** Returns a page for one agent alone. It never replaces the page with the id `kept`. */
+  async take(kept = ''): Promise<Page> {
     // Browsers that the user has connected come first.
-    const page = (await this.openInOwn()) ?? (await this.takeView());
+    const page =
+      (await this.openInOwn()) ?? (await this.takeView()) ?? (await this.askForView(kept));
     if (page) return page;
     throw new Error('No browser is free. Work without one, or tell the user.');
   }
 
+  /** Returns those of the tabs that are still open. */
+  async find({ port, ids, used }: LeftTabs): Promise<{ tabs: Page[]; used?: Page }> {
+    const isOffered = port === this.viewPort || this.own.some((one) => one.port === port);
+    const browser = isOffered ? await this.connect(port) : null;
+    if (!browser) return { tabs: [] };
+    const pages = await Promise.all(ids.map((id) => pageWith(id, browser)));
+    return {
+      tabs: pages.filter((page) => page !== null),
+      used: pages[ids.indexOf(used)] ?? undefined,
+    };
+  }
+
+  /** Returns where `find` finds the tabs again. */
+  placeOf(tabs: Page[], used: Page): Pick<LeftTabs, 'port' | 'ids' | 'used'> {
+    const browser = used.browser();
+    const together = tabs.filter((tab) => tab.browser() === browser);
+    return {
+      port: this.connected.get(browser) ?? 0,
+      ids: together.map((tab) => idOf(tab.target())),
+      used: idOf(used.target()),
+    };
+  }
+
+  /** Whether the page is in the agents' own browser. */
+  isView(page: Page): boolean {
+    return this.connected.get(page.browser()) === this.viewPort;
+  }
+
+  /** Returns the path of a file that the agents' own browser has saved. */
+  async findDownload(id: string): Promise<string | null> {
+    const { path = null } = await this.askHost(`download/${id}`, 'GET');
+    return path;
+  }
+
   private async openInOwn(): Promise<Page | null> {
     const first = this.turn++ % this.own.length;
-    for (const own of [...this.own.slice(first), ...this.own.slice(0, first)]) {
-      // Another program may be using the port by now, and may never answer.
-      const socket = await socketOf(own.port).catch(() => null);
-      if (!socket) continue;
-      const connecting = this.connect({ browserWSEndpoint: socket });
-      // The browser in which the user works asks them first.
-      const limit = sleep(CONSENT_LIMIT_MS, null, { ref: false });
-      const browser = await Promise.race([connecting, limit]);
+    for (const { port } of [...this.own.slice(first), ...this.own.slice(0, first)]) {
+      const browser = await this.connect(port);
       const page = await browser?.newPage().catch(() => null);
       if (page) return page;
     }
@@ -57,33 +89,63 @@ export class Browsers {
   }
 
   private async takeView(): Promise<Page | null> {
-    while (this.views[0]) {
-      const { targetUrl, endpoint, port } = this.views[0];
-      const connecting = this.connect({ browserURL: endpoint ?? `http://127.0.0.1:${port}` });
-      if (targetUrl) this.views.shift();
-      const isFree = (address: string) =>
-        targetUrl
-          ? address === targetUrl
-          : address.startsWith('about:blank#') && !this.taken.has(address);
-      const browser = await connecting;
-      const view = browser?.targets().find((one) => one.type() === 'page' && isFree(one.url()));
-      if (view) this.taken.add(view.url());
-      const page = await view?.page();
+    for (let view = this.views.shift(); view; view = this.views.shift()) {
+      const { port, targetUrl } = view;
+      const targets = (await this.connect(port))?.targets() ?? [];
+      const page = await targets
+        .find((one) => one.type() === 'page' && one.url() === targetUrl)
+        ?.page();
       if (page) return page;
-      if (!targetUrl) this.views.shift();
     }
     return null;
   }
 
-  private async connect(place: ConnectOptions): Promise<Browser | null> {
-    const { connect } = await import('puppeteer-core');
-    const browser = await connect({ ...place, defaultViewport: null }).catch(() => null);
-    if (browser) this.connected.push(browser);
-    return browser;
+  /** Other tasks may have taken all views since the run began, or none were offered. */
+  private async askForView(kept: string): Promise<Page | null> {
+    const { id } = await this.askHost(`view/${kept}`, 'PUT');
+    const browser = id && this.viewPort ? await this.connect(this.viewPort) : null;
+    return id && browser ? pageWith(id, browser) : null;
   }
 
-  /** Leaves the pages open for the user to see. */
-  async leave(): Promise<void> {
-    await Promise.all(this.connected.map((browser) => browser.disconnect()));
+  private async askHost(
+    path: string,
+    method: 'GET' | 'PUT',
+  ): Promise<{ id?: string | null; path?: string | null }> {
+    const address = `http://127.0.0.1:${this.viewPort}/json/${path}`;
+    const signal = AbortSignal.timeout(HOST_LIMIT_MS);
+    const asking = this.viewPort ? fetch(address, { method, signal }) : Promise.reject();
+    return asking.then((answer) => answer.json()).catch(() => ({}));
   }
+
+  private async connect(port: number): Promise<Browser | null> {
+    const { connect } = await import('puppeteer-core');
+    // Another program may be using the port by now, and may never answer.
+    const browserWSEndpoint = await socketOf(port).catch(() => null);
+    if (!browserWSEndpoint) return null;
+    const connecting = connect({ browserWSEndpoint, defaultViewport: null }).then(
+      (browser) => {
+        this.connected.set(browser, port);
+        return browser;
+      },
+      () => null,
+    );
+    // The browser in which the user works asks them first.
+    return Promise.race([connecting, sleep(CONSENT_LIMIT_MS, null, { ref: false })]);
+  }
+
+  /** Leaves the pages open for the user to see, and for the session's next task. */
+  async leave(): Promise<void> {
+    await Promise.all([...this.connected.keys()].map((browser) => browser.disconnect()));
+  }
+}
+
+async function pageWith(id: string, browser: Browser): Promise<Page | null> {
+  const target = browser.targets().find((one) => idOf(one) === id);
+  const page = target?.page().catch(() => null);
+  return (await Promise.race([page, sleep(PAGE_LIMIT_MS, null, { ref: false })])) ?? null;
+}
+
+/** Puppeteer has this for itself, so its types leave it out. */
+function idOf(target: Target): string {
+  return (target as Target & { _targetId: string })._targetId;
 }

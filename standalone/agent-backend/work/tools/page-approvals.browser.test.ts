@@ -13,6 +13,7 @@ import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
 import { pageTools } from './pages.ts';
+import { SessionPages } from './session-pages.ts';
 import type { Tool } from './tool.ts';
 import { UserWords } from './user-words.ts';
 
@@ -117,6 +118,7 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
     ...pageTools({
       run: { pauses: 0 },
       isWatched: false,
+      session: new SessionPages({ recall: () => undefined, remember: (_, value) => value }),
       browsers,
       permissions,
       asker: { agent: 'agent' },

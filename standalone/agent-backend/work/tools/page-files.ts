@@ -1,22 +1,71 @@
-import type { Page } from 'puppeteer-core';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Page, Protocol } from 'puppeteer-core';
+import type { Browsers } from './browsers.ts';
 import { keepResult } from './kept-result.ts';
 
-/** Calls `tell` for each file that the browser saves instead of showing it on the page. */
-export async function watchDownloads(open: Page, tell: (told: string) => void): Promise<void> {
-  const session = await open.createCDPSession();
-  // The browser also tells about the downloads of other pages.
-  const own = new Map<string, string>();
-  session.on('Page.downloadWillBegin', ({ guid, suggestedFilename }) => {
-    own.set(guid, suggestedFilename);
-  });
-  session.on('Browser.downloadProgress', ({ guid, state, filePath }) => {
-    const name = own.get(guid);
-    if (state !== 'completed' || name === undefined) return;
-    // Not all browsers say where it is.
-    tell(`The browser has saved a file: ${filePath || `${name}, in its folder for downloads`}`);
-  });
-  await session.send('Page.enable');
-  await session.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
+/** Small files are there by then. */
+const ARRIVAL_LIMIT_MS = 2000;
+const STEP_MS = 100;
+const HELD_BACK =
+  'The browser holds a file back until the user allows it there, in the list of downloads:';
+
+interface Download {
+  name: string;
+  /** Whether all of it has come, so that the browser itself must be holding it back. */
+  isWhole: boolean;
+}
+
+/** Tells an agent about the files that the browser saves instead of showing them on its pages. */
+export class Downloads {
+  /** Those that the agent knows nothing of yet. */
+  private readonly coming = new Set<Download>();
+
+  constructor(
+    private readonly browsers: Browsers,
+    private readonly tell: (told: string) => void,
+  ) {}
+
+  async watch(tab: Page): Promise<void> {
+    const session = await tab.createCDPSession();
+    const own = new Map<string, Download>();
+    const isView = this.browsers.isView(tab);
+    session.on('Page.downloadWillBegin', ({ guid, suggestedFilename: name }) => {
+      const download = { name, isWhole: false };
+      own.set(guid, download);
+      this.coming.add(download);
+    });
+    const progress = isView ? 'Page.downloadProgress' : 'Browser.downloadProgress';
+    session.on(progress, async (event: Protocol.Browser.DownloadProgressEvent) => {
+      const { guid, state, filePath, receivedBytes, totalBytes } = event;
+      // The browser also tells about the downloads of other pages.
+      const download = own.get(guid);
+      if (!download) return;
+      download.isWhole = receivedBytes > 0 && receivedBytes >= totalBytes;
+      if (state === 'inProgress') return;
+      own.delete(guid);
+      if (state === 'completed') {
+        const path = isView ? await this.browsers.findDownload(guid) : filePath;
+        // Not all browsers say where it is.
+        const place = path || `${download.name}, in its folder for downloads`;
+        this.tell(`The browser has saved a file: ${place}`);
+      }
+      this.coming.delete(download);
+    });
+    await session.send('Page.enable');
+    // In their own browsers, the users' settings hold. In the agents', the host saves the files.
+    const events = { behavior: 'default', eventsEnabled: true } as const;
+    if (!isView) await session.send('Browser.setDownloadBehavior', events);
+  }
+
+  /** Waits a little for files that are coming, and tells about those that aren't there then. */
+  async arrived(): Promise<void> {
+    const limit = performance.now() + ARRIVAL_LIMIT_MS;
+    while (this.coming.size > 0 && performance.now() < limit) await sleep(STEP_MS);
+    for (const { name, isWhole } of this.coming) {
+      this.tell(isWhole ? `${HELD_BACK} ${name}` : `The browser is still loading a file: ${name}`);
+    }
+    this.coming.clear();
+  }
 }
 
 /** If the page is a PDF, which has no text for agents, keeps it in `folder` and returns its path. */

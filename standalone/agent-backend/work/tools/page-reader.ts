@@ -10,6 +10,7 @@ import { canScrollOn, scrollOn } from './page-scroll.ts';
 import type { PageTabs } from './page-tabs.ts';
 import { addedText, changesAround, describePage, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
+import type { SessionPages } from './session-pages.ts';
 
 /** How long to wait for the effects of a click to start. */
 const REACTION_MS = 300;
@@ -31,7 +32,6 @@ export interface Found {
 /** What an agent has read of its pages, and finds there again. */
 export class PageReader {
   private readonly refs = new Map<Page, PageRefs>();
-  private readonly refNumbers = { last: 0 };
   private lastLook: { open: Page; at: number } | null = null;
   private lastRead = { place: '', head: '', text: '' };
   /** What came while scrolling and was too long to be shown at once. */
@@ -44,11 +44,13 @@ export class PageReader {
     private readonly tabs: PageTabs,
     private readonly words: OutsideWords,
     private readonly longTexts: LongTexts,
+    private readonly session: SessionPages,
   ) {}
 
   /** Returns a part of the page. After an action on it, only what is near and what is new. */
   async read({ part = 1, used }: { part?: number; used?: string } = {}): Promise<string> {
     const { tabs } = this;
+    await tabs.resume();
     const open = tabs.opened();
     const text = await this.readText();
     const parts = partsOf(text);
@@ -90,6 +92,7 @@ export class PageReader {
       .waitForFunction(hasArrived, { timeout: SETTLING_LIMIT_MS, polling: 100 })
       .catch(() => {});
     await waitUntilQuiet(open);
+    await tabs.downloads.arrived();
     const pdf = await keepPdf(open, this.longTexts.folder).catch(() => null);
     if (pdf) tabs.note(`The page is a PDF. read_file shows it with path ${pdf}`);
     // The page can't be read while it is navigating.
@@ -102,6 +105,7 @@ export class PageReader {
   /** The page may have changed since the model read it. */
   async find(ref: string): Promise<Found> {
     const { tabs, lastLook } = this;
+    await tabs.resume();
     const open = tabs.opened();
     // Large pages take long, and most were read a moment ago.
     const isKnown = lastLook?.open === open && performance.now() - lastLook.at < KNOWN_MS;
@@ -128,9 +132,11 @@ export class PageReader {
     const tree = await readTree(open);
     const place = placeOf(open);
     const before = this.refs.get(open);
-    const known = before?.place === place ? before : new PageRefs(place, this.refNumbers);
+    const known = before?.place === place ? before : new PageRefs(place, this.session.refNumbers);
     this.refs.set(open, known);
     const now = tree ? known.update(tree) : new Map<PageNode, string>();
+    this.session.keepRefNumbers();
+    this.tabs.keep();
     this.lastLook = { open, at: performance.now() };
     return { tree, refs: now };
   }

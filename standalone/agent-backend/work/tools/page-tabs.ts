@@ -3,7 +3,8 @@ import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { Browsers } from './browsers.ts';
 import { approvalToConfirm } from './page-approvals.ts';
-import { watchDownloads } from './page-files.ts';
+import { Downloads } from './page-files.ts';
+import type { LeftTabs, SessionPages } from './session-pages.ts';
 
 const TAKEN_OVER =
   'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
@@ -11,6 +12,9 @@ const MOST_NOTES = 10;
 
 interface TabUser {
   run: Pick<Run, 'pauses'>;
+  /** Whether the agent's tabs close with its task. Otherwise, the session's next task goes on there. */
+  isWatched: boolean;
+  session: SessionPages;
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
@@ -22,6 +26,8 @@ export class PageTabs {
   private page: Page | null = null;
   private tabs: Page[] = [];
   private told: string[] = [];
+  /** Resolves when the tabs of the last task are in use again. */
+  private resuming: Promise<void> | null = null;
   /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
   private answering: Promise<void> | null = null;
   /** Whether the user has refused a question of a page since the agent last did something there. */
@@ -29,7 +35,10 @@ export class PageTabs {
   /** Those after which the agent has used a page. */
   private knownPauses;
 
+  readonly downloads: Downloads;
+
   constructor(private readonly user: TabUser) {
+    this.downloads = new Downloads(user.browsers, this.note);
     this.knownPauses = user.run.pauses;
   }
 
@@ -56,12 +65,52 @@ export class PageTabs {
     if (run.pauses > this.knownPauses) this.note(TAKEN_OVER);
     this.knownPauses = run.pauses;
     if (this.current) return this.current;
+    this.noteLoss();
     throw this.failure('No page is open. Use open_page.');
   }
 
   /** Returns the page in use, or else a new one. */
   async take(): Promise<Page> {
-    return this.current ?? (await this.enter(await this.user.browsers.take()));
+    await this.resume();
+    if (this.current) return this.current;
+    this.noteLoss();
+    const { browsers, session } = this.user;
+    return this.enter(await browsers.take(session.left?.used));
+  }
+
+  /** Call this before anything else: the agent goes on in the tabs that the last task has left. */
+  async resume(): Promise<void> {
+    this.resuming ??= this.enterLeft();
+    await this.resuming;
+  }
+
+  /** Call this after each action: the session's next task goes on from here. */
+  keep(): void {
+    const { current: used } = this;
+    const { isWatched, browsers, session } = this.user;
+    if (!used || isWatched) return;
+    session.leave({ ...browsers.placeOf(this.tabs, used), address: used.url() });
+  }
+
+  /** The tabs of the last task, or as they were after the agent's last action. */
+  private get left(): LeftTabs | undefined {
+    return this.user.isWatched ? undefined : this.user.session.left;
+  }
+
+  private async enterLeft(): Promise<void> {
+    const { left } = this;
+    if (!left) return;
+    const { tabs, used } = await this.user.browsers.find(left);
+    for (const tab of tabs) await this.enter(tab);
+    if (used) this.page = used;
+    else this.noteLoss();
+  }
+
+  private noteLoss(): void {
+    const { left } = this;
+    if (!left) return;
+    const loss = `The page ${left.address} is gone, and with it whatever was filled in there.`;
+    if (!this.told.includes(loss)) this.note(loss);
   }
 
   async enterNew(): Promise<void> {
@@ -79,6 +128,7 @@ export class PageTabs {
 
   /** Goes on in the tab with this number. */
   async change(number: number): Promise<void> {
+    await this.resume();
     const tab = this.tabs[number - 1];
     if (!tab) throw new Error(`There is no tab ${number}, only ${this.count}.`);
     this.page = tab;
@@ -127,7 +177,7 @@ export class PageTabs {
     this.tabs.push(tab);
     this.page = tab;
     // Some tabs close again at once.
-    await watchDownloads(tab, this.note).catch(() => {});
+    await this.downloads.watch(tab).catch(() => {});
     return tab;
   }
 

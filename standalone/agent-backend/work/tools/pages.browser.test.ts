@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -10,10 +11,12 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
 import type { Run } from '../../runs/run.ts';
 import { Permissions } from '../permissions.ts';
+import { WorkLog } from '../work-log.ts';
 import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
 import { OutsideWords } from './outside-words.ts';
 import { pageTools } from './pages.ts';
+import { SessionPages } from './session-pages.ts';
 import { UserWords } from './user-words.ts';
 
 const PAGES: Record<string, string> = {
@@ -143,12 +146,14 @@ afterAll(async () => {
   await rm(results, { recursive: true, force: true });
 });
 
-function openAgent(run = { pauses: 0 }) {
+/** `log` is the session's. Without it, the agent begins a new session. */
+function openAgent(run = { pauses: 0 }, log = new WorkLog(join(results, randomUUID()))) {
   const permissions = new Permissions({} as Run, { profile: 'full_access' });
   const words = new OutsideWords(new UserWords([]));
   const tools = pageTools({
     run,
     isWatched: false,
+    session: new SessionPages(log),
     browsers,
     permissions,
     asker: { agent: 'agent' },
@@ -175,6 +180,32 @@ test('a page in a new tab is read, and what was filled in before is still there'
 
   const again = await use('read_page', { tab: 2 });
   expect(await use('click', { ref: refOf(again, 'Agree') })).toContain('"Name" = "Ann"');
+});
+
+test("the session's next task goes on in the tab that was used last, and knows if it is gone", async () => {
+  const file = join(results, randomUUID());
+  const nextTask = () => openAgent(undefined, new WorkLog(file));
+  const first = nextTask();
+  const form = await first('open_page', { url: address });
+  await first('click', { ref: refOf(form, 'Terms') });
+  const name = refOf(await first('read_page', { tab: 1 }), 'Name');
+  await first('type_text', { ref: name, text: 'Ann' });
+
+  const second = nextTask();
+  // It still reads the old refs in its conversation.
+  await expect(second('click', { ref: refOf(form, 'Terms') })).rejects.toThrow("isn't on the page");
+  const again = await second('read_page');
+  expect(again).toMatch(/Tab: 1 of 2[\s\S]*"Name" = "Ann"/);
+  const refs = (text: string): string[] => text.match(/\[e\d+\]/g) ?? [];
+  expect(refs(again).filter((ref) => refs(form).includes(ref))).toEqual([]);
+
+  const left = (await browser.pages()).filter((one) => one.url().startsWith(address));
+  await Promise.all(left.map((one) => one.close()));
+  const lost = `The page ${address}/ is gone, and with it whatever was filled in there.`;
+  const third = nextTask();
+  await expect(third('click', { ref: refOf(again, 'Terms') })).rejects.toThrow(lost);
+  expect(await third('open_page', { url: address })).toContain(lost);
+  expect(await nextTask()('read_page')).not.toContain(lost);
 });
 
 test('an agent learns where files are that a page only hands over', async () => {

@@ -15,14 +15,18 @@ import { PageClicks } from './page-clicks.ts';
 import { checkText, choose, fill, watchForm } from './page-fields.ts';
 import { type Found, PageReader } from './page-reader.ts';
 import { PageTabs } from './page-tabs.ts';
+import type { SessionPages } from './session-pages.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 const NO_FILES = "Files can't be given to pages here.";
 const WATCHED = 'The user sees the browser and can use it.';
+const GOES_ON =
+  'What you left open in the last task is still there, as it was filled in: read it before you go on.';
 
 interface PageUser {
   run: Pick<Run, 'pauses'>;
+  session: SessionPages;
   /** Whether the user can look at the agent's browser and take it over. */
   isWatched: boolean;
   browsers: Browsers;
@@ -36,7 +40,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   const { isWatched, permissions, words } = user;
   const noFiles = `${NO_FILES} ${isWatched ? 'Ask the user to do it.' : 'The user can do it in their own browser.'}`;
   const tabs = new PageTabs(user);
-  const reader = new PageReader(tabs, words, user.longTexts);
+  const reader = new PageReader(tabs, words, user.longTexts, user.session);
   const clicks = new PageClicks(tabs);
 
   /** Returns the page after an action, with what the browser otherwise only shows to the user. */
@@ -154,6 +158,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     }),
   };
   if (isWatched) tools.open_page.description += ` ${WATCHED}`;
+  else tools.read_page.description += ` ${GOES_ON}`;
   return tools;
 }
 
