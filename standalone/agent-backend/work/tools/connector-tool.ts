@@ -7,10 +7,11 @@ import type { JSONSchema7 } from 'ai';
 import mime from 'mime';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../texts/index.ts';
-import type { Listed } from './connector.ts';
+import type { Connector, Listed } from './connector.ts';
 import type { LongTexts } from './long-text.ts';
 import type { KeepFile } from './received-files.ts';
 import { shortLine } from './short-line.ts';
+import { showArguments } from './shown-arguments.ts';
 import type { Tool } from './tool.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
@@ -31,18 +32,17 @@ export function keyOfServer(name: string): string {
 
 /** Returns a tool of an MCP server as one that agents can use. */
 export function connectorTool(
-  client: Client,
-  server: { name: string; isOurs: boolean },
+  connector: Connector,
+  server: { name: string; isOurs: boolean; title?: string },
   tool: Listed,
   places: ResultPlaces,
 ): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
   // Other servers could call themselves like one that the user trusts.
-  const title = server.isOurs ? client.getServerVersion()?.title : undefined;
-  const connector = title ?? server.name;
+  const title = (server.isOurs && server.title) || server.name;
   // By this the page tells connectors from what else an agent uses.
-  const kit = /mcp|connector/i.test(connector) ? connector : `${connector} MCP`;
+  const kit = /mcp|connector/i.test(title) ? title : `${title} MCP`;
   // Any server can claim anything about its tools, so the user has to trust it first.
   const onlyReads = annotations?.readOnlyHint === true;
   const isHarmless = server.isOurs && annotations?.destructiveHint === false;
@@ -58,10 +58,10 @@ export function connectorTool(
         ? null
         : {
             kind,
-            title: say('Use {name}', { name: connector }),
-            question: say('Use {name}: {action}?', { name: connector, action: shortLine(method) }),
-            details: JSON.stringify(input, null, 2),
-            target: connector,
+            title: say('Use {name}', { name: title }),
+            question: say('Use {name}: {action}?', { name: title, action: shortLine(method) }),
+            details: showArguments(input),
+            target: title,
             key: onlyReads ? keyOfServer(server.name) : `call ${server.name} ${name}`,
             covers: onlyReads
               ? say('A yes for the task covers all tools of this connector that only read.')
@@ -71,13 +71,13 @@ export function connectorTool(
     asksAhead: true,
     async use(input, { signal, wrote, longest }) {
       const call = { name, arguments: input as Record<string, unknown> };
-      const result = await client.callTool(call, undefined, {
-        signal,
-        timeout: CALL_LIMIT_MS,
-        resetTimeoutOnProgress: true,
+      const options = { signal, timeout: CALL_LIMIT_MS, resetTimeoutOnProgress: true };
+      const { result, content } = await connector.call(async (client) => {
+        const answer = await client.callTool(call, undefined, options);
+        const parts = (answer.content ?? []) as ContentBlock[];
+        return { result: answer, content: await withLinked(parts, client, signal) };
       });
-      const content = (result.content ?? []) as ContentBlock[];
-      const { text, picture } = await readContent(await withLinked(content, client, signal), {
+      const { text, picture } = await readContent(content, {
         name,
         longTexts: places.longTexts,
         longest,

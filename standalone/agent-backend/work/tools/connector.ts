@@ -10,11 +10,17 @@ import { hasWebPage, titleOf } from '../web-page.ts';
 import { explainConnectorFailure } from './connector-failure.ts';
 import { userVariables } from './user-shell.ts';
 
-/** Some servers are downloaded the first time. */
-const START_LIMIT_MS = 60_000;
+const ANSWER_LIMIT_MS = 60_000;
+/**
+ * Some programs are downloaded the first time. Whoever ends them meanwhile may leave half a file behind, and then they
+ * never start again.
+ */
+const START_LIMIT_MS = 10 * 60_000;
 /** How long a task waits for a server. One that has failed would otherwise delay every task. */
 export const PATIENCE_MS = { atFirst: 8000, afterFailure: 500 };
 const LONGEST_OUTPUT = 4000;
+/** A code of the protocol's library. */
+const CONNECTION_CLOSED = -32000;
 
 export type Listed = Omit<Tool, 'inputSchema' | 'outputSchema'> & { inputSchema?: unknown };
 
@@ -30,6 +36,8 @@ export class Connector {
   private looking: { since: number; offer: Promise<Offer> } | null = null;
   private latest: Offer | null = null;
   private failure: Error | null = null;
+  /** A call has failed as if the server had been restarted. */
+  private isDoubtful = false;
   private isClosed = false;
   /** The end of what the server has written to its error output. */
   private output = '';
@@ -63,6 +71,18 @@ export class Connector {
     return null;
   }
 
+  /** Calls the server, which may have been restarted since its tools were listed. A call is never repeated. */
+  async call<Answer>(use: (client: Client) => Promise<Answer>): Promise<Answer> {
+    const client = this.isDoubtful || !this.client ? (await this.look()).client : this.client;
+    try {
+      return await use(client);
+    } catch (error) {
+      // Also a lost connection may be the first sign of a restart.
+      if (isForgotten(error) || error instanceof TypeError) this.isDoubtful = true;
+      throw error;
+    }
+  }
+
   /** Some servers keep running without a client unless they are ended. */
   async close(): Promise<void> {
     this.isClosed = true;
@@ -71,9 +91,9 @@ export class Connector {
 
   private async findOffer(): Promise<Offer> {
     try {
-      const client = this.client ?? (await this.start(this.server));
-      this.latest = { client, tools: await listTools(client) };
+      this.latest = await this.list();
       this.failure = null;
+      this.isDoubtful = false;
       return this.latest;
     } catch (error) {
       // The last output of a server that has ended arrives a moment later.
@@ -84,6 +104,16 @@ export class Connector {
     } finally {
       this.looking = null;
     }
+  }
+
+  private async list(): Promise<Offer> {
+    const known = this.client;
+    const tools = known && (await listIfKnown(known));
+    if (tools) return { client: known, tools };
+    if (this.client === known) this.client = null;
+    known?.close().catch(() => {});
+    const client = await this.start(this.server);
+    return { client, tools: await listTools(client) };
   }
 
   private async start(server: McpServer): Promise<Client> {
@@ -98,7 +128,8 @@ export class Connector {
       const transport = await this.openTransport(server);
       if (this.isClosed) throw new Error(say('There is no such connector'));
       this.client = client;
-      await client.connect(transport, { timeout: START_LIMIT_MS });
+      const timeout = server.command ? START_LIMIT_MS : ANSWER_LIMIT_MS;
+      await client.connect(transport, { timeout });
       return client;
     } catch (error) {
       this.client = null;
@@ -156,6 +187,27 @@ export class Connector {
   }
 }
 
+/** Returns null if the server doesn't know the client any more. Other tasks may be using one that is only slow. */
+async function listIfKnown(client: Client): Promise<Listed[] | null> {
+  try {
+    return await listTools(client).catch((error) => {
+      // The first request after a restart may still go through the old connection.
+      if (error instanceof TypeError) return listTools(client);
+      throw error;
+    });
+  } catch (error) {
+    if (isForgotten(error)) return null;
+    throw error;
+  }
+}
+
+/** Whether the connection is closed, or the server has been restarted and doesn't know the client. */
+function isForgotten(error: unknown): boolean {
+  const { code, message } = error as { code?: unknown; message?: string };
+  const isUnknown = code === 400 || code === 404 || /\(HTTP 40[04]\)/.test(message ?? '');
+  return isUnknown || code === CONNECTION_CLOSED || message === 'Not connected';
+}
+
 /** Accepts schemas that break the protocol. They would cost the user all tools of the server. */
 async function listTools(client: Client): Promise<Listed[]> {
   if (!client.getServerCapabilities()?.tools) return [];
@@ -167,7 +219,7 @@ async function listTools(client: Client): Promise<Listed[]> {
   let cursor: string | undefined;
   do {
     const request = { method: 'tools/list' as const, params: { cursor } };
-    const page = await client.request(request, result, { timeout: START_LIMIT_MS });
+    const page = await client.request(request, result, { timeout: ANSWER_LIMIT_MS });
     listed.push(...page.tools);
     cursor = page.nextCursor;
   } while (cursor);

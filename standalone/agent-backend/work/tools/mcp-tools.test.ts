@@ -1,5 +1,7 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
@@ -136,6 +138,7 @@ test.each(['work', 'results'])(
     };
     const signal = new AbortController().signal;
     const results = join(folder, 'results');
+    await mkdir(join(folder, 'work'));
     const tools = await connectors.tools(
       { tea: serverWith({}) },
       {
@@ -205,6 +208,77 @@ test('every tool of a careless server can be used', async () => {
   const given = { anyOf: null, more: [1] };
   for (const tool of Object.values(tools)) await tool.use(given, how);
   expect(calls).toMatchObject(names.map((name) => ({ name, arguments: given })));
+});
+
+test('a server that was restarted is used again, and no call is sent twice', async () => {
+  const begin = async (port = 0) => {
+    const sessions = new Set<string>();
+    const calls: unknown[] = [];
+    const service = createServer(async (request, response) => {
+      if (request.method !== 'POST') return response.writeHead(405).end();
+      const { id, method, params } = (await json(request)) as JSONRPCRequest;
+      const isNew = method === 'initialize';
+      const session = isNew ? randomUUID() : String(request.headers['mcp-session-id']);
+      if (isNew) sessions.add(session);
+      if (!sessions.has(session)) return response.writeHead(400).end('No valid session');
+      if (id === undefined) return response.writeHead(202).end();
+      const server = { serverInfo: { name: 'tea', version: '1' }, capabilities: { tools: {} } };
+      const result = isNew
+        ? { ...server, protocolVersion: params?.protocolVersion }
+        : method === 'tools/list'
+          ? { tools: [{ name: 'brew', inputSchema: { type: 'object' } }] }
+          : { content: [{ type: 'text', text: `Cup ${calls.push(params)}` }] };
+      response.writeHead(200, { 'Content-Type': 'application/json', 'Mcp-Session-Id': session });
+      response.end(JSON.stringify({ jsonrpc: '2.0', id, result }));
+    });
+    await new Promise<void>((resolve) => service.listen(port, '127.0.0.1', resolve));
+    const end = async () => {
+      service.closeAllConnections();
+      await new Promise((resolve) => service.close(resolve));
+    };
+    return { calls, end, port: (service.address() as AddressInfo).port };
+  };
+  const first = await begin();
+  const connectors = new Connectors({}, PATIENT);
+  onTestFinished(() => connectors.close());
+  const find = async () => {
+    const use = {
+      ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
+      ...{ isOurs: () => false, tell: expect.unreachable },
+    };
+    return connectors.tools({ tea: { url: `http://127.0.0.1:${first.port}` } }, use);
+  };
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  const { tea__brew: brew } = await find();
+  expect(await brew?.use({}, how)).toBe('Cup 1');
+
+  await first.end();
+  const second = await begin(first.port);
+  await expect(brew?.use({}, how)).rejects.toThrow();
+  expect(second.calls).toEqual([]);
+  expect(await brew?.use({}, how)).toBe('Cup 1');
+
+  await second.end();
+  const third = await begin(first.port);
+  onTestFinished(third.end);
+  expect(await (await find()).tea__brew?.use({}, how)).toBe('Cup 1');
+});
+
+test('a server that crashes during a task is started again for the next call', async () => {
+  const connectors = new Connectors({}, PATIENT);
+  onTestFinished(() => connectors.close());
+  const tools = await connectors.tools(
+    { tea: serverWith({ POT: 'blue' }) },
+    {
+      ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
+      ...{ isOurs: () => false, tell: expect.unreachable },
+    },
+  );
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  const id = Number(await tools.tea__process?.use({}, how));
+  process.kill(id, 'SIGKILL');
+  await expect.poll(() => isRunning(id)).toBe(false);
+  expect(await tools.tea__brew_tea?.use({ kind: 'green' }, how)).toBe('green blue 1');
 });
 
 test.each([

@@ -147,11 +147,12 @@ export class Connectors {
       told.clear();
       const instructions = offer.client.getInstructions()?.trim();
       if (instructions) explain?.(`- ${name} says: ${shorten(longTexts.hide(instructions))}`);
-      const kit = { name, isOurs: isOurs(server) };
+      const { title } = offer.client.getServerVersion() ?? {};
+      const kit = { name, isOurs: isOurs(server), title };
       return Object.fromEntries(
         offer.tools.map((tool) => [
           toolName(name, tool.name),
-          connectorTool(offer.client, kit, tool, { longTexts, keepFile }),
+          connectorTool(connector, kit, tool, { longTexts, keepFile }),
         ]),
       );
     } catch (error) {
