@@ -1,9 +1,10 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:net';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { lockFolder } from './folder-lock.ts';
+import { findHolder, lockFolder } from './folder-lock.ts';
 import { listenOnLoopback } from './listen.ts';
 
 let folder: string;
@@ -25,12 +26,29 @@ test('one of several programs gets the folder, the others its address, and the n
   (await lockFolder(folder))();
 });
 
-test("what a killed program has left doesn't count, even if another one has its port", async () => {
-  const stranger = createServer();
-  const port = await listenOnLoopback(stranger);
-  const left = JSON.stringify({ port, key: 'a', processId: 2 ** 30 });
+test.each([
+  ['a killed program has left', { processId: 2 ** 30 }, undefined, null],
+  ['an earlier version has written', {}, '{"key":"a","address":"http://evil.test"}', ''],
+  ['a program has written that is busy', { address: 'http://a.test' }, undefined, ''],
+  ['somebody else answers for', { address: 'http://a.test' }, 'a'.repeat(64), null],
+])('whether a folder is in use by the note that %s', async (_, more, answer, holder) => {
+  const other = createServer((socket) => {
+    if (answer) socket.end(answer);
+  });
+  const port = await listenOnLoopback(other);
+  const note = JSON.stringify({ port, key: 'a', processId: process.pid, ...more });
   await mkdir(join(folder, 'in-use'));
-  await writeFile(join(folder, 'in-use', '7'), left);
-  (await lockFolder(folder))();
-  stranger.close();
+  await writeFile(join(folder, 'in-use', '7'), note);
+  expect(await findHolder(folder)).toBe(holder);
+  other.close();
+});
+
+test('whoever connects learns neither the key nor the address', async () => {
+  const unlock = await lockFolder(folder, 'http://a.test');
+  const [name = ''] = await readdir(join(folder, 'in-use'));
+  const { port } = JSON.parse(await readFile(join(folder, 'in-use', name), 'utf8'));
+  const socket = connect(port, '127.0.0.1');
+  socket.write('x'.repeat(32));
+  expect(await text(socket)).toMatch(/^[\da-f]{64}$/);
+  unlock();
 });

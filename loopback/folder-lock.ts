@@ -1,6 +1,6 @@
-import { randomUUID } from 'node:crypto';
+import { createHmac, randomBytes, randomUUID } from 'node:crypto';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { connect, createServer } from 'node:net';
+import { connect, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -10,13 +10,16 @@ import { listenOnLoopback } from './listen.ts';
 const PATIENCE_MS = 5000;
 const LOOK_AGAIN_MS = 100;
 const ANSWER_LIMIT_MS = 1000;
+const CHALLENGE_BYTES = 32;
 
-/** Where to ask whether a folder is still in use. */
+/** Where to ask whether a folder is still in use. Only the user can read it. */
 interface Note {
   port: number;
   processId: number;
-  /** Another program may have the port by now, and wouldn't know this. */
+  /** Another program may have the port by now. It doesn't know this, and is never told. */
   key: string;
+  /** Where the user finds the program. Earlier versions told everybody who asked, with the key. */
+  address?: string;
 }
 
 /** The beginning of the message, by which other programs recognize it. */
@@ -29,14 +32,11 @@ export const IN_USE = 'Another Quelix is using';
 export async function lockFolder(folder: string, address = ''): Promise<() => void> {
   const notes = join(folder, 'in-use');
   const key = randomUUID();
-  const server = createServer((socket) => {
-    socket.on('error', () => {});
-    socket.end(JSON.stringify({ key, address }));
-  });
+  const server = createServer((socket) => prove(socket, key));
   const port = await listenOnLoopback(server);
   server.unref();
   const unlock = () => void server.close();
-  const note: Note = { port, processId: process.pid, key };
+  const note: Note = { port, processId: process.pid, key, address };
   for (;;) {
     const holder = await findHolder(folder);
     if (holder !== null) {
@@ -81,30 +81,50 @@ export async function findHolder(folder: string): Promise<string | null> {
 async function askHolder(notes: string, number: number): Promise<string | null> {
   if (number === 0) return null;
   try {
-    const note: Note = JSON.parse(await readFile(join(notes, String(number)), 'utf8'));
-    const answer = JSON.parse(await ask(note));
-    return answer.key === note.key ? answer.address : null;
+    return await ask(JSON.parse(await readFile(join(notes, String(number)), 'utf8')));
   } catch {
-    // Nobody listens there any more, or somebody else does.
+    // Nobody listens there any more.
     return null;
   }
 }
 
-/** A program that is too busy to answer still has the folder. */
-async function ask({ port, processId, key }: Note): Promise<string> {
+/**
+ * Only a program with a proof is named to the user. One that is too busy to answer still has the folder, and so
+ * has an earlier version, which knows no proofs.
+ */
+async function ask({ port, processId, key, address }: Note): Promise<string | null> {
   const socket = connect(port, '127.0.0.1');
+  const challenge = randomBytes(CHALLENGE_BYTES);
   const silence = new AbortController();
-  const isSilent = sleep(ANSWER_LIMIT_MS, null, { signal: silence.signal }).then(() => {
-    process.kill(processId, 0);
-    return JSON.stringify({ key, address: '' });
-  });
+  const isSilent = sleep(ANSWER_LIMIT_MS, null, { signal: silence.signal });
   isSilent.catch(() => {});
   try {
-    return await Promise.race([text(socket), isSilent]);
+    if (address !== undefined) socket.write(challenge);
+    const answer = await Promise.race([text(socket), isSilent]);
+    if (address !== undefined && answer !== null) {
+      return answer === proofOf(key, challenge) ? address : null;
+    }
+    process.kill(processId, 0);
+    return '';
   } finally {
     silence.abort();
     socket.destroy();
   }
+}
+
+function prove(socket: Socket, key: string): void {
+  socket.on('error', () => {});
+  // Earlier versions say nothing, and take silence for a busy program.
+  socket.setTimeout(PATIENCE_MS, () => socket.destroy());
+  socket.unref();
+  socket.on('readable', () => {
+    const challenge = socket.read(CHALLENGE_BYTES);
+    if (challenge) socket.end(proofOf(key, challenge));
+  });
+}
+
+function proofOf(key: string, challenge: Buffer): string {
+  return createHmac('sha256', key).update(challenge).digest('hex');
 }
 
 /** Returns 0 if there is none. */
