@@ -27,6 +27,8 @@ export class Conversation {
   task: string | undefined;
   /** The number of results since the latest task began. */
   resultCount = 0;
+  /** How often a summary has taken the place of what the agent knew. */
+  summaries = 0;
   /** The latest call, and how often it was made in a row with the same result. */
   private latest = { key: '', found: '', count: 0 };
   private readonly album = new Album();
@@ -72,6 +74,7 @@ export class Conversation {
     const latest = [...changes.values()].slice(-MOST_CHANGES);
     this.entries = [...task, ...latest, { summary }, ...this.entries.slice(end)];
     this.tokens = lengthOf(this.entries);
+    this.summaries += 1;
   }
 
   /** Whether it should be summed up. A service whose context window isn't known refuses what is too long. */

@@ -169,6 +169,7 @@ class RunAgents {
       kits: ALL_KITS,
       assignee: everybody,
       contextWindow,
+      conversation: lead,
     });
     const todoTools = {
       update_todos: createTool('update_todos', {
@@ -275,13 +276,14 @@ class RunAgents {
     const ownModel = worker?.custom_model_config;
     const model = (ownModel && (await connectModel(ownModel))) || this.model;
     const contextWindow = await this.findContextWindow(model);
+    const conversation = this.conversationOf(task);
     const { skills, tools, connectors, programs } = await this.toolbox.equip(asker, {
       kits,
       assignee: name,
       worker,
       contextWindow,
+      conversation,
     });
-    const conversation = this.conversationOf(task);
     if (conversation.isEmpty) {
       const words = [content, ...needed].join('\n\n');
       conversation.add(await this.describe(words, contextWindow, { connectors }));

@@ -11,6 +11,7 @@ import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { StartingServer } from '../profiles/profile-servers.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { type ContextWindow, fitResults, fitSkills, shareOf } from './context-window.ts';
+import type { Conversation } from './conversation.ts';
 import type { Permissions } from './permissions.ts';
 import { Browsers } from './tools/browsers.ts';
 import { commandTools } from './tools/commands.ts';
@@ -93,7 +94,14 @@ export class Toolbox {
       assignee,
       worker,
       contextWindow,
-    }: { kits: string[]; assignee: Assignee; worker?: NewAgent; contextWindow: ContextWindow },
+      conversation,
+    }: {
+      kits: string[];
+      assignee: Assignee;
+      worker?: NewAgent;
+      contextWindow: ContextWindow;
+      conversation: Conversation;
+    },
   ) {
     const { run, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
@@ -102,7 +110,7 @@ export class Toolbox {
     const integrations = await this.integrationTools(worker?.tools);
     const areChosen = worker !== undefined;
     const connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
-    const own = this.ownTools(asker, kits, skills);
+    const own = this.ownTools(asker, { kits, skills, conversation });
     const safe = hideSecrets({ ...own, ...integrations, ...connectors.tools }, profile.secrets);
     return {
       skills: fitSkills(skills, contextWindow),
@@ -159,7 +167,14 @@ export class Toolbox {
   }
 
   /** Tools that can't work in this run aren't offered, such as those for pages without a browser. */
-  private ownTools(asker: Asker, kits: string[], skills: SkillSummary[]): Record<string, Tool> {
+  private ownTools(
+    asker: Asker,
+    {
+      kits,
+      skills,
+      conversation,
+    }: { kits: string[]; skills: SkillSummary[]; conversation: Conversation },
+  ): Record<string, Tool> {
     const { browsers, pages: session, words, longTexts } = this;
     const { run, place, folder, profile, permissions } = this.parts;
     const { search_config, remote_sub_agent_config, session_mode } = run.request;
@@ -183,6 +198,7 @@ export class Toolbox {
             readable,
             results: longTexts.folder,
             madeFiles: this.madeFiles,
+            summaries: () => conversation.summaries,
             readDocument: place.readDocument,
           }),
         ),

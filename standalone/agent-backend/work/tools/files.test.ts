@@ -24,6 +24,7 @@ import type { Approval, Tool } from './tool.ts';
 let root: string;
 let folder: string;
 let tools: Record<string, Tool>;
+let summaries: number;
 
 beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), 'quelix-files-')));
@@ -31,8 +32,9 @@ beforeEach(async () => {
   await mkdir(folder);
   tools = fileTools({
     ...{ folder, attached: [join(root, 'attached.txt')], readable: [] },
-    ...{ results: join(root, 'results'), readDocument },
+    ...{ results: join(root, 'results'), readDocument, summaries: () => summaries },
   });
+  summaries = 0;
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -93,6 +95,70 @@ test('a change is shown readably, and is only made to what the agent knows', asy
   // Replacing the whole file would lose the line that only the user has seen.
   const whole = { path: 'tea.txt', content: 'red' };
   await expect(use('write_file', whole)).rejects.toThrow('has changed since');
+});
+
+test('a file is only replaced by whoever knows all of its lines', async () => {
+  const lines = Array.from({ length: 9 }, (_, index) => `tea ${index + 1}`);
+  await put('teas.txt', lines.join('\r\n'));
+  const read = (offset: number, limit?: number) =>
+    use('read_file', { path: 'teas.txt', offset, limit });
+  const write = (content: string) => use('write_file', { path: 'teas.txt', content });
+  await read(1, 3);
+  await expect(approval('write_file', { path: 'teas.txt', content: 'tea 1' })).rejects.toThrow(
+    /lines would be lost: 4–9\. .*edit_file/,
+  );
+  await read(7, 2);
+  // What the agent writes itself it knows. What comes after that has moved.
+  await use('edit_file', { path: 'teas.txt', old_text: 'tea 5', new_text: 'mint\nrose' });
+  await expect(write('tea 1')).rejects.toThrow('lost: 4, 7, 10.');
+  await read(4);
+  await write('mint');
+  await write('rose');
+  await put('teas.txt', lines.join('\n'));
+  await read(1, 5);
+  await read(6);
+  summaries += 1;
+  await expect(write('mint')).rejects.toThrow('lost: 1–9.');
+  await read(1);
+  await read(2, 1);
+  summaries += 1;
+  await write('mint');
+  expect(await get('teas.txt')).toBe('mint');
+});
+
+const POEM = ['Roses are red', 'Violets are blue', 'Tea is green', 'So are you'].join('\n');
+
+test.each([
+  [' \n', 'is empty'],
+  [POEM.replace(/^/gm, () => '1\t'), 'line numbers'],
+  ['Roses are green\n... (rest unchanged)', 'lose old lines'],
+  ['Roses are red\n// ... existing lines ...\nSo are you', 'lose old lines'],
+  ['Roses are red\n[Remaining lines stay the same]', 'lose old lines'],
+  ['Roses are red\n# Rest of the poem unchanged', 'lose old lines'],
+  ['Rosen sind rot\n… (Rest unverändert)', 'lose old lines'],
+  ['玫瑰是红的\n……（其余不变）', 'lose old lines'],
+])('a poem is not replaced by %j', async (content, reason) => {
+  await put('poem.txt', `\uFEFF${POEM.replaceAll('\n', '\r\n')}`);
+  await use('read_file', { path: 'poem.txt' });
+  const write = use('write_file', { path: 'poem.txt', content });
+  await expect(write).rejects.toThrow(reason);
+  await expect(write).rejects.toThrow('use a command');
+  await use('write_file', { path: 'new.txt', content });
+});
+
+test.each([
+  ['Violets are blue\nTea is green', '...', null],
+  ['Violets are blue\nTea is green', '... (rest unchanged)', 'lose old lines'],
+  ['Tea is green', '3\tTea is green', 'line numbers'],
+  ['Violets are blue\nTea is green', '  ...rest,', null],
+  ['Tea is green', 'The rest remains unchanged.', null],
+  ['Violets', '... and the other violets', null],
+  ['Violets are blue\n', '', null],
+])('replacing %j by %j is refused: %s', async (old_text, new_text, reason) => {
+  await put('poem.txt', POEM);
+  const edit = use('edit_file', { path: 'poem.txt', old_text, new_text });
+  if (reason) await expect(edit).rejects.toThrow(reason);
+  else await edit;
 });
 
 test('agents that change one file at the same time lose nothing', async () => {
@@ -348,6 +414,25 @@ test.each([
   expect(await use('search_files', { pattern })).toMatch(/^[\w.]+:\d:/);
   expect(await use('search_files', { pattern })).toContain(line);
   expect(String(await use('search_files', { pattern })).split('\n')).toHaveLength(1);
+});
+
+test('a new text has the byte order mark and the line ends of the old one', async () => {
+  const path = 'order.csv';
+  await put(path, '\uFEFFDatum;Tee\r\n1.3.;Grün\r\n');
+  const shown = await use('read_file', { path });
+  expect(shown).toBe(
+    'The file begins with a byte order mark, which scripts must skip.\n1\tDatum;Tee\n2\t1.3.;Grün',
+  );
+  const input = { path, content: 'Datum;Tee\n1.3.;Weiß\n' };
+  expect(await approval('write_file', input)).toMatchObject({
+    details: 'Line 1:\n \uFEFFDatum;Tee\n-1.3.;Grün\n+1.3.;Weiß',
+  });
+  expect(await use('write_file', input)).toBe(
+    'order.csv written. Its byte order mark and Windows line ends stayed; a command changes that.',
+  );
+  expect(await get(path)).toBe('\uFEFFDatum;Tee\r\n1.3.;Weiß\r\n');
+  await use('write_file', { path, content: 'Datum' });
+  expect(await get(path)).toBe('\uFEFFDatum');
 });
 
 test('an agent learns the encoding of a file from an old program', async () => {

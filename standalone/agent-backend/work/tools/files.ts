@@ -9,13 +9,17 @@ import { spelledAsThere } from '#disk/spelled-as-there.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
+import { refuseSlips } from './careless-text.ts';
+import type { ToolInput } from './definitions.ts';
 import type { ReadDocument } from './document-reader.ts';
 import type { DocumentContent } from './documents.ts';
 import { edited } from './edited-text.ts';
 import { type Found, findFiles, findText } from './find-files.ts';
 import { keepResult } from './kept-result.ts';
+import { KnownTexts } from './known-texts.ts';
 import { MadeFiles } from './made-files.ts';
 import { showChange } from './shown-change.ts';
+import { BYTE_ORDER_MARK, inFormOf } from './text-form.ts';
 import { describeDamage, numbered, readPart } from './text-parts.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 
@@ -46,14 +50,15 @@ interface Places {
   results: string;
   /** Shared by all agents of the run. */
   madeFiles?: MadeFiles;
+  /** Returns how often a summary has taken the place of what the agent knew. */
+  summaries?(): number;
   readDocument: ReadDocument;
 }
 
 export function fileTools(places: Places): Record<string, Tool> {
-  const { folder, madeFiles = new MadeFiles() } = places;
+  const { folder, madeFiles = new MadeFiles(), summaries = () => 0 } = places;
   const attached = [...new Set(places.attached)];
-  /** The text of each file when the agent last read or wrote it. */
-  const seen = new Map<string, string>();
+  const known = new KnownTexts(summaries);
   const find = (path = '.') =>
     spelledAsThere(resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir())));
   /** Attached files can also be read by their name, unless the folder has such a file. */
@@ -118,26 +123,40 @@ export function fileTools(places: Places): Record<string, Tool> {
     throw new Error(`${show(path)} is write-protected, so you may not change it.`);
   }
 
-  /** Throws if the file has changed since the agent saw it. */
-  async function knownText(path: string): Promise<string | null> {
-    const text = await readText(path);
-    if (text === null || text === seen.get(path)) return text;
-    throw new Error(
-      seen.has(path)
-        ? `${show(path)} has changed since you read it. Read it again.`
-        : `${show(path)} exists. Read it before you change it.`,
-    );
+  /** The file with what the agent wants in place of all of it, in the form that it has. */
+  async function rewritten(path: string, content: string) {
+    const before = await readText(path);
+    if (before === null) return { before, text: content, kept: [] };
+    const name = show(path);
+    known.refuseUnread(path, before, name);
+    if (before.trim() && !content.trim()) {
+      throw new Error(`Your text is empty. If all of ${name} should go, use a command.`);
+    }
+    const inForm = inFormOf(before, content);
+    await refuseSlips(before, inForm.text, name);
+    return { before, ...inForm };
+  }
+
+  async function changed(path: string, input: ToolInput<'edit_file'>) {
+    const before = await readText(path);
+    const after = edited(before, input);
+    await refuseSlips(before ?? '', after.text, show(path));
+    return { before, ...after };
   }
 
   /** No other agent writes the file while `change` reads it and the result is written. */
-  async function replace(path: string, change: () => Promise<string>): Promise<void> {
+  async function replace<Changed extends { text: string }>(
+    path: string,
+    change: () => Promise<Changed>,
+  ): Promise<Changed> {
     const target = await realPlace(path);
-    await turns.run(target, async () => {
-      const text = await change();
+    return turns.run(target, async () => {
+      const after = await change();
       await refuseProtected(target);
       const isOwn = !existsSync(target) || (await madeFiles.has(target));
-      await replaceText(target, text);
+      await replaceText(target, after.text);
       if (isOwn) await madeFiles.add(target);
+      return after;
     });
   }
 
@@ -186,23 +205,23 @@ export function fileTools(places: Places): Record<string, Tool> {
           ? await readPart(path, part, signal)
           : { bytes: await readFile(path) };
         const document = await places.readDocument(path, bytes, page, signal);
-        const own = decode(bytes);
-        const decoded = document ? { text: await wholeText(document), encoding: 'utf-8' } : own;
+        const decoded = document
+          ? { text: await wholeText(document), encoding: 'utf-8' }
+          : decode(bytes);
         if (!decoded) throw new Error(`${show(path)} is no text. Use a command to look at it.`);
-        const { text, encoding } = decoded;
-        if (own && !isLarge) seen.set(path, own.text);
+        const { text } = decoded;
+        const about = describeEncoding(decoded) + describeDamage(text, place);
         const advice = document === null ? SEARCH_ADVICE : '';
-        const lines = numbered(text, part, { advice, longest, ...place });
+        const room = longest - about.length;
+        const shown = numbered(text, part, { advice, longest: room, ...place });
+        if (!document && !isLarge) known.read(path, text, shown);
         if (document?.picture) {
           return {
-            text: lines,
+            text: shown.text,
             picture: await keepResult(places.results, document.picture, '.jpg'),
           };
         }
-        // Scripts that the agent writes for the file have to know it.
-        const about = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;
-        const damage = describeDamage(text, place);
-        return about + damage + lines;
+        return about + shown.text.replace(BYTE_ORDER_MARK, '');
       },
     }),
 
@@ -238,18 +257,17 @@ export function fileTools(places: Places): Record<string, Tool> {
             `${extname(path)} files aren't plain text. Make one with a program, or write text of another type and say so.`,
           );
         }
-        return approvalToWrite(path, await knownText(path), content);
+        const { before, text } = await rewritten(path, content);
+        return approvalToWrite(path, before, text);
       },
       async use({ path: given, content }, { wrote }) {
         const path = find(given);
-        await replace(path, async () => {
-          // The file may have changed while the user was being asked.
-          await knownText(path);
-          return content;
-        });
-        seen.set(path, content);
+        // The file may have changed while the user was being asked.
+        const { text, kept } = await replace(path, () => rewritten(path, content));
+        known.wrote(path, text);
         wrote(path);
-        return `${show(path)} written.`;
+        const form = `Its ${kept.join(' and ')} stayed; a command changes that.`;
+        return `${show(path)} written.${kept.length > 0 ? ` ${form}` : ''}`;
       },
     }),
 
@@ -261,21 +279,15 @@ export function fileTools(places: Places): Record<string, Tool> {
       }),
       async approval(input) {
         const path = find(input.path);
-        const before = await readText(path);
-        return approvalToWrite(path, before, edited(before, input).text);
+        const { before, text } = await changed(path, input);
+        return approvalToWrite(path, before, text);
       },
       async use(input, { wrote }) {
         const path = find(input.path);
-        let places = 0;
-        await replace(path, async () => {
-          const before = await readText(path);
-          const after = edited(before, input);
-          places = after.places;
-          // Otherwise the agent still doesn't know what others have changed.
-          if (seen.get(path) === before) seen.set(path, after.text);
-          return after.text;
-        });
+        const after = await replace(path, () => changed(path, input));
+        known.edited(path, after);
         wrote(path);
+        const { places } = after;
         return `${show(path)} changed in ${places} ${places === 1 ? 'place' : 'places'}.`;
       },
     }),
@@ -324,6 +336,13 @@ function decode(bytes: Buffer): { text: string; encoding: string } | null {
   if (!findUtf16(bytes) && bytes.includes(0)) return null;
   const found = recognizeText(bytes, { ignoreBOM: true });
   return found.text.includes('\0') ? null : found;
+}
+
+/** Scripts that the agent writes for the file have to know it. */
+function describeEncoding({ text, encoding }: { text: string; encoding: string }): string {
+  const name = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;
+  const isMarked = text.startsWith(BYTE_ORDER_MARK);
+  return name + (isMarked ? 'The file begins with a byte order mark, which scripts must skip.\n' : '');
 }
 
 function describeUnsearched(documents: string[]): string[] {

@@ -54,20 +54,35 @@ interface Shown {
   isCut?: boolean;
 }
 
+/** Lines and columns count from 1. */
+export interface Place {
+  line: number;
+  column: number;
+}
+
+export interface ShownPart {
+  text: string;
+  from: Place;
+  /** Where to go on. */
+  to: Place;
+}
+
 /** Returns as many lines as fit, with their numbers, and says where to go on. */
 export function numbered(
   text: string,
   { offset = 1, column = 1, limit = LINES_AT_ONCE },
   { advice, longest, before = 0, isCut = false }: Shown,
-): string {
-  if (!text && before === 0) return 'The file is empty.';
+): ShownPart {
+  const from = { line: offset, column };
+  const nothing = (reason: string) => ({ text: reason, from, to: from });
+  if (!text && before === 0) return nothing('The file is empty.');
   const lines = linesOf(text);
   const first = offset - 1 - before;
   const count = before + lines.length;
   const start = lines[first];
-  if (start === undefined) return `Past the end: there are ${countLines(count)}.`;
+  if (start === undefined) return nothing(`Past the end: there are ${countLines(count)}.`);
   if (column > 1 && column > start.length) {
-    return `Past the end: line ${offset} has ${start.length} characters.`;
+    return nothing(`Past the end: line ${offset} has ${start.length} characters.`);
   }
   const shown: string[] = [];
   let room = Math.min(CHARACTERS_AT_ONCE, longest - LONGEST_HINT);
@@ -78,7 +93,9 @@ export function numbered(
       if (index > 0) break;
       const end = column - 1 + room;
       const length = isCut ? '' : `${whole.length} characters in this line; `;
-      return `${number}\t${left.slice(0, room)}\n… ${length}go on at column ${end + 1}${advice}.`;
+      const to = { line: number, column: end + 1 };
+      const hint = `… ${length}go on at column ${to.column}${advice}.`;
+      return { text: `${number}\t${left.slice(0, room)}\n${hint}`, from, to };
     }
     const line = `${number}\t${left}`;
     shown.push(line);
@@ -89,7 +106,7 @@ export function numbered(
     const all = isCut ? '' : `${countLines(count)} in all; `;
     shown.push(`… ${all}go on at ${next}${advice}.`);
   }
-  return shown.join('\n');
+  return { text: shown.join('\n'), from, to: { line: next, column: 1 } };
 }
 
 /** The last line break ends a line, and begins none. */

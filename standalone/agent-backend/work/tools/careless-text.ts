@@ -1,0 +1,74 @@
+import { BYTE_ORDER_MARK } from './text-form.ts';
+import { linesOf } from './text-parts.ts';
+
+/** Comparing texts that differ more would hold up everything else. */
+const MOST_EDITS = 1000;
+/** Longer lines say more than that a rest stays. */
+const LONGEST_PLACEHOLDER = 150;
+const UNLESS_MEANT = 'If that is meant, use a command.';
+
+/** What models call the lines that they leave out, and what they say about them, in the users' languages. */
+const REST =
+  /(?<!\p{L})(rest|remaining|remainder|existing|previous|other|übrige[nrs]?|restliche[nrs]?|bisherige[nrs]?|reste|resto|restantes?|rimanente)(?!\p{L})|остальн|残り|以下|其余|其餘|剩余|剩餘|나머지|بقية|باقي/iu;
+const STAYS =
+  /(?<!\p{L})(unchanged|same|omitted|as (before|is)|unverändert|gleich|wie bisher|inchangée?s?|sans changement|sin cambios|igual|invariat[oaie])(?!\p{L})|без изменений|変更なし|同じ|省略|不变|不變|保持|변경 없음|동일|생략|دون تغيير|كما هو/iu;
+/** Without the blank, they may belong to code, as in "...rest". */
+const BEGINS_WITH_DOTS = /^\P{L}*(\.{3}|…)(\s|rest of )/u;
+const BEGINS_WITH_REST = new RegExp(`^\\P{L}*(\\p{L}{1,3} )?(${REST.source})`, 'iu');
+
+/** Throws if a file would lose lines that a model only didn't want to write again, or get others by mistake. */
+export async function refuseSlips(before: string, after: string, name: string): Promise<void> {
+  const old = plainLines(before);
+  const lines = plainLines(after);
+  const known = new Set(old);
+  const added = lines.filter((line) => !known.has(line));
+  if (added.some((line) => isNumberedLineOf(old, line))) {
+    throw new Error(
+      `Your text for ${name} has the line numbers that read_file shows. Leave them out. ${UNLESS_MEANT}`,
+    );
+  }
+  const placeholder = added.some(saysThatRestStays) && (await findPlaceholder(old, lines));
+  if (!placeholder) return;
+  throw new Error(
+    `${name} would lose old lines, and have ${JSON.stringify(placeholder)} in their place. Write them, too, or change only a part with edit_file. ${UNLESS_MEANT}`,
+  );
+}
+
+function plainLines(text: string): string[] {
+  return linesOf(text.replace(BYTE_ORDER_MARK, ''));
+}
+
+function isNumberedLineOf(old: string[], line: string): boolean {
+  const [, number, text = ''] = /^ *(\d+)\t(.*)$/.exec(line) ?? [];
+  return text.trim() !== '' && old[Number(number) - 1] === text;
+}
+
+/** As in "// ... existing code ..." or "(rest of the letter unchanged)". */
+function saysThatRestStays(line: string): boolean {
+  if (line.length > LONGEST_PLACEHOLDER) return false;
+  const isRest = BEGINS_WITH_REST.test(line);
+  const stays = STAYS.test(line);
+  return BEGINS_WITH_DOTS.test(line) ? isRest || stays : isRest && stays;
+}
+
+/** Returns such a line, if it stands where old lines vanish. */
+async function findPlaceholder(old: string[], lines: string[]): Promise<string | undefined> {
+  const { diffArrays } = await import('diff');
+  const parts = diffArrays(old, lines, { maxEditLength: MOST_EDITS }) ?? [
+    { value: old, removed: true, added: false },
+    { value: lines, removed: false, added: true },
+  ];
+  for (const [index, { value, added }] of parts.entries()) {
+    const around = [parts[index - 1], parts[index + 1]];
+    const gone = around.flatMap((part) => (part?.removed ? part.value : []));
+    const placeholder = added && value.find(saysThatRestStays);
+    if (!placeholder) continue;
+    const isCertain = BEGINS_WITH_DOTS.test(placeholder) || /^\s*[([{<]/.test(placeholder);
+    // A comment or the sentence of a letter may say the same, in place of another one.
+    if (countFull(gone) > (isCertain ? 0 : countFull(value))) return placeholder;
+  }
+}
+
+function countFull(lines: string[]): number {
+  return lines.filter((line) => line.trim()).length;
+}

@@ -1,0 +1,26 @@
+/** Some programs need it at the beginning of a text to know its encoding. */
+export const BYTE_ORDER_MARK = '\uFEFF';
+
+/** Models write plain line ends, whatever the file uses. */
+export function withLineEndsOf(before: string, text: string): string {
+  return usesWindowsLineEnds(before)
+    ? text.replace(/\r?\n/g, '\r\n')
+    : text.replaceAll('\r\n', '\n');
+}
+
+/** Returns a text in the form of the one that it replaces, and names what was kept of that form. */
+export function inFormOf(before: string, text: string): { text: string; kept: string[] } {
+  const withEnds = withLineEndsOf(before, text);
+  const isMarked = before.startsWith(BYTE_ORDER_MARK) && !text.startsWith(BYTE_ORDER_MARK);
+  const kept = [
+    ...(isMarked ? ['byte order mark'] : []),
+    ...(withEnds === text ? [] : [usesWindowsLineEnds(before) ? 'Windows line ends' : 'line ends']),
+  ];
+  return { text: isMarked ? BYTE_ORDER_MARK + withEnds : withEnds, kept };
+}
+
+/** In a few texts, programs have mixed both kinds. */
+function usesWindowsLineEnds(text: string): boolean {
+  const count = (end: string) => text.split(end).length - 1;
+  return count('\r\n') * 2 > count('\n');
+}
