@@ -20,6 +20,7 @@ import {
   refused,
   say,
   slow,
+  type Turns,
   together,
   tooLong,
 } from './model/recording.ts';
@@ -235,7 +236,8 @@ test("a file isn't replaced if the agent hasn't read it, or if the user has chan
   await writeFile(diary, 'Monday: rain\n');
   const replace = call('write_file', { path: 'diary.txt', content: 'Tuesday: sun\n' });
   const readDiary = call('read_file', { path: 'diary.txt' });
-  const chat = openChat([replace, readDiary, replace, say('The diary stays as it is.')], {
+  const unchanged = say('The diary stays as it is.');
+  const chat = openChat([replace, readDiary, replace, unchanged, unchanged], {
     allows() {
       // The user edits the file while the question is open.
       writeFileSync(diary, 'Monday: rain, then snow\n');
@@ -267,6 +269,26 @@ test("a folder that the user renames during a task isn't made again, and loses n
   expect(existsSync(notes)).toBe(false);
   const manifest = chat.steps.find(({ step }) => step === 'artifact_manifest');
   expect(manifest?.data).toMatchObject({ artifacts: [], deleted_count: 0 });
+});
+
+const edit = (old_text: string) =>
+  call('edit_file', { path: 'fee.txt', old_text, new_text: 'April' });
+
+test.each<[string, number, Turns]>([
+  ['is asked about its answer', 1, [edit('march'), say('Changed.'), say("I couldn't do it.")]],
+  ['is asked only once', 2, [edit('march'), say('Hm.'), edit('march'), say("I couldn't do it.")]],
+  ['can look again', 1, [edit('march'), call('read_file', { path: 'fee.txt' }), say('No March.')]],
+  ['may have been refused it', 0, [edit('March'), say('I left it alone.')]],
+])('an agent that failed to change a file %s', async (_, failures, turns) => {
+  await writeFile(join(folder, 'fee.txt'), 'From March: 9 euros');
+  const chat = openChat(turns, { allows: () => false });
+  expect(await chat.ask('Change March to April')).toEqual({ step: 'end', ...turns.at(-1) });
+  expect(models.requestsTo('model')).toHaveLength(turns.length);
+  // The user sees what failed.
+  const log = chat.steps.flatMap(({ step, data }) =>
+    step === 'deactivate_toolkit' && data.method_name === 'edit file' ? data.message : [],
+  );
+  expect(log).toEqual(Array(failures).fill(expect.stringContaining("isn't in fee.txt")));
 });
 
 test('an instruction in a file is only followed if the user allows it', async () => {

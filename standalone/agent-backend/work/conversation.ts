@@ -1,14 +1,11 @@
 import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
+import { Circles } from './circles.ts';
 import type { ContextWindow } from './context-window.ts';
 import type { Entry } from './entry.ts';
 import { type Reader, textOf, toMessages } from './messages.ts';
 import type { ToolCall } from './model/model.ts';
 import { Album } from './pictures.ts';
-import { isWindows } from './tools/user-shell.ts';
-
-/** The result of a call that only repeats what is known. */
-export const IN_CIRCLES = `Not run: you did the same again and again, with the same result. If you wait for something, run \`${isWindows ? 'ping -n 31 127.0.0.1 >nul' : 'sleep 30'}\` and then look again. Otherwise do something else, or answer.`;
 
 /** In tokens. Longer conversations also cost more with each question. */
 const LONG_CONVERSATION = 100_000;
@@ -29,8 +26,7 @@ export class Conversation {
   resultCount = 0;
   /** How often a summary has taken the place of what the agent knew. */
   summaries = 0;
-  /** The latest call, and how often it was made in a row with the same result. */
-  private latest = { key: '', found: '', count: 0 };
+  private readonly circles = new Circles();
   private readonly album = new Album();
 
   constructor(private readonly write: (entries: Entry[]) => void) {}
@@ -49,14 +45,14 @@ export class Conversation {
         continue;
       }
       this.entries.push(entry);
-      if ('told' in entry) this.latest = { key: '', found: '', count: 0 };
       if ('result' in entry) {
         this.resultCount += 1;
-        this.countRepetition(entry);
+        this.circles.add(entry);
       }
       if ('told' in entry && entry.task) {
         this.task = entry.task;
         this.resultCount = 0;
+        this.circles.forget();
       }
       const counted = 'said' in entry && entry.tokens;
       this.tokens = counted || this.tokens + lengthOf([entry]);
@@ -98,21 +94,9 @@ export class Conversation {
     return textOf(last.said);
   }
 
-  private countRepetition({ call, result, picture }: Extract<Entry, { result: string }>): void {
-    const key = keyOf(call);
-    // A page that is opened again has new refs.
-    const found = `${picture} ${result.replace(/\[e\d+\]/g, '')}`;
-    const { latest } = this;
-    const isSame = key === latest.key && (result === IN_CIRCLES || found === latest.found);
-    this.latest = isSame ? { ...latest, count: latest.count + 1 } : { key, found, count: 1 };
-  }
-
-  /**
-   * Returns how often the agent has just made this call, and only this one, with the same result. A
-   * summary in between changes nothing.
-   */
+  /** See `Circles`. A summary in between changes nothing. */
   repetitionsOf(call: ToolCall): number {
-    return keyOf(call) === this.latest.key ? this.latest.count : 0;
+    return this.circles.countOf(call);
   }
 
   /**
@@ -186,12 +170,6 @@ export class Conversation {
     const half = this.olderHalf(contextWindow);
     return half && this.entries.slice(0, Math.max(half.length, this.taskStart));
   }
-}
-
-/** Models describe the same command in other words each time. */
-function keyOf({ name, input }: ToolCall): string {
-  const isWords = (key: string) => name === 'run_command' && key === 'purpose';
-  return JSON.stringify([name, input], (key, value) => (isWords(key) ? undefined : value));
 }
 
 /** In tokens, estimated. */

@@ -7,7 +7,8 @@ import type { Asker, Run } from '../runs/run.ts';
 import { mayRun } from './tools/may-run.ts';
 import type { Approval, ApprovalKind } from './tools/tool.ts';
 
-const REFUSED =
+/** What an agent is told if the user says no. */
+export const REFUSED =
   "The user refused this. Don't try to reach the same in another way: ask them what they want instead.";
 
 /** The key of all files that the task brings into the folder. */

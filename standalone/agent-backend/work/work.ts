@@ -5,7 +5,8 @@ import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
 import { askModel } from './ask-model.ts';
-import { IN_CIRCLES } from './conversation.ts';
+import { IN_CIRCLES } from './circles.ts';
+import type { Conversation } from './conversation.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
 import { INTERRUPTED } from './messages.ts';
 import { ModelFailed } from './model/failures.ts';
@@ -13,8 +14,9 @@ import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { retryingModel } from './model/retrying-model.ts';
 import { hasCalledTools } from './model/tool-callers.ts';
 import { findFault } from './model/useless-answer.ts';
+import { REFUSED } from './permissions.ts';
 import { prepareAgents } from './run-agents.ts';
-import { type Approval, changesSomething, type ToolResult } from './tools/tool.ts';
+import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
 /** In characters. Longer arguments may have been cut off. */
@@ -26,6 +28,8 @@ const STEPS_AT_ONCE = 200;
 const MOST_FAULTS = 2;
 /** How often a call may have had the same result before it is refused, and before the task fails. */
 const REPETITIONS = { refused: 5, fatal: 10 };
+const FILE_CHANGES = ['write_file', 'edit_file'];
+const UNCHANGED = 'The file is unchanged. If your answer says so, repeat it.';
 const LEFT_OUT = 'Error: Not done, because a call before it failed.';
 const UNREAD = 'Error: Not done, because you have not read yet what you opened. Read it first.';
 
@@ -96,10 +100,12 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
   const model = retryingModel(given, run, (notice) => appearance.tell(notice));
   /** What the model was told about its latest answers, in a row. */
   let told: string[] = [];
+  let isToldUnchanged = false;
   for (let steps = 0; ; steps++) {
     if (steps > 0 && steps % STEPS_AT_ONCE === 0) await askToGoOn(run, agent, steps);
     await carryOutCalls(run, agent);
     await run.mayGoOn();
+    const isUnchanged = hasJustFailedToChange(conversation);
     const answer = await askModel(run, agent, model);
     appearance.used(answer.tokens);
     const fault = findFault(answer, { tools, hasCalledTools: hasCalledTools(model.id), told });
@@ -119,13 +125,28 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
       );
     }
     const { message: said, calls, tokens } = answer;
-    conversation.add({ said, calls, tokens, model: model.id });
+    const entry = { said, calls, tokens, model: model.id };
+    if (calls.length === 0 && isUnchanged && !isToldUnchanged) {
+      // Some models say that they have done it.
+      isToldUnchanged = true;
+      appearance.withdraw();
+      conversation.add(entry, { told: UNCHANGED });
+      continue;
+    }
+    conversation.add(entry);
     // The user may have paused the run while the model was answering.
     await run.mayGoOn();
     if (calls.length === 0) return answer.text;
     const words = answer.text || answer.remark;
     if (words) appearance.note(words);
   }
+}
+
+/** Whether the last thing that the agent did was a change to a file that failed, unless the user refused it. */
+function hasJustFailedToChange({ entries }: Conversation): boolean {
+  const last = entries.findLast((one) => 'result' in one || ('told' in one && one.task));
+  if (!last || !('result' in last) || !FILE_CHANGES.includes(last.call.name)) return false;
+  return /^(Error|Not run): /.test(last.result) && last.result !== `Error: ${REFUSED}`;
 }
 
 /** Long work may cost more than the user expects. */
@@ -221,11 +242,11 @@ async function carryOut(
     if (hasNews && (await tool.isFinal?.(input))) return UNREAD;
     // Who allowed another call for the whole task may not know all that this one does.
     const isSeen = await asked?.answer;
-    const approval = isSeen ? asked?.approval : await tool.approval?.(input);
+    const label = tool.label?.(input);
+    const approval = isSeen ? asked?.approval : await findApproval(run, agent, tool, input);
     const isConfirmed =
       isSeen || (approval ? await permissions.obtain(approval, agent.asker) : false);
     await run.mayGoOn();
-    const label = tool.label?.(input);
     const use = async () => {
       run.signal.throwIfAborted();
       if (!tool.canBeginAgain) conversation.add({ begun: call.id });
@@ -255,6 +276,22 @@ function explainBroken(input: unknown): string {
       ? 'If they were too long for one answer, work in smaller steps.'
       : 'Write them again, whole.';
   return `The arguments are no complete JSON object. ${advice} You wrote:\n${shown}`;
+}
+
+/** The user also sees what can't even be tried, such as a change to a passage that isn't there. */
+async function findApproval(
+  run: Run,
+  { appearance }: Agent,
+  tool: Tool,
+  input: unknown,
+): Promise<Approval | null> {
+  try {
+    return (await tool.approval?.(input)) ?? null;
+  } catch (error) {
+    run.signal.throwIfAborted();
+    await appearance.use(tool.label?.(input), () => Promise.reject(error));
+    throw error;
+  }
 }
 
 /** The list of changes is complete even if the agent forgets to mention one in a summary. */

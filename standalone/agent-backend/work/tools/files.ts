@@ -342,7 +342,9 @@ function decode(bytes: Buffer): { text: string; encoding: string } | null {
 function describeEncoding({ text, encoding }: { text: string; encoding: string }): string {
   const name = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;
   const isMarked = text.startsWith(BYTE_ORDER_MARK);
-  return name + (isMarked ? 'The file begins with a byte order mark, which scripts must skip.\n' : '');
+  return (
+    name + (isMarked ? 'The file begins with a byte order mark, which scripts must skip.\n' : '')
+  );
 }
 
 function describeUnsearched(documents: string[]): string[] {

@@ -1,0 +1,102 @@
+import { isRecord } from '#api/json.ts';
+import { literalPattern } from '#api/literal-pattern.ts';
+import { say } from '../../texts/index.ts';
+import type { Entry } from './entry.ts';
+import type { ToolCall } from './model/model.ts';
+import { isWindows } from './tools/user-shell.ts';
+
+/** The result of a call that only repeats what is known. */
+export const IN_CIRCLES = `Not run: you did the same again and again, with the same result. If you wait for something, run \`${isWindows ? 'ping -n 31 127.0.0.1 >nul' : 'sleep 30'}\` and then look again. Otherwise do something else, or answer.`;
+
+/** Several calls in turn are a circle, too, but no more than these. */
+const LONGEST_ROUND = 4;
+const MOST_REMEMBERED = 50;
+/** What says nothing about what a call does: words for the user, and names that models make up. */
+const IGNORED: Record<string, string[]> = {
+  run_command: ['purpose'],
+  make_plan: ['id', 'depends_on'],
+};
+const WAIT =
+  /\b(sleep|start-sleep( -\w+)?|timeout \/t) +\d[\d.]*\w*( \/nobreak)?|\bping -n \d+ \S+( *> *nul)?/i;
+
+interface Step {
+  key: string;
+  found: string;
+  isRefused: boolean;
+  waits: boolean;
+  looks: boolean;
+}
+
+/** Notices when an agent makes the same calls again and again, and learns nothing new. */
+export class Circles {
+  private steps: Step[] = [];
+
+  forget(): void {
+    this.steps = [];
+  }
+
+  add({ call, result, picture }: Extract<Entry, { result: string }>): void {
+    const key = keyOf(call);
+    const isRefused = result === IN_CIRCLES;
+    const before = isRefused ? this.steps.findLast((step) => step.key === key) : undefined;
+    const found = before?.found ?? `${picture} ${newsIn(result, call)}`;
+    this.steps.push({ key, found, isRefused, ...purposeOf(call) });
+    if (this.steps.length > MOST_REMEMBERED) this.steps.shift();
+  }
+
+  /**
+   * Returns how often the agent has just made this call, alone or in turn with the same others, with the
+   * same results. Once it is refused, each time counts.
+   */
+  countOf(call: ToolCall): number {
+    const { steps } = this;
+    const key = keyOf(call);
+    const refused = steps.length - 1 - steps.findLastIndex(({ isRefused }) => !isRefused);
+    let most = 0;
+    for (let length = 1; length <= LONGEST_ROUND; length++) {
+      const round = steps.slice(-length);
+      if (round.length < length || round[0]?.key !== key || isWaiting(round)) continue;
+      const start = steps.findLastIndex(
+        ({ key, found }, at) =>
+          key !== steps[at - length]?.key || found !== steps[at - length]?.found,
+      );
+      const same = steps.length - 1 - start;
+      most = Math.max(most, Math.floor((same + length - refused) / length) + refused);
+    }
+    return most;
+  }
+}
+
+function keyOf({ name, input }: ToolCall): string {
+  // Whatever the model wanted with them, they can't be read.
+  if (!isRecord(input)) return 'broken';
+  const ignored = IGNORED[name] ?? [];
+  return JSON.stringify([name, input], (key, value) => (ignored.includes(key) ? undefined : value));
+}
+
+/** Returns a result without what changes although nothing is new. */
+function newsIn(result: string, { name, input }: ToolCall): string {
+  if (!isRecord(input)) return '';
+  // A page that is opened again has new refs.
+  const news = result.replace(/\[e\d+\]/g, '');
+  if (name !== 'make_plan' || !Array.isArray(input.tasks)) return news;
+  // Ids that were taken have got a number.
+  const ids = input.tasks.map((task) => literalPattern(String(Object(task).id))).join('|');
+  const [before = '', after = ''] = say('It needs task {id}, which failed.', { id: '\n' })
+    .split('\n')
+    .map(literalPattern);
+  return news
+    .replace(new RegExp(`^\\*\\*(${ids})(-\\d+)?(?=\\*\\*$| \\(failed\\)\\*\\*$)`, 'gm'), '')
+    .replace(new RegExp(`^${before}\\S+${after}$`, 'gm'), '');
+}
+
+function purposeOf({ name, input }: ToolCall): Pick<Step, 'waits' | 'looks'> {
+  const command = name === 'run_command' && isRecord(input) ? String(input.command) : '';
+  const waits = WAIT.test(command);
+  return { waits, looks: !waits || /\w/.test(command.replace(WAIT, '')) };
+}
+
+/** Whoever waits and then looks again may do so for as long as it takes. */
+function isWaiting(round: Step[]): boolean {
+  return round.some(({ waits }) => waits) && round.some(({ looks }) => looks);
+}
