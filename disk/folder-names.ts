@@ -23,3 +23,11 @@ export function accountFolderName(account: AccountId): string {
 
 /** What the application puts before the name of a pasted file: the time and an id. */
 export const PASTED_PREFIX = /^\d{8}-\d{6}-[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}-/;
+
+/** File systems allow 255 bytes, some of which the prefix needs. */
+const LONGEST_PASTED_NAME = 200;
+
+/** What stands after the prefix for a file that the user knows by this name. Keeps the extension. */
+export function pastedFileName(name: string): string {
+  return name.replace(/[^A-Za-z0-9_.-]+/g, '_').slice(-LONGEST_PASTED_NAME);
+}

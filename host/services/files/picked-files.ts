@@ -4,7 +4,7 @@ import { basename, dirname, extname, join } from 'node:path';
 import type { AccountId } from '#api/user.ts';
 import type { HostOperations } from '#bridge/contract.ts';
 import type { PickedFile, SelectFileOptions } from '#bridge/records.ts';
-import { accountFolderName, PASTED_PREFIX } from '#disk/folder-names.ts';
+import { accountFolderName, PASTED_PREFIX, pastedFileName } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { Log } from '#host/log.ts';
@@ -12,9 +12,6 @@ import type { AppWindow } from '#host/platform/index.ts';
 import { ToldError, texts } from '#host/texts/index.ts';
 import type { AcceptedPaths } from './accepted-paths.ts';
 import { reportFailure } from './ipc-result.ts';
-
-/** File systems allow 255 bytes, some of which the prefix needs. */
-const MAXIMUM_NAME_LENGTH = 200;
 
 export type DialogWindow = Pick<AppWindow, 'ask' | 'chooseFiles' | 'chooseFolder'>;
 
@@ -67,7 +64,7 @@ export function createPickedFiles(options: PickedFilesOptions) {
     const pasted = await realpath(attachments).catch(() => null);
     const original = await realpath(path);
     if (pasted === null || !isInside(pasted, original)) return path;
-    const copy = join(dirname(original), pastedFileName(nameOf(original)));
+    const copy = join(dirname(original), withPrefix(nameOf(original)));
     await copyFile(original, copy);
     return copy;
   }
@@ -102,10 +99,8 @@ export function createPickedFiles(options: PickedFilesOptions) {
     'save-pasted-file': (name, bytes) =>
       reportFailure(
         async () => {
-          const safeName = (name || 'pasted-file').replace(/[^A-Za-z0-9_.-]+/g, '_');
-          // Keeps the extension.
-          const fileName = safeName.slice(-MAXIMUM_NAME_LENGTH);
-          const path = join(attachments, accountFolderName(account()), pastedFileName(fileName));
+          const fileName = pastedFileName(name || 'pasted-file');
+          const path = join(attachments, accountFolderName(account()), withPrefix(fileName));
           await writeWholeFile(path, bytes);
           return { filePath: await accepted.grant(path), fileName };
         },
@@ -159,7 +154,7 @@ export function createPickedFiles(options: PickedFilesOptions) {
 }
 
 /** Differs each time. */
-function pastedFileName(name: string): string {
+function withPrefix(name: string): string {
   const time = new Date().toISOString().replace(/[-:]|\..*/g, '');
   return [time.replace('T', '-'), randomUUID(), name].join('-');
 }

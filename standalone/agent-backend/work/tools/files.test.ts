@@ -21,6 +21,9 @@ import { readDocument } from './documents.ts';
 import { fileTools } from './files.ts';
 import type { Approval, Tool } from './tool.ts';
 
+/** As the application stores what the user pastes. */
+const PASTED = '20260304-121500-6a5b87b4-8a32-4322-abd3-393c81cdeefb-Tee_f_r_M_rz.txt';
+
 let root: string;
 let folder: string;
 let tools: Record<string, Tool>;
@@ -31,7 +34,7 @@ beforeEach(async () => {
   folder = join(root, 'work');
   await mkdir(folder);
   tools = fileTools({
-    ...{ folder, attached: [join(root, 'attached.txt')], readable: [] },
+    ...{ folder, attached: [join(root, 'attached.txt'), join(root, PASTED)], readable: [] },
     ...{ results: join(root, 'results'), readDocument, summaries: () => summaries },
   });
   summaries = 0;
@@ -63,6 +66,10 @@ test('what the user sent can be read by its name, unless the folder has such a f
   expect(await use('search_files', { pattern: 'tea', path: 'attached.txt' })).toMatch('green tea');
   await put('attached.txt', 'black tea');
   expect(await use('read_file', { path: 'attached.txt' })).toBe('1\tblack tea');
+
+  await writeFile(join(root, PASTED), 'mint tea');
+  expect(await use('read_file', { path: 'Tee für März.txt' })).toBe('1\tmint tea');
+  expect(await use('read_file', { path: 'Tee_f_r_M_rz.txt' })).toBe('1\tmint tea');
 });
 
 test('the agent learns which letters are damaged, and which documents a search leaves out', async () => {
@@ -350,7 +357,7 @@ test('files and lines are found', async () => {
   expect(await use('search_files', { pattern: 'coffee' })).toBe('Nothing found.');
   const attached = join(root, 'attached.txt');
   await writeFile(attached, 'tea');
-  expect(await use('search_files', { pattern: 'tea', path: attached })).toBe('attached.txt:1:tea');
+  expect(await use('search_files', { pattern: 'tea', path: attached })).toBe('1:tea');
 });
 
 test('what Git ignores is found last, and never instead of the rest', async () => {
@@ -459,7 +466,10 @@ test('a text that is too large to be read whole is read in parts', async () => {
 test('a match at the end of a large file is found', async () => {
   await put('shop.log', `${'GET / 200\n'.repeat(2_200_000)}POST /pay 500\n`);
   expect(await use('search_files', { pattern: '500$' })).toBe('shop.log:2200001:POST /pay 500');
-  expect(await use('search_files', { pattern: 'get' })).toMatch(/:200:GET.*\n… There may be more/);
+  expect(await use('search_files', { pattern: 'get' })).toMatch(/:200:GET.*\n… .* fewer files\.$/);
+  expect(await use('search_files', { pattern: 'get', path: 'shop.log' })).toMatch(
+    /^1:GET[\s\S]*\n200:GET.*\n… .* offset 201, /,
+  );
 });
 
 test('plain text is not written under the name of a document', async () => {

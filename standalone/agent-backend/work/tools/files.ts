@@ -3,9 +3,10 @@ import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
 import { findUtf16, recognizeText } from '#api/decode-text.ts';
+import { PASTED_PREFIX, pastedFileName } from '#disk/folder-names.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { isProtected, replaceText } from '#disk/replace-text.ts';
-import { spelledAsThere } from '#disk/spelled-as-there.ts';
+import { FORMS, spelledAsThere } from '#disk/spelled-as-there.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { isPicture } from '../pictures.ts';
@@ -65,7 +66,7 @@ export function fileTools(places: Places): Record<string, Tool> {
   function findToRead(given?: string): string {
     const path = find(given);
     if (!given || given !== basename(given) || existsSync(path)) return path;
-    const named = attached.filter((file) => basename(file).normalize() === given.normalize());
+    const named = attached.filter((file) => isNamed(file, given));
     if (named.length < 2) return named[0] ?? path;
     throw new Error(`Several attached files have this name:\n${named.join('\n')}`);
   }
@@ -230,17 +231,20 @@ export function fileTools(places: Places): Record<string, Tool> {
       approval: ({ path }) => approvalToRead(path),
       async use({ pattern, path: given, glob }, { signal }) {
         const path = findToRead(given);
-        // A long path would stand before every line.
-        const name = (file: string) =>
-          file === path && !isInside(folder, file) ? basename(file) : show(file);
         const [found, { lines: files }] = await Promise.all([
-          findText(pattern, { path, glob, signal }, name),
+          findText(pattern, { path, glob, signal }, (file) =>
+            // It would stand before every line.
+            file === path ? '' : `${show(file)}:`,
+          ),
           findFiles({ path, glob, signal }),
         ]);
-        const documents = files.filter((file) => UNSEARCHED.test(file)).map(name);
-        return [describeFound(found) || 'Nothing found.', ...describeUnsearched(documents)].join(
-          '\n',
-        );
+        const documents = files.filter((file) => UNSEARCHED.test(file)).map(show);
+        const isFile = files.length === 1 && files[0] === path;
+        const more = isFile ? describeRest(found) : undefined;
+        return [
+          describeFound(found, more) || 'Nothing found.',
+          ...describeUnsearched(documents),
+        ].join('\n');
       },
     }),
 
@@ -307,6 +311,14 @@ export async function maySteerPrograms(place: string, shown: string): Promise<bo
   return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));
 }
 
+/** Whether the user knows an attached file by this name. Pasted ones are stored under another. */
+function isNamed(file: string, name: string): boolean {
+  const stored = basename(file);
+  if (stored.normalize() === name.normalize()) return true;
+  const pasted = stored.replace(PASTED_PREFIX, '');
+  return pasted !== stored && FORMS.some((form) => pastedFileName(name.normalize(form)) === pasted);
+}
+
 /** Reading a named pipe could take forever, and nothing could stop it. */
 function refuseEndless(path: string, stats: Stats): void {
   if (stats.isFile() || stats.isDirectory()) return;
@@ -355,7 +367,15 @@ function describeUnsearched(documents: string[]): string[] {
   return [`Documents aren't searched, and mails only in part. Read those that matter: ${all}`];
 }
 
-function describeFound({ lines, isCut, problems }: Found): string {
-  const more = isCut ? ['… There may be more. Choose a smaller folder, or fewer files.'] : [];
-  return [...lines, ...problems, ...more].join('\n');
+function describeFound(
+  { lines, isCut, problems }: Found,
+  more = '… There may be more. Choose a smaller folder, or fewer files.',
+): string {
+  return [...lines, ...problems, ...(isCut ? [more] : [])].join('\n');
+}
+
+/** In a single file, what comes after the last line found can be read. */
+function describeRest({ lines }: Found): string {
+  const last = Number.parseInt(lines.at(-1) ?? '', 10) || 0;
+  return `… There may be more after line ${last}. Read on with read_file, offset ${last + 1}, or look for something rarer.`;
 }

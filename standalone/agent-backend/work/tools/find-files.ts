@@ -36,13 +36,13 @@ export async function findFiles(place: Place): Promise<Found> {
 }
 
 /**
- * Lists the lines that match an expression, each after its path as `show` writes it. Those in files that
- * Git ignores come last. An expression that isn't valid is taken as it stands.
+ * Lists the lines that match an expression, each with its number, and with `before` in front of it. Those
+ * in files that Git ignores come last. An expression that isn't valid is taken as it stands.
  */
 export async function findText(
   expression: string,
   place: Place,
-  show: (path: string) => string,
+  before: (path: string) => string,
 ): Promise<Found> {
   const any = `(?:.|(?-u:[\\x80-\\xFF])){0,${CONTEXT}}`;
   const inForms = (pattern: string) => inBothForms(pattern, (forms) => `(?:${forms.join('|')})`);
@@ -72,7 +72,7 @@ export async function findText(
         if (end < 0) return line.toString();
         const path = resolve(folder, line.toString('utf8', 0, end));
         const text = decodeText(line.subarray(end + 1));
-        return `${show(path)}:${text.trimEnd()}`;
+        return before(path) + text.trimEnd();
       }),
       isCut: isCut || lines.length > MOST_MATCHES,
       problems,
