@@ -17,6 +17,8 @@ export interface PageElement {
   /** Whether its text is drawn with a line through it. */
   isStruck: boolean;
   isLargePicture: boolean;
+  /** Whether it is a field for files. */
+  isUpload: boolean;
   /** The id of the element around it. */
   parent: string;
   /** How many elements and texts of its document come before it. */
@@ -71,6 +73,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           display,
           cursor,
           isStruck: isInStruck || line.includes('line-through'),
+          isUpload: tag === 'input' && attributes.type === 'file',
           isLargePicture: PICTURE.test(tag) && isLarge(box),
           parent,
           place,

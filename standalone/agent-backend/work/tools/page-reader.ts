@@ -45,6 +45,8 @@ export class PageReader {
     private readonly words: OutsideWords,
     private readonly longTexts: LongTexts,
     private readonly session: SessionPages,
+    /** What the agent reads at each field for files. */
+    private readonly aboutFiles: string,
   ) {}
 
   /** Returns a part of the page. After an action on it, only what is near and what is new. */
@@ -149,7 +151,7 @@ export class PageReader {
 
   private async readText(): Promise<string> {
     const { tree, refs } = await this.look();
-    return tree ? describePage(tree, refs) : '';
+    return tree ? describePage(tree, refs, this.aboutFiles) : '';
   }
 
   private async headOf(open: Page): Promise<string> {

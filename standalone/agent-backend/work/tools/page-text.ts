@@ -1,6 +1,6 @@
 import { diffLines } from 'diff';
 import { labelsOf } from './page-fields.ts';
-import { findAll, isRow, isText, type PageNode } from './page-tree.ts';
+import { findAll, HIDDEN_UPLOAD, isRow, isText, type PageNode } from './page-tree.ts';
 
 const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;
 /** Longer rows only place things side by side. */
@@ -14,9 +14,16 @@ const NEAR = 1500;
 const MOST_NEW_LINES = 20;
 const COMPARING_LIMIT_MS = 1000;
 
-/** Returns the page's text line by line, with the ref of all that can be used. */
-export function describePage(tree: PageNode, refs: Map<PageNode, string>): string {
-  return new Description(refs).addAll(tree.children).end().join('\n');
+/**
+ * Returns the page's text line by line, with the ref of all that can be used. `aboutFiles` stands at each
+ * field for them.
+ */
+export function describePage(
+  tree: PageNode,
+  refs: Map<PageNode, string>,
+  aboutFiles: string,
+): string {
+  return new Description(refs, aboutFiles).addAll(tree.children).end().join('\n');
 }
 
 /** Returns the text near an element, and what is new in the rest. Null if the element is gone. */
@@ -57,7 +64,10 @@ class Description {
   /** What cells put into the columns of later rows. */
   private reaching: { text: string; rows: number }[] = [];
 
-  constructor(private readonly refs: Map<PageNode, string>) {}
+  constructor(
+    private readonly refs: Map<PageNode, string>,
+    private readonly aboutFiles: string,
+  ) {}
 
   addAll(nodes: PageNode[]): this {
     for (const node of nodes) this.add(node);
@@ -94,6 +104,7 @@ class Description {
       this.text += this.text.endsWith(' ') ? text.replace(/^ /, '') : text;
     } else if (node.isSilentPicture) this.addPicture();
     else if (role === 'ListMarker') this.text += /\w/.test(name) ? name : '';
+    else if (role === HIDDEN_UPLOAD) this.addHiddenUpload(node);
     else if (ref && !isRow(node)) this.addUsable(node, ref);
     else if (node.isInline) {
       if (children.length > 0) this.addAll(children);
@@ -111,12 +122,19 @@ class Description {
     if (this.lines.at(-1) !== SILENT_PICTURE) this.push(SILENT_PICTURE);
   }
 
+  private addHiddenUpload({ name, required }: PageNode): void {
+    this.end();
+    const about = `${name && ` "${name}"`}${required ? ' required' : ''}`;
+    this.push(`upload${about} (${this.aboutFiles})`);
+  }
+
   private addUsable(node: PageNode, ref: string): void {
     const { use, isInline, value = '' } = node;
     const before = this.text.trim();
     const own = nameWithStruck(node);
     const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
-    const line = `[${ref}] ${use} "${name}"${stateOf(node)}`;
+    const aboutFiles = use === 'upload' ? ` (${this.aboutFiles})` : '';
+    const line = `[${ref}] ${use} "${name}"${stateOf(node)}${aboutFiles}`;
     const inside = this.linesIn(node).filter(
       (one) => !says(`${name} ${value}`, one) && !(name && one === SILENT_PICTURE),
     );
@@ -155,7 +173,7 @@ class Description {
   }
 
   private linesIn({ children }: PageNode): string[] {
-    return new Description(this.refs).addAll(children).end();
+    return new Description(this.refs, this.aboutFiles).addAll(children).end();
   }
 
   /** Adds a row of a table in one line, if it is one. */
@@ -239,9 +257,10 @@ function nameWithStruck(node: PageNode): string {
 function stateOf(node: PageNode): string {
   const { value, options, checked, pressed, selected, expanded, url, use } = node;
   const chosen = options?.filter((option) => option.selected).map((option) => option.name);
-  const shown = String((chosen ? chosen.join('; ') : value) ?? '').trim();
+  const text = use === 'upload' ? '' : (chosen?.join('; ') ?? value);
+  const shown = String(text ?? '').trim();
   const states = [
-    shown && use !== 'upload' && `= "${shown}"`,
+    shown && `= "${shown}"`,
     checked !== undefined && (checked ? 'checked' : 'not checked'),
     pressed && 'pressed',
     selected && 'selected',
@@ -250,7 +269,6 @@ function stateOf(node: PageNode): string {
     // Only some fields tell that they are required.
     (node.required || (node.invalid && !shown)) && 'required',
     node.invalid && shown && 'invalid',
-    use === 'upload' && "(you can't upload files)",
     options && listOptions(node, options),
     url && `→ ${url}`,
   ];

@@ -42,6 +42,8 @@ const OTHER_USES: Record<string, string> = {
 };
 /** The browser builds these from smaller elements. */
 const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/;
+/** The role of a field for files that only a button of the page opens. */
+export const HIDDEN_UPLOAD = 'HiddenUpload';
 const MOST_COLUMNS = 100;
 /** Whatever has more of them is no card, but a part of the page. */
 const MOST_TEXTS_OF_CARD = 8;
@@ -52,12 +54,15 @@ export async function readTree(page: Page): Promise<PageNode | null> {
     readElements(page),
   ]);
   if (!tree) return null;
-  addPictures(tree, elements);
+  addUnheard(tree, elements);
   return complete(tree, elements);
 }
 
-/** Adds charts, and pictures that the page calls mere decoration: a menu can be one of them. */
-function addPictures(tree: FullNode, elements: Map<string, PageElement>): void {
+/**
+ * Adds what screen readers don't hear of: charts, pictures that the page calls mere decoration, as a menu can
+ * be, and fields for files behind a button of the page's own.
+ */
+function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
   const nodes = new Map<string, FullNode>();
   function learn(node: FullNode): void {
     nodes.set(idOf(node), node);
@@ -75,19 +80,20 @@ function addPictures(tree: FullNode, elements: Map<string, PageElement>): void {
     return nodes.get(id) ?? (isPassedOver ? findAround(element.parent) : undefined);
   }
   const placeOf = (node: FullNode) => elements.get(idOf(node))?.place ?? -1;
-  for (const [id, { isLargePicture, parent, place }] of elements) {
-    const around = isLargePicture && !nodes.has(id) && findAround(parent);
+  for (const [id, { isLargePicture, isUpload, parent, place }] of elements) {
+    const isUnheard = (isLargePicture || isUpload) && !nodes.has(id);
+    const around = isUnheard && elements.get(parent)?.display ? findAround(parent) : undefined;
     if (!around) continue;
     const [loaderId, backendNodeId] = id.split(' ');
-    const picture = {
-      role: 'image',
+    const added = {
+      role: 'none',
       loaderId,
       backendNodeId: Number(backendNodeId),
       elementHandle: async () => null,
     };
     const { children = [] } = around;
     const next = children.findIndex((child) => placeOf(child) > place);
-    around.children = children.toSpliced(next < 0 ? children.length : next, 0, picture);
+    around.children = children.toSpliced(next < 0 ? children.length : next, 0, added);
   }
 }
 
@@ -102,7 +108,7 @@ function complete(
   /** Whether the mouse becomes a hand there. Only where that begins, it says what is one whole. */
   const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
   const beginsHand = hasHand && !around.hasHand;
-  const role = node.role === 'none' && element?.tag === 'label' ? 'LabelText' : node.role;
+  const role = (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
   const use = wayToUse(node, attributes);
   const children = WHOLE.test(use ?? '')
     ? []
@@ -120,6 +126,10 @@ function complete(
     ...node,
     role: label ? 'StaticText' : role,
     name: label || (node.name ?? ''),
+    ...(role === HIDDEN_UPLOAD && {
+      name: attributes['aria-label'] ?? attributes.name ?? '',
+      required: attributes.required !== undefined,
+    }),
     id,
     use,
     children,
@@ -136,6 +146,11 @@ function complete(
   }
   if ((isClickable || beginsHand) && !around.isUsable && !use) offerToClick(whole, beginsHand);
   return whole;
+}
+
+function roleOfUnheard({ tag, isUpload }: PageElement): string | null {
+  if (isUpload) return HIDDEN_UPLOAD;
+  return tag === 'label' ? 'LabelText' : null;
 }
 
 function wayToUse(

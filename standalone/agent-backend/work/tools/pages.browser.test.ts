@@ -53,7 +53,8 @@ const PAGES: Record<string, string> = {
       <label>Time <select><option>Any<optgroup label=Monday><option>9:00<option>10:00</optgroup>
         <optgroup label=Tuesday><option>9:00<option disabled>11:00</select></label>
       <label>Extras <select multiple><option>Towel<option>Locker<option>Lunch</select></label>
-      <label>Photo <input type=file id=photo></label> <input type=checkbox aria-label=News>
+      <label>Photo <input type=file id=photo></label>
+      <button type=button>Add a CV</button><input type=file name=cv required hidden disabled> <input type=checkbox aria-label=News>
       <button type=button onclick="photo.click()">Add a photo</button>
       <button>Book</button></form>
     <p id=chosen></p><script>
@@ -352,6 +353,10 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
   const on = (name: string) => ({ ref: refOf(page, name) });
   expect(await use('click', on('Opening'))).toContain('From 9 to 5');
   expect(await use('click', on('May dogs come'))).toContain('Yes, they may');
+  expect(page).toMatch(
+    /upload "Photo" \(you can't upload files: if one is required, tell the user/,
+  );
+  expect(page).toContain('upload "cv" required (you');
   expect(page).toContain('(Any; Monday: 9:00; 10:00; Tuesday: 9:00; 11:00 (disabled))');
 
   const refused = [

@@ -20,6 +20,12 @@ import { createTool, type Label, type Tool } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 const NO_FILES = "Files can't be given to pages here.";
+/** What stands at each field for files. */
+const ABOUT_FILES = {
+  watched: "you can't upload files: ask the user to do it",
+  alone:
+    "you can't upload files: if one is required, tell the user before you fill in anything; otherwise leave it out, and say so",
+};
 const WATCHED = 'The user sees the browser and can use it.';
 const GOES_ON =
   'What you left open in the last task is still there, as it was filled in: read it before you go on.';
@@ -39,8 +45,9 @@ interface PageUser {
 export function pageTools(user: PageUser): Record<string, Tool> {
   const { isWatched, permissions, words } = user;
   const noFiles = `${NO_FILES} ${isWatched ? 'Ask the user to do it.' : 'The user can do it in their own browser.'}`;
+  const aboutFiles = isWatched ? ABOUT_FILES.watched : ABOUT_FILES.alone;
   const tabs = new PageTabs(user);
-  const reader = new PageReader(tabs, words, user.longTexts, user.session);
+  const reader = new PageReader(tabs, words, user.longTexts, user.session, aboutFiles);
   const clicks = new PageClicks(tabs);
 
   /** Returns the page after an action, with what the browser otherwise only shows to the user. */
