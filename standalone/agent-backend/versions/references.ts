@@ -4,7 +4,7 @@ import { git, runGit } from './git.ts';
 /** The committer of everything that is kept for agents. */
 export const AGENT_ADDRESS = 'agents@quelix.invalid';
 
-/** Two versions of each run that has changed files: "base" from before it, "integration" from after it. */
+/** Each run that changed files has two versions: "base" from before and "integration" from after it. */
 export const RUNS = 'refs/quelix/archive/runs/';
 
 /** The last version of each session, as the page knows it. */

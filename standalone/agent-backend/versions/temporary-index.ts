@@ -1,4 +1,14 @@
-import { chmod, constants, copyFile, mkdtemp, rm, stat, utimes } from 'node:fs/promises';
+import {
+  chmod,
+  constants,
+  copyFile,
+  mkdtemp,
+  readFile,
+  rm,
+  stat,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
@@ -28,4 +38,23 @@ export async function copyIndex(from: string, to: string): Promise<void> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
   }
+}
+
+/** Of the repository that was last compared with a save point. */
+let compared: { gitFolder: string; index: Buffer; writtenAt: number } | undefined;
+
+/**
+ * Also spares Git files that only the save point has, which can be very many. The user's own index
+ * doesn't know them.
+ */
+export async function copyComparedIndex(gitFolder: string, to: string): Promise<void> {
+  if (compared?.gitFolder !== gitFolder) return copyIndex(join(gitFolder, 'index'), to);
+  const { index, writtenAt } = compared;
+  await writeFile(to, index);
+  await utimes(to, writtenAt, writtenAt);
+}
+
+export async function rememberComparedIndex(gitFolder: string, from: string): Promise<void> {
+  const { mtimeMs } = await stat(from);
+  compared = { gitFolder, index: await readFile(from), writtenAt: Math.floor(mtimeMs / 1000) };
 }

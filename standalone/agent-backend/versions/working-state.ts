@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto';
-import { join } from 'node:path';
-import { git, parts } from './git.ts';
+import { git, parts, runGit } from './git.ts';
 import { currentBranch, headOf, type Repository } from './repository.ts';
-import { copyIndex, withIndex } from './temporary-index.ts';
+import { copyComparedIndex, rememberComparedIndex, withIndex } from './temporary-index.ts';
 
 export interface WorkingState {
   head: string | null;
@@ -56,8 +55,11 @@ export async function findUnsaved(
 ): Promise<string[]> {
   if (!lastSavePoint || changed.length === 0) return changed;
   return withIndex(async (env, index) => {
-    await copyIndex(join(gitFolder, 'index'), index);
+    await copyComparedIndex(gitFolder, index);
     await git(folder, ['read-tree', '--reset', lastSavePoint], { env });
+    // Notes the times of the files that are the same.
+    await runGit(folder, ['add', '--refresh', '--', '.'], { env });
+    await rememberComparedIndex(gitFolder, index);
     const differing = parts(await readStatus(folder, env))
       // The first letter compares the save point with the current commit.
       .filter((entry) => entry[1] !== ' ')
