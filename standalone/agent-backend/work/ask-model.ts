@@ -1,12 +1,13 @@
 import type { Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
-import { findContextWindow } from './context-window.ts';
+import { findContextWindow, shareOf } from './context-window.ts';
 import { countPictures } from './messages.ts';
 import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
 import { withMeantCalls } from './model/meant-calls.ts';
 import type { Answer, Model } from './model/model.ts';
 import { limitIn, quirksOf, remember } from './model/quirks.ts';
+import { lengthOfOthers } from './model/refused-tools.ts';
 import { hasCalledTools } from './model/tool-callers.ts';
 import { MOST_PICTURES } from './pictures.ts';
 import { sumUp } from './summary.ts';
@@ -19,6 +20,8 @@ interface Tried {
   limit?: number;
   /** Whether older messages were summed up, as far as they could be. */
   isShortened?: true;
+  /** Whether connectors' tools are left out that had no room. */
+  hasFewerTools?: true;
   /** Whether the earlier tasks are left out. */
   isTaskAlone?: true;
   /** Whether what helps may say nothing about the next questions. */
@@ -79,6 +82,15 @@ async function findRemedy(
 ): Promise<Tried | null> {
   const { conversation } = agent;
   const isLong = refusal.refused === 'length';
+  if (isLong && !tried.hasFewerTools && !tried.isPassing) {
+    const length = lengthOfOthers(agent.tools);
+    const limit = limitIn(refusal.reason, conversation.tokens + length);
+    if (length > shareOf(limit)) {
+      // From now on, only as many are offered as there is room for.
+      remember(model.id, { contextWindow: limit });
+      return { hasFewerTools: true };
+    }
+  }
   // Some services take only a few pictures, and refuse the whole question. Others take none.
   if (pictures > (isLong ? 1 : 0)) return { mostPictures: Math.floor(pictures / 2) };
 

@@ -14,6 +14,8 @@ export interface Quirks extends Route {
   keepsNothing?: true;
   /** How many pictures it takes at once, if that is fewer than usual. */
   mostPictures?: number;
+  /** How many tools it takes at once. */
+  mostTools?: number;
   refusedEfforts?: string[];
   /** How many tokens an answer may have, if that is fewer than we ask for. */
   longestAnswer?: number;

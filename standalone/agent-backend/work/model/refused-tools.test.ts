@@ -1,7 +1,11 @@
 import type { JSONSchema7 } from 'ai';
 import { expect, onTestFinished, test } from 'vitest';
+import type { Run } from '../../runs/run.ts';
 import { startModelServer } from '../../trial-tasks/model/model-server.ts';
 import { refused, say } from '../../trial-tasks/model/recording.ts';
+import type { Agent } from '../agent.ts';
+import { askModel } from '../ask-model.ts';
+import { Conversation } from '../conversation.ts';
 import type { Tool } from '../tools/tool.ts';
 import { connectModel, type Model } from './model.ts';
 import { withoutRefusedTools } from './refused-tools.ts';
@@ -51,4 +55,71 @@ test.each([
   expect(told).toEqual(
     refusal ? [expect.stringMatching(/^one: .* go on without the tool tea__\w+\.$/)] : [],
   );
+});
+
+test('a service that takes few tools gets all of ours, and a fair part of the others', async () => {
+  const models = await startModelServer();
+  onTestFinished(() => models.close());
+  const refusal =
+    "Invalid 'tools': array too long. Expected an array with maximum length 12, but got an array with length 23 instead.";
+  const config = {
+    ...{ model_platform: 'openai', model_type: 'pot' },
+    api_url: models.play('pot', [[refused(400, refusal), say('4')]]),
+  };
+  const many = (name: string, count: number) =>
+    Object.fromEntries(Array.from({ length: count }, (_, index) => [`${name}${index}`, tool()]));
+  const tools = {
+    ...many('own', 2),
+    ...many('git__', 1),
+    ...many('tea__', 10),
+    ...many('pot__', 10),
+  };
+  const told: string[] = [];
+  const model = (await connectModel(config)) as Model;
+  for (const _ of [1, 2]) {
+    await withoutRefusedTools(model, (notice) => told.push(notice)).ask({
+      instructions: 'Be kind',
+      messages: [{ role: 'user', content: 'What is 2 + 2?' }],
+      tools,
+      signal: new AbortController().signal,
+    });
+  }
+  const offered = models.requestsTo('pot').map(({ tools = [] }) => tools.length);
+  expect(offered).toEqual([23, 12, 12]);
+  const names = models
+    .requestsTo('pot')
+    .at(-1)
+    ?.tools?.map((one) => one.function.name);
+  expect(names?.join()).toMatch(/^own0,own1,git__0,tea__0,.*tea__[34],pot__0,.*pot__[34]$/);
+  expect(told).toEqual([
+    expect.stringMatching(/tea has more tools .* get \d of them/),
+    expect.stringMatching(/pot has more tools .* get \d of them/),
+  ]);
+});
+
+test('a connector whose tools alone are too long for the model stops no task', async () => {
+  const models = await startModelServer();
+  onTestFinished(() => models.close());
+  const refusal =
+    "This model's maximum context length is 32000 tokens. However, your request has 61000 tokens.";
+  const config = {
+    ...{ model_platform: 'openai', model_type: 'cup' },
+    api_url: models.play('cup', [[refused(400, refusal), say('4')]]),
+  };
+  const long = { description: 'tea '.repeat(2000) };
+  const others = Array.from({ length: 30 }, (_, index) => [`tea__${index}`, tool(long)] as const);
+  const conversation = new Conversation(() => {});
+  conversation.add({ told: 'What is 2 + 2?', task: 'run' });
+  const agent = {
+    ...{ conversation, instructions: 'Be kind', appearance: { write() {} } },
+    tools: { read_file: tool(), ...Object.fromEntries(others) },
+  } as unknown as Agent;
+  const told: string[] = [];
+  const model = withoutRefusedTools((await connectModel(config)) as Model, (notice) =>
+    told.push(notice),
+  );
+  const { signal } = new AbortController();
+  expect((await askModel({ signal } as Run, agent, model)).text).toBe('4');
+  expect(told).toEqual([expect.stringMatching(/^The connector tea has more tools/)]);
+  expect(models.requestsTo('cup').at(-1)?.tools?.length).toBeGreaterThan(1);
 });

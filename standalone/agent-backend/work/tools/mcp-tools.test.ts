@@ -96,7 +96,7 @@ test('the tools of working servers are offered, and the servers run until the ba
   );
   expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .* isn't installed/)]);
 
-  expect(Object.keys(await find(false, 80))).toHaveLength(1);
+  expect(Object.keys(await find(false, 40))).toHaveLength(1);
   expect(about[1]).toMatch(/no room .* my tea: "photograph, process, bills, look"$/);
   expect(failures.at(-1)).toMatch(/get 1 of them. Left out: photograph, process, bills, look$/);
 

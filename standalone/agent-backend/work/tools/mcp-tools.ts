@@ -2,15 +2,13 @@ import { createHash } from 'node:crypto';
 import type { McpServer } from '#api/backend.ts';
 import type { AccountId } from '#api/user.ts';
 import { say } from '../../../texts/index.ts';
-import { countTokens } from '../../memory/notes.ts';
 import { Connector, PATIENCE_MS } from './connector.ts';
 import { connectorTool, type ResultPlaces } from './connector-tool.ts';
+import { fitTools } from './fitting-tools.ts';
+import { quoteBriefly } from './short-line.ts';
 import type { Tool } from './tool.ts';
 
 const LONGEST_NAME = 64;
-const LONGEST_LINE = 1000;
-/** Of the tools that are left out. */
-const MOST_NAMED = 10;
 
 interface ServerUse extends ResultPlaces {
   /** The session that hears of a problem with a server, which it does only once. */
@@ -73,17 +71,15 @@ export class Connectors {
   ) {}
 
   async tools(servers: Record<string, McpServer>, use: ServerUse): Promise<Record<string, Tool>> {
-    const entries = Object.entries(servers);
-    const { limit } = use;
     const found = await Promise.all(
-      entries.map(async ([name, server]) => {
-        const tools = await this.toolsOf(name, server, use);
-        if (!limit) return tools;
-        const share = { ...limit, tokens: limit.tokens / entries.length };
-        return withinShare(name, tools, share, use.explain);
-      }),
+      Object.entries(servers).map(
+        async ([name, server]) => [name, await this.toolsOf(name, server, use)] as const,
+      ),
     );
-    return Object.assign({}, ...found);
+    const { limit, explain } = use;
+    if (!limit) return Object.assign({}, ...found.map(([, tools]) => tools));
+    const room = { tokens: limit.tokens, count: Number.POSITIVE_INFINITY };
+    return fitTools(new Map(found), room, { tell: limit.tell, explain });
   }
 
   /** Lists a server's tools for the user. */
@@ -146,7 +142,7 @@ export class Connectors {
       }
       told.clear();
       const instructions = offer.client.getInstructions()?.trim();
-      if (instructions) explain?.(`- ${name} says: ${shorten(longTexts.hide(instructions))}`);
+      if (instructions) explain?.(`- ${name} says: ${quoteBriefly(longTexts.hide(instructions))}`);
       const { title } = offer.client.getServerVersion() ?? {};
       const kit = { name, isOurs: isOurs(server), title };
       return Object.fromEntries(
@@ -163,45 +159,6 @@ export class Connectors {
       );
     }
   }
-}
-
-/** Leaves out the last tools of a server that has too many for the model. */
-function withinShare(
-  name: string,
-  tools: Record<string, Tool>,
-  share: Required<ServerUse>['limit'],
-  explain: ServerUse['explain'],
-): Record<string, Tool> {
-  let tokens = 0;
-  const all = Object.entries(tools);
-  const fitting = all.filter(([tool, { description, schema }]) => {
-    tokens += countTokens(JSON.stringify([tool, description, schema]));
-    return tokens <= share.tokens;
-  });
-  if (fitting.length < all.length) {
-    const missing = all
-      .slice(fitting.length)
-      .map(([tool, { label }]) => label?.({}).method ?? tool);
-    explain?.(`- There is no room for more tools of ${name}: ${shorten(missing.join(', '))}`);
-    const names = missing.slice(0, MOST_NAMED).join(', ');
-    share.tell(
-      say(
-        'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}',
-        {
-          name,
-          count: fitting.length,
-          names: missing.length > MOST_NAMED ? `${names}, …` : names,
-        },
-      ),
-    );
-  }
-  return Object.fromEntries(fitting);
-}
-
-/** On one line and in quotation marks, so that nothing in it can seem to come from anybody else. */
-function shorten(said: string): string {
-  const text = said.length > LONGEST_LINE ? `${said.slice(0, LONGEST_LINE)}…` : said;
-  return JSON.stringify(text);
 }
 
 /**

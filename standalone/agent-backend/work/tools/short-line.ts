@@ -1,7 +1,14 @@
 const LONGEST = 150;
+const LONGEST_QUOTE = 1000;
 
 /** Returns the beginning of a text that others have written, for a question to the user. */
 export function shortLine(text: string): string {
   const line = text.replace(/\s+/g, ' ').trim();
   return line.length > LONGEST ? `${line.slice(0, LONGEST)}…` : line;
+}
+
+/** On one line and in quotation marks, so that nothing in it can seem to come from anybody else. For agents. */
+export function quoteBriefly(said: string): string {
+  const isLong = said.length > LONGEST_QUOTE;
+  return JSON.stringify(isLong ? `${said.slice(0, LONGEST_QUOTE)}…` : said);
 }
