@@ -133,6 +133,16 @@ test('a session is stopped while the user looks at an earlier task', async () =>
   expect(services.task(laterId).status).toBe('finished');
 });
 
+test('a session is stopped while its agents ask something before they begin', async () => {
+  await services.lastStream().send('end', 'Done');
+  await services.begin();
+  const question = { interaction_id: 'i1', interaction_type: 'question', question: 'Which tea?' };
+  await services.lastStream().send('ask', { ...question, agent: 'coordinator_agent' });
+  expect(services.task()).toMatchObject({ status: 'pending', isPending: false });
+  await stopSession(PROJECT);
+  expect(services.task().status).toBe('finished');
+});
+
 test('a task that is still being prepared never reaches the backend', async () => {
   await services.lastStream().send('end', 'Done');
   const key = heldAnswer();

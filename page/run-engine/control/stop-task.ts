@@ -64,7 +64,8 @@ export async function stopSession(projectId: string): Promise<void> {
   const chat = getProjectStore().getActiveChatStore(projectId);
   const taskId = findTaskAtWork(
     chat,
-    ({ status, isPending }) => status === 'running' || status === 'pause' || isPending,
+    ({ status, isPending, activeAsk }) =>
+      status === 'running' || status === 'pause' || isPending || activeAsk !== '',
   );
   const { tasks, endTask } = chat?.getState() ?? {};
   const isPrepared = taskId && isBeingSent(taskId, tasks?.[taskId]);

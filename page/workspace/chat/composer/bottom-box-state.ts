@@ -21,7 +21,8 @@ export function resolveTaskControlState(task: ChatTask | undefined) {
 }
 
 export function canStopTask(task: ChatTask | undefined): boolean {
-  if (task?.status === 'pending') return task.isPending;
+  // A team's leader may ask before there is a plan.
+  if (task?.status === 'pending') return task.isPending || findLiveAsk(task) !== undefined;
   return task?.status === 'running' || task?.status === 'pause';
 }
 

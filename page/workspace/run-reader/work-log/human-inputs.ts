@@ -5,11 +5,13 @@ import {
   type InteractionRequest,
   normalizeToolToken,
 } from '#page/run-engine/chat/index.ts';
+import { shownAgentName } from '../agent-names.ts';
 import type { HumanInputItem, WorkLogBlock } from './log-records.ts';
 
 /**
  * Places the agents' questions and their answers where they were asked: at the tool call that
- * asked, or else at the end of the agent's work. Approvals are left out.
+ * asked, or else at the end of the agent's work. What a team's leader asked before there was a plan comes
+ * first. Approvals are left out.
  */
 export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[]): WorkLogBlock[] {
   const asks = messages.filter(
@@ -23,11 +25,19 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
       item.kind === 'tool' && item.isQuestion ? { block, call: item } : [],
     ),
   );
+  const planAt = messages.findIndex(({ step }) => step === 'to_sub_tasks');
+  const beforePlan: WorkLogBlock[] = [];
   for (const ask of asks) {
     const { interaction, agent_name } = ask;
     const item = readHumanInput(ask, messages);
     const agent = agent_name || interaction?.agent;
     const token = normalizeToolToken(agent);
+    if (messages.indexOf(ask) < planAt && !blocks.some((one) => matchesAgent(one, token))) {
+      const known = beforePlan.find((one) => matchesAgent(one, token));
+      if (known) known.items.push(item);
+      else beforePlan.push({ ...newGroup(ask, agent, item), status: 'done' });
+      continue;
+    }
     const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
     const [asking] = askingCalls.splice(Math.max(0, own), 1);
     const block = asking?.block ?? blocks.find((one) => matchesAgent(one, token)) ?? blocks.at(-1);
@@ -41,7 +51,7 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
     block.status = 'running';
     block.openCardId = item.id;
   }
-  return blocks;
+  return [...beforePlan, ...blocks];
 }
 
 /** A question with its answer, both among the messages of one task. */
@@ -115,7 +125,7 @@ function newGroup(ask: ChatMessage, agent: string | undefined, item: HumanInputI
     id: `group-human-input:${ask.id}`,
     agentId: agent || 'agent',
     agentType: agent || 'agent',
-    agentName: agent || translate('chat.agent'),
+    agentName: agent ? shownAgentName(agent) : translate('chat.agent'),
     items: [item],
     status: 'running',
   };

@@ -304,6 +304,21 @@ test('a group counts as running while its question waits, even if other agents h
   expect(statuses({ ...asked, isExpired: true })).toEqual(['done', 'running']);
 });
 
+test("what a team's leader asked before the plan stays above the work, with its answer", () => {
+  const asking = entry('activate_toolkit', call('Human Toolkit', 'ask human via gui', 'Which?'));
+  const messages = [
+    { ...ask, agent_name: 'coordinator_agent' },
+    message('answer', { role: 'user', content: 'Green' }),
+    message('plan', { step: 'to_sub_tasks' }),
+    { ...ask, id: 'later' },
+  ];
+  const shown = attachHumanInputs(build([agent('A'), agent('B', asking)]), messages);
+  expect(shown.map(({ agentName, items }) => [agentName, ...items.map(summarize)])).toEqual([
+    ['Coordinator agent', 'asked Which? > Green'],
+    ['B', 'Human Toolkit · Ask a question [>] running (asked Which? > undefined)'],
+  ]);
+});
+
 test('shows a question that comes before any work', () => {
   const [group] = attachHumanInputs([], [ask]);
   expect(group).toMatchObject({ id: 'group-human-input:ask', agentName: 'B', status: 'running' });
