@@ -50,6 +50,9 @@ async function askIn(session_mode: ChatRunRequest['session_mode'], ...turns: Tur
   chat.close();
   const requests = models.requestsTo('model');
   return {
+    shown: chat.steps.flatMap(({ step, data }) =>
+      step === 'activate_toolkit' ? data.message : [],
+    ),
     instructions: textOf(requests[0]?.messages[0]),
     result: textOf(requests.at(-1)?.messages.findLast(({ role }) => role === 'tool')),
   };
@@ -74,11 +77,12 @@ test('an agent is offered the skills that are enabled for it, and no others', as
     const settings = { enabled: true, scope: everybody, addedAt: 1, isExample: false, ...change };
     if (change) await send('PUT', `/skills/config/${name}`, { ...user, ...settings });
   }
-  const { instructions, result } = await askAgent(call('use_skill', { name: '#Cocoa' }));
+  const { shown, instructions, result } = await askAgent(call('use_skill', { name: '#Cocoa' }));
   const all = [...skills.map(([name]) => name), 'Rum'];
   const offered = all.filter((name) => instructions.includes(`#${name}`));
   expect(offered).toEqual(['Tea', 'Cocoa', 'constructor']);
   expect(result).toContain('Stir the Cocoa');
+  expect(shown).toEqual(['"Cocoa"']);
 });
 
 test('an agent knows the notes in use, and adds new ones only where the user allows it', async () => {

@@ -6,9 +6,14 @@ import { createTool, type Tool } from './tool.ts';
 export function skillTools(skills: SkillSummary[]): Record<string, Tool> {
   return {
     use_skill: createTool('use_skill', {
-      label: ({ name }) => ({ kit: 'Skill Toolkit', method: 'load skill', input: name }),
+      label: ({ name }) => ({
+        kit: 'Skill Toolkit',
+        method: 'load skill',
+        // The page lists the skills that were used, and knows their names by the quotes.
+        input: `"${withoutSign(name)}"`,
+      }),
       async use({ name: given }) {
-        const name = given.replace(/^#/, '');
+        const name = withoutSign(given);
         const skill =
           skills.find((one) => one.name === name) ??
           skills.find(({ skillDirName }) => skillDirName === name);
@@ -18,4 +23,9 @@ export function skillTools(skills: SkillSummary[]): Record<string, Tool> {
       },
     }),
   };
+}
+
+/** Briefings and users write "#" before the names of skills. */
+function withoutSign(name: string): string {
+  return name.replace(/^#/, '');
 }
