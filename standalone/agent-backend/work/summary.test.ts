@@ -76,6 +76,13 @@ test('neither silence nor a call takes the place of the summary', async () => {
     'Tea was read',
   );
 
+  const busy = agentWith(['Tea', 'Coffee', 'Cocoa']);
+  const written = answerOf('I go on: {"name": "read_file", "arguments": {}}');
+  await sumUpWith(busy, [answerOf('', [call]), written, written]);
+  const kept = JSON.stringify(await busy.conversation.messages({ model: 'tea' }));
+  expect(kept).toMatch(/no summary of these steps.*Cocoa/);
+  expect(kept).not.toMatch(/"Tea"|I go on/);
+
   const stubborn = agentWith(['Tea']);
   const silence = Array.from({ length: 9 }, () => answerOf(''));
   await expect(sumUpWith(stubborn, silence)).rejects.toThrow('gives no answer');

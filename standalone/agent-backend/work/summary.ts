@@ -15,6 +15,8 @@ const LATER =
   'Only what comes after these later steps is left to do. They are done, and you keep their results:';
 const REMINDER = 'You wrote no summary. Write it now, as plain text.';
 const MOST_ATTEMPTS = 3;
+const LEFT_OUT =
+  '(There is no summary of these steps. Look again at what you need to know of them.)';
 const LONGEST_CALL = 200;
 /** In characters. When a service refuses this little, its length isn't the reason. */
 const SHORT_TEXT = 4000;
@@ -38,14 +40,19 @@ export async function sumUp(
     if (later) parts.push(`${LATER}\n${later}`);
     const content = parts.join('\n\n');
     const messages: ModelMessage[] = [{ role: 'user', content }];
+    let isAtWork = false;
     for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
       // Without tools, no call can take the place of the summary.
       const answer = await model.ask({ instructions: INSTRUCTIONS, messages, tools: {}, signal });
       appearance.used(answer.tokens);
-      const { text } = readCallInText(answer, tools);
-      if (text) return text;
+      const { text, calls, isCallBroken } = readCallInText(answer, tools);
+      const isCall = calls.length > 0 || Boolean(isCallBroken);
+      if (text && !isCall) return text;
+      isAtWork ||= isCall;
       messages[0] = { role: 'user', content: `${content}\n\n${REMINDER}` };
     }
+    // Some small models can only go on. They do better without the oldest steps than not at all.
+    if (isAtWork) return LEFT_OUT;
     throw new ModelFailed(say('{model} gives no answer.', { model: model.name }));
   }
 
