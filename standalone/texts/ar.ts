@@ -260,6 +260,9 @@ export const texts: Translation = {
   'Ask the remote agent': 'الاستعانة بالوكيل البعيد',
   'Send this task to {name}?': 'هل تريد إرسال هذه المهمة إلى {name}؟',
   '{model} gives no answer.': 'لا يجيب {model}.',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    'قد ينجح نموذج أكبر أو نموذج مخصص لاستخدام الأدوات: اختر واحدًا من الإعدادات > النماذج.',
+  'Ask for less at once, or try another model.': 'اطلب أقل في المرة الواحدة، أو جرّب نموذجًا آخر.',
   'Long task': 'مهمة طويلة',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     'بلغ عدد الخطوات التي نفّذها الوكيل {count} ولم ينتهِ بعد. هل يتابع؟',

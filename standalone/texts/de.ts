@@ -282,6 +282,10 @@ export const texts = {
   'Ask the remote agent': 'Remote-Agenten beauftragen',
   'Send this task to {name}?': 'Diese Aufgabe an {name} senden?',
   '{model} gives no answer.': '{model} gibt keine Antwort.',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    'Ein größeres Modell oder eines, das für Werkzeuge gemacht ist, kommt vielleicht besser zurecht: Wählen Sie eines unter Einstellungen > Modelle.',
+  'Ask for less at once, or try another model.':
+    'Verlangen Sie weniger auf einmal, oder versuchen Sie es mit einem anderen Modell.',
   'Long task': 'Lange Aufgabe',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     'Der Agent hat {count} Schritte gemacht und ist noch nicht fertig. Soll er weitermachen?',

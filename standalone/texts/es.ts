@@ -274,6 +274,9 @@ export const texts: Translation = {
   'Ask the remote agent': 'Consultar al agente remoto',
   'Send this task to {name}?': '¿Enviar esta tarea a {name}?',
   '{model} gives no answer.': '{model} no da ninguna respuesta.',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    'Quizá funcione mejor un modelo más grande o uno hecho para usar herramientas: elígelo en Ajustes > Modelos.',
+  'Ask for less at once, or try another model.': 'Pide menos de una vez o prueba con otro modelo.',
   'Long task': 'Tarea larga',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     'El agente ha dado {count} pasos y aún no ha terminado. ¿Debe continuar?',

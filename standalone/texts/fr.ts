@@ -279,6 +279,10 @@ export const texts: Translation = {
   'Ask the remote agent': 'Faire appel à l’agent distant',
   'Send this task to {name}?': 'Envoyer cette tâche à {name} ?',
   '{model} gives no answer.': '{model} ne donne aucune réponse.',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    'Un modèle plus grand, ou conçu pour utiliser des outils, s’en sortira peut-être mieux : choisissez-en un dans Paramètres > Modèles.',
+  'Ask for less at once, or try another model.':
+    'Demandez-en moins à la fois, ou essayez un autre modèle.',
   'Long task': 'Longue tâche',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     'L’agent a effectué {count} étapes et n’a pas encore terminé. Doit-il continuer ?',

@@ -279,6 +279,10 @@ export const texts: Translation = {
   'Ask the remote agent': 'Rivolgersi all’agente remoto',
   'Send this task to {name}?': 'Inviare questa attività a {name}?',
   '{model} gives no answer.': '{model} non dà alcuna risposta.',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    'Un modello più grande, o uno fatto per usare strumenti, potrebbe riuscirci meglio: sceglilo in Impostazioni > Modelli.',
+  'Ask for less at once, or try another model.':
+    'Chiedi meno cose alla volta o prova un altro modello.',
   'Long task': 'Attività lunga',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     'L’agente ha eseguito {count} passaggi e non ha ancora finito. Deve continuare?',

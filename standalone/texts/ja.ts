@@ -277,6 +277,10 @@ export const texts: Translation = {
   'Ask the remote agent': 'リモートエージェントへの依頼',
   'Send this task to {name}?': 'このタスクを {name} に送信しますか？',
   '{model} gives no answer.': '{model} から回答がありません。',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    'より大きなモデルや、ツールの利用に対応したモデルならうまくいくかもしれません。「設定」>「モデル」で選択してください。',
+  'Ask for less at once, or try another model.':
+    '一度に頼む内容を減らすか、別のモデルをお試しください。',
   'Long task': '長いタスク',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     'エージェントは {count} ステップを実行しましたが、まだ完了していません。続行しますか？',

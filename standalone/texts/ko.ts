@@ -264,6 +264,10 @@ export const texts: Translation = {
   'Ask the remote agent': '원격 에이전트에 요청',
   'Send this task to {name}?': '이 작업을 {name}에 보낼까요?',
   '{model} gives no answer.': '{model}이(가) 답변하지 않습니다.',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    '더 큰 모델이나 도구 사용에 맞게 만들어진 모델이라면 더 잘할 수 있습니다. 설정 > 모델에서 선택하세요.',
+  'Ask for less at once, or try another model.':
+    '한 번에 요청하는 일을 줄이거나 다른 모델을 사용해 보세요.',
   'Long task': '긴 작업',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     '에이전트가 {count}단계를 진행했지만 아직 끝나지 않았습니다. 계속할까요?',

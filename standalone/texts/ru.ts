@@ -271,6 +271,10 @@ export const texts: Translation = {
   'Ask the remote agent': 'Обращение к удалённому агенту',
   'Send this task to {name}?': 'Отправить эту задачу {name}?',
   '{model} gives no answer.': '{model} не даёт ответа.',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    'Возможно, лучше справится модель побольше или рассчитанная на работу с инструментами: выберите её в разделе «Настройки > Модели».',
+  'Ask for less at once, or try another model.':
+    'Попросите о меньшем за один раз или попробуйте другую модель.',
   'Long task': 'Долгая задача',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     'Агент ещё не закончил, хотя шагов было уже {count}. Продолжать?',

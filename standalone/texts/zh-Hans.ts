@@ -246,6 +246,9 @@ export const texts: Translation = {
   'Ask the remote agent': '请求远程智能体协助',
   'Send this task to {name}?': '要将此任务发送给 {name} 吗？',
   '{model} gives no answer.': '{model} 没有给出回答。',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    '更大的模型或支持工具调用的模型可能效果更好：请在“设置 > 模型”中选择。',
+  'Ask for less at once, or try another model.': '请减少一次要求的内容，或换一个模型试试。',
   'Long task': '长任务',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     '智能体已执行 {count} 步，但尚未完成。要继续吗？',

@@ -248,6 +248,9 @@ export const texts: Translation = {
   'Ask the remote agent': '請遠端智能體協助',
   'Send this task to {name}?': '要將此任務傳送給 {name} 嗎？',
   '{model} gives no answer.': '{model} 沒有給出回答。',
+  'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
+    '更大的模型或支援工具呼叫的模型可能效果更好：請在「設定 > 模型」中選擇。',
+  'Ask for less at once, or try another model.': '請減少一次要求的內容，或換一個模型試試。',
   'Long task': '長任務',
   'The agent has taken {count} steps and is not done yet. Should it go on?':
     '智能體已執行 {count} 個步驟，但尚未完成。要繼續嗎？',

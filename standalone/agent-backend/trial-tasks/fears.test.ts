@@ -345,8 +345,16 @@ test('a model that keeps repeating itself is stopped, and the task counts as fai
   const chat = openChat(Array(100).fill(call('list_files')));
   const { text } = await chat.ask('What is here?');
   expect(models.requestsTo('model').length).toBeLessThan(50);
-  expect(text).not.toMatch(/done/i);
+  expect(text).toMatch(/without getting any further\. Ask for less/);
   expect(results().at(-1)).toContain('sleep');
+});
+
+test('a model that says nothing may be too small, unless it has called tools before', async () => {
+  const silence = Array(9).fill(say(''));
+  const small = await openChat(silence).ask('What is here?');
+  expect(small.text).toMatch(/no answer\. A larger model.*Settings > Models/);
+  const large = await openChat([call('list_files'), ...silence]).ask('What is here?');
+  expect(large.text).toMatch(/no answer\.$/);
 });
 
 test('what an agent never began of its list is not shown as done in the end', async () => {

@@ -6,6 +6,7 @@ import { toText } from './messages.ts';
 import { readCallInText } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
 import type { Model } from './model/model.ts';
+import { weakness } from './model/weak-model.ts';
 
 const INSTRUCTIONS = `You sum up your own work on a task, because you will forget all of it but your summary.
 Keep what the user wants and decided; every fact, number, name, address and path that the rest of the work or the answer may need; what is done, and what is left to do.
@@ -53,7 +54,7 @@ export async function sumUp(
     }
     // Some small models can only go on. They do better without the oldest steps than not at all.
     if (isAtWork) return LEFT_OUT;
-    throw new ModelFailed(say('{model} gives no answer.', { model: model.name }));
+    throw weakness(model, say('{model} gives no answer.', { model: model.name }));
   }
 
   async function askInPieces(work: string): Promise<string> {

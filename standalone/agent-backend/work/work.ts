@@ -9,11 +9,11 @@ import { IN_CIRCLES } from './circles.ts';
 import type { Conversation } from './conversation.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
 import { INTERRUPTED } from './messages.ts';
-import { ModelFailed } from './model/failures.ts';
 import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { retryingModel } from './model/retrying-model.ts';
 import { hasCalledTools } from './model/tool-callers.ts';
 import { findFault } from './model/useless-answer.ts';
+import { weakness } from './model/weak-model.ts';
 import { REFUSED } from './permissions.ts';
 import { prepareAgents } from './run-agents.ts';
 import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
@@ -111,8 +111,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     const fault = findFault(answer, { tools, hasCalledTools: hasCalledTools(model.id), told });
     if (fault) {
       appearance.withdraw();
-      if (fault.failure && told.length >= MOST_FAULTS)
-        throw new ModelFailed(fault.failure(model.name));
+      if (fault.failure && told.length >= MOST_FAULTS) throw fault.failure(model);
       told.push(fault.advice);
       const said = answer.text ? [{ said: answer.message, calls: [], model: model.id }] : [];
       conversation.add(...said, { told: fault.advice });
@@ -120,8 +119,10 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     }
     told = [];
     if (answer.calls.some((call) => conversation.repetitionsOf(call) >= REPETITIONS.fatal)) {
-      throw new ModelFailed(
+      throw weakness(
+        model,
         say('{model} repeats the same steps without getting any further.', { model: model.name }),
+        say('Ask for less at once, or try another model.'),
       );
     }
     const { message: said, calls, tokens } = answer;

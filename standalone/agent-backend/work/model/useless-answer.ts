@@ -1,12 +1,14 @@
 import { say } from '../../../texts/index.ts';
 import { holdsCall } from './call-in-text.ts';
-import type { Answer } from './model.ts';
+import { ModelFailed } from './failures.ts';
+import type { Answer, Model } from './model.ts';
+import { weakness } from './weak-model.ts';
 
 interface Fault {
   /** What the model is told, so that it can do better. */
   advice: string;
   /** What the user is told if it doesn't. Without it, the model's next answer counts. */
-  failure?(model: string): string;
+  failure?(model: Model): ModelFailed;
 }
 
 const IF_ANSWER = 'If this is your answer, repeat it.';
@@ -34,7 +36,11 @@ export function findFault(
   if (isCallBroken) {
     return {
       advice: BROKEN,
-      failure: (model) => say("{model} calls its tools in a way that can't be read.", { model }),
+      failure: (model) =>
+        weakness(
+          model,
+          say("{model} calls its tools in a way that can't be read.", { model: model.name }),
+        ),
     };
   }
   if (text) {
@@ -47,12 +53,16 @@ export function findFault(
     return {
       advice:
         "The service's content filter withheld your answer. Go on with the task in other words.",
-      failure: (model) =>
-        say('The service of {model} withholds the answer because of its content rules.', { model }),
+      failure: ({ name: model }) =>
+        new ModelFailed(
+          say('The service of {model} withholds the answer because of its content rules.', {
+            model,
+          }),
+        ),
     };
   }
   return {
     advice: 'You said nothing. Go on with the task, or give your answer.',
-    failure: (model) => say('{model} gives no answer.', { model }),
+    failure: (model) => weakness(model, say('{model} gives no answer.', { model: model.name })),
   };
 }
