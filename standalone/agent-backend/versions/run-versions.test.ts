@@ -104,7 +104,10 @@ test("agents learn how to undo the session's last task without the user's own ch
   await run('r2', async () => {});
   const index = await readFile(join(folder, '.git/index'), 'hex');
   const changed = versions.runs.lastChange(aRun('r3'), folder);
-  expect(changed?.after).toBe('refs/quelix/archive/runs/r1/integration');
+  expect(changed).toMatchObject({
+    request: 'Write the report',
+    after: 'refs/quelix/archive/runs/r1/integration',
+  });
   git('restore', `--source=${changed?.before}`, '--', 'a.txt', 'new.txt');
   const texts = ['a.txt', 'new.txt'].map((name) => readFile(join(folder, name), 'utf8'));
   expect(await Promise.all(texts)).toEqual(["the user's", "the user's"]);

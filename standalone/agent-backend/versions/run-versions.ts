@@ -27,8 +27,10 @@ interface KeptRun {
   target: string | null;
 }
 
-/** The references with the files from before and after a run. */
+/** What a run has changed: `before` and `after` are references with the files. */
 export interface ChangedVersions {
+  /** The beginning of the user's request. */
+  request: string;
   before: string;
   after: string;
 }
@@ -102,8 +104,11 @@ export class RunVersions {
       .filter((one) => one.project_id === run.project_id && one.run_id !== run.run_id)
       .findLast((one) => one.folder === folder && one.target && one.target !== one.base);
     if (!last) return null;
-    const { run_id } = last;
-    return { before: runReference(run_id, 'base'), after: runReference(run_id, 'integration') };
+    return {
+      request: subjectOf(last),
+      before: runReference(last.run_id, 'base'),
+      after: runReference(last.run_id, 'integration'),
+    };
   }
 
   /** The versions stay in the folder, which belongs to the user. */
@@ -150,8 +155,7 @@ export class RunVersions {
     if (tree === (await treeOf(folder, target ?? base))) {
       return { repository, run: target ? run : this.end(run, base) };
     }
-    const [subject = ''] = run.question.trim().split('\n');
-    const commit = await snapshot(repository, tree, `Checkpoint ${subject.slice(0, 72)}`);
+    const commit = await snapshot(repository, tree, `Checkpoint ${subjectOf(run)}`);
     await git(folder, ['update-ref', runReference(runId, 'integration'), commit]);
     const shown = sessionReference(run.project_id);
     const branch = repository.isCreatedHere ? shown : hiddenReference(shown);
@@ -175,6 +179,11 @@ export class RunVersions {
       console.error(`No version was kept for run ${runId}:`, error);
     }
   }
+}
+
+function subjectOf({ question }: KeptRun): string {
+  const [subject = ''] = question.trim().split('\n');
+  return subject.slice(0, 72);
 }
 
 async function openRepository(folder: string): Promise<Repository> {

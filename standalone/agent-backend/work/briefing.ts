@@ -154,6 +154,6 @@ export async function describeTask(
 }
 
 /** Otherwise agents use commands that also discard what the user hasn't committed. */
-function howToUndo({ before, after }: ChangedVersions): string {
-  return `(Should the last task that changed files be undone: Git has this folder from before it as ${before} and from after it as ${after}. Undo only what differs between the two: \`git restore --source=${before} -- <file>\` brings a file back and leaves the index alone; delete what the task added. In a file that was changed again since, take back only the task's own lines. Never use git checkout, reset, stash or clean for this: they discard the user's own changes.)`;
+function howToUndo({ request, before, after }: ChangedVersions): string {
+  return `(If the last task that changed files, "${request}", is to be undone: Git has this folder from before it as ${before} and from after it as ${after}. Undo only what differs between the two: \`git restore --source=${before} -- <file>\` brings a file back and leaves the index alone; delete what the task added. In a file that was changed again since, take back only the task's own lines. Never use git checkout, reset, stash or clean for this: they discard the user's own changes.)`;
 }
