@@ -24,6 +24,8 @@ interface Listing<File> {
   files: Map<string, File>;
   /** There are more files than these. */
   isCut: boolean;
+  /** The paths of the folders that weren't opened any more. They end with a slash. */
+  unopened: string[];
   /**
    * The paths of folders whose files are unknown, for example because they can't be read. They end
    * with a slash. The listed folder's own is empty.
@@ -36,10 +38,13 @@ export async function listFiles<File>(
   folder: string,
   wanted: Wanted<File>,
 ): Promise<Listing<File>> {
-  const listing: Listing<File> = { files: new Map(), isCut: false, unlisted: new Set() };
+  const listing: Listing<File> = {
+    ...{ files: new Map(), isCut: false },
+    ...{ unopened: [], unlisted: new Set() },
+  };
   const folders = [''];
   while (folders.length > 0) {
-    if (listing.files.size >= wanted.most) return { ...listing, isCut: true };
+    if (listing.files.size >= wanted.most) return { ...listing, isCut: true, unopened: folders };
     const next = folders.splice(0, FOLDERS_AT_ONCE);
     await Promise.all(
       next.map((parent) => listFolder(`${folder}/${parent}`, parent, { wanted, listing, folders })),

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { describeTask } from './briefing.ts';
 import { LongTexts } from './tools/long-text.ts';
@@ -26,6 +26,24 @@ test('an agent knows which files are too long to be read whole', async () => {
   } finally {
     await rm(folder, { recursive: true });
   }
+});
+
+test('a folder with more than fits is told by its top folders, and empty files by their emptiness', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quelix-briefing-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const paths = ['backup.sql', 'notes.txt'];
+  for (const project of ['alpha', 'beta', 'gamma'])
+    for (let index = 0; index < 60; index += 1) paths.push(`${project}/src/${index}.ts`);
+  for (const path of paths) {
+    await mkdir(dirname(join(folder, path)), { recursive: true });
+    await writeFile(join(folder, path), path === 'backup.sql' ? '' : 'tea');
+  }
+  const place = { folder, attaches: [], mostTokens: 10_000, cameIn, longTexts };
+  const { told } = await describeTask('Sum up', place);
+  expect(told).toContain(
+    '<folder>\nalpha/ (60 files)\nbeta/ (60 files)\ngamma/ (60 files)\nbackup.sql (empty)\nnotes.txt\nalpha/src/0.ts\n',
+  );
+  expect(told).toContain('\n… and 85 more\n</folder>');
 });
 
 test('what Git ignores comes last in the list of files', async () => {

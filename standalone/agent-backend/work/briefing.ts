@@ -6,6 +6,7 @@ import { countTokens } from '../memory/notes.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
 import type { ChangedVersions } from '../versions/run-versions.ts';
 import { CHARACTERS_PER_TOKEN } from './context-window.ts';
+import { overviewOf } from './folder-overview.ts';
 import { isPicture } from './pictures.ts';
 import type { LongTexts } from './tools/long-text.ts';
 
@@ -117,23 +118,7 @@ export async function describeTask(
 ): Promise<{ told: string; pictures: string[] }> {
   const { folder, attaches, mostTokens, cameIn, connectors = [] } = situation;
   const { lastChange, trigger, longTexts } = situation;
-  const listing = await listUsersFiles(folder);
-  const all = [...listing.files.keys()].sort();
-  const ignored = await findIgnored(folder, all);
-  const files = [...all.filter((path) => !ignored.has(path)), ...ignored];
-  const shown = files.slice(0, MOST_FILES).map((path) => {
-    const size = listing.files.get(path)?.size ?? 0;
-    return size < LARGE || isPicture(path) ? path : `${path} (${size} bytes)`;
-  });
-  while (countTokens(shown.join('\n')) > mostTokens) shown.pop();
-  const rest = files.length - shown.length;
-  // Otherwise the agent would take them for empty.
-  const refused = [...listing.unlisted].sort().slice(0, MOST_FILES);
-  const list = [
-    ...shown,
-    ...(rest > 0 ? [`… and ${rest} more`] : []),
-    ...refused.map((path) => `${path || 'This folder'} (the system doesn't let Quelix read it)`),
-  ].join('\n');
+  const list = await listFolder(folder, mostTokens);
   const parts = [
     task,
     `(The user's task came in on ${cameIn}.)`,
@@ -156,4 +141,36 @@ export async function describeTask(
 /** Otherwise agents use commands that also discard what the user hasn't committed. */
 function howToUndo({ request, before, after }: ChangedVersions): string {
   return `(If the last task that changed files, "${request}", is to be undone: Git has this folder from before it as ${before} and from after it as ${after}. Undo only what differs between the two: \`git restore --source=${before} -- <file>\` brings a file back and leaves the index alone; delete what the task added. In a file that was changed again since, take back only the task's own lines. Never use git checkout, reset, stash or clean for this: they discard the user's own changes.)`;
+}
+
+async function listFolder(folder: string, mostTokens: number): Promise<string> {
+  const listing = await listUsersFiles(folder);
+  const all = [...listing.files.keys()].sort();
+  const ignored = await findIgnored(folder, all);
+  const files = [...all.filter((path) => !ignored.has(path)), ...ignored];
+  const describe = (path: string) => path + describeSize(path, listing.files.get(path)?.size ?? 0);
+  const fits = (lines: string[]) =>
+    lines.length <= MOST_FILES && countTokens(lines.join('\n')) <= mostTokens;
+
+  const lines = files.slice(0, MOST_FILES + 1).map(describe);
+  if (listing.isCut || !fits(lines)) {
+    const overview = overviewOf(files, listing.unopened);
+    const folders = overview.folders.map(({ path, about }) => `${path} (${about})`);
+    lines.splice(0, Infinity, ...folders, ...overview.files.slice(0, MOST_FILES).map(describe));
+    lines.length = Math.min(lines.length, MOST_FILES);
+    while (!fits(lines)) lines.pop();
+    const rest = files.length - Math.max(0, lines.length - folders.length);
+    if (rest > 0) lines.push(`… and ${listing.isCut ? 'at least ' : ''}${rest} more`);
+  }
+  // Otherwise the agent would take them for empty.
+  const refused = [...listing.unlisted].sort().slice(0, MOST_FILES);
+  return [
+    ...lines,
+    ...refused.map((path) => `${path || 'This folder'} (the system doesn't let Quelix read it)`),
+  ].join('\n');
+}
+
+function describeSize(path: string, size: number): string {
+  if (size === 0) return ' (empty)';
+  return size < LARGE || isPicture(path) ? '' : ` (${size} bytes)`;
 }

@@ -9,6 +9,7 @@ import { isProtected, replaceText } from '#disk/replace-text.ts';
 import { FORMS, spelledAsThere } from '#disk/spelled-as-there.ts';
 import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
+import { overviewOf } from '../folder-overview.ts';
 import { isPicture } from '../pictures.ts';
 import { refuseSlips } from './careless-text.ts';
 import type { ToolInput } from './definitions.ts';
@@ -174,16 +175,28 @@ export function fileTools(places: Places): Record<string, Tool> {
       label: ({ path }) => label('list files', nameOf(path)),
       approval: ({ path }) => approvalToRead(path),
       async use({ path, pattern }, { signal }) {
-        const found = await findFiles({ path: find(path), glob: pattern, signal });
+        const place = find(path);
+        const found = await findFiles({ path: place, glob: pattern, signal });
+        const folders: string[] = [];
+        let files = found.lines;
+        if (!pattern && files.length > MOST_LISTED) {
+          const overview = overviewOf(
+            files.map((file) => relative(place, file).replaceAll(sep, '/')),
+          );
+          files = overview.files.map((path) => join(place, path));
+          for (const { path, about } of overview.folders.slice(0, MOST_LISTED)) {
+            folders.push(`${show(join(place, path))}/  ${about}`);
+          }
+        }
         const shown = await Promise.all(
-          found.lines.slice(0, MOST_LISTED).map(async (file) => {
+          files.slice(0, MOST_LISTED - folders.length).map(async (file) => {
             const size = (await stat(file).catch(() => null))?.size;
             return `${show(file)}  ${size ?? '(deleted)'}`;
           }),
         );
-        const rest = found.lines.length - shown.length;
-        if (rest > 0) shown.push(`… and ${rest} more`);
-        return describeFound({ ...found, lines: shown }) || 'No files.';
+        const rest = files.length - shown.length;
+        const lines = [...folders, ...shown, ...(rest > 0 ? [`… and ${rest} more`] : [])];
+        return describeFound({ ...found, lines }) || 'No files.';
       },
     }),
 
