@@ -23,6 +23,7 @@ import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
 import { type PlannedTask, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
+import { lookForNewPrograms } from './tools/office-programs.ts';
 import { createTool } from './tools/tool.ts';
 import { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
@@ -61,6 +62,7 @@ export async function prepareAgents(
     ? subscriptionModel(run.request, place.subscription)
     : await connectModel(run.request);
   if (model || literalActions(question).length > 0) {
+    lookForNewPrograms();
     const [profile, browsers] = await Promise.all([
       place.profileOf(run.request),
       place.poolBrowsers(run.request),

@@ -1,8 +1,8 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
-import { lookForPrograms } from './office-programs.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { describePrograms, lookForNewPrograms, lookForPrograms } from './office-programs.ts';
 
 test.skipIf(process.platform === 'win32')(
   'agents learn which programs for documents there are, without starting a placeholder',
@@ -17,5 +17,20 @@ test.skipIf(process.platform === 'win32')(
       'Programs for documents: python3 (with docx, pypdf; without openpyxl, pptx, reportlab, pandas, matplotlib, PIL), no node, LibreOffice (soffice).',
     );
     expect(await lookForPrograms({ PATH: '/usr/bin' }, 'darwin')).toMatch('no python3, ');
+  },
+);
+
+test.skipIf(process.platform === 'win32')(
+  'the next task knows what was installed during the last one',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    vi.stubEnv('PATH', folder);
+    // The shell that would tell where the user's programs are.
+    vi.stubEnv('SHELL', '/bin/false');
+    expect(await describePrograms()).toMatch('no node, no LibreOffice');
+    await writeFile(join(folder, 'node'), '#!/bin/sh\n', { mode: 0o755 });
+    lookForNewPrograms();
+    await expect.poll(describePrograms).toMatch(', node, no LibreOffice');
   },
 );

@@ -2,7 +2,8 @@ import { execFile } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, isAbsolute, join } from 'node:path';
-import { userVariables } from './user-shell.ts';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { renewUserVariables, userVariables } from './user-shell.ts';
 
 const PATIENCE_MS = 5000;
 /** By the names with which scripts import them. */
@@ -17,12 +18,26 @@ const OFFICE_PLACES = [
 /** One of them has the programs for which macOS otherwise has only placeholders. */
 const APPLE_TOOLS = ['/Library/Developer/CommandLineTools', '/Applications/Xcode.app'];
 
+/** A task waits no longer for news of its programs. */
+const NEWS_MS = 300;
+
 let line: Promise<string> | undefined;
+let news: Promise<unknown> | undefined;
 
 /** Tells agents in a line which programs for documents there are, so that they needn't look. */
-export function describePrograms(): Promise<string> {
+export async function describePrograms(): Promise<string> {
   line ??= userVariables().then((variables) => lookForPrograms(variables));
+  await Promise.race([news, sleep(NEWS_MS, null, { ref: false })]);
   return line;
+}
+
+/** Call this when a task is being prepared: the user, or the last task, may have installed something. */
+export function lookForNewPrograms(): void {
+  if (!line) return;
+  const renewed = renewUserVariables().then((variables) => lookForPrograms(variables));
+  news = renewed.then(() => {
+    line = renewed;
+  });
 }
 
 export async function lookForPrograms(

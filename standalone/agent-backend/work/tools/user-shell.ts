@@ -23,11 +23,20 @@ let variables: Promise<NodeJS.ProcessEnv> | undefined;
  * finds them, even if Quelix was started from a menu.
  */
 export function userVariables(): Promise<NodeJS.ProcessEnv> {
-  variables ??= readSearchPath().then((found) => {
-    const folders = [found, process.env.PATH].flatMap((path) => path?.split(delimiter) ?? []);
-    return { ...process.env, ...(found && { PATH: [...new Set(folders)].join(delimiter) }) };
-  });
+  variables ??= readSearchPath().then((found) => withSearchPath(found));
   return variables;
+}
+
+/** Asks the user's shell again, which may know of more programs by now. */
+export async function renewUserVariables(): Promise<NodeJS.ProcessEnv> {
+  const found = await readSearchPath();
+  if (found) variables = Promise.resolve(withSearchPath(found));
+  return userVariables();
+}
+
+function withSearchPath(found: string | null): NodeJS.ProcessEnv {
+  const folders = [found, process.env.PATH].flatMap((path) => path?.split(delimiter) ?? []);
+  return { ...process.env, ...(found && { PATH: [...new Set(folders)].join(delimiter) }) };
 }
 
 function loginShell(): string | null {
