@@ -19,6 +19,8 @@ export interface PageElement {
   isLargePicture: boolean;
   /** Whether it is a field for files. */
   isUpload: boolean;
+  /** Whether it takes no room, or can be looked through. What is in it may still be seen. */
+  isUnseen: boolean;
   /** The id of the element around it. */
   parent: string;
   /** How many elements and texts of its document come before it. */
@@ -27,7 +29,7 @@ export interface PageElement {
 
 const STYLES = [
   ...['display', 'cursor', 'text-decoration-line', 'float', 'position'],
-  ...['visibility', 'width', 'height'],
+  ...['visibility', 'width', 'height', 'opacity'],
 ];
 const PICTURE = /^(img|canvas|svg)$/;
 /** In pixels. Smaller pictures are mostly symbols. */
@@ -75,6 +77,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isStruck: isInStruck || line.includes('line-through'),
           isUpload: tag === 'input' && attributes.type === 'file',
           isLargePicture: PICTURE.test(tag) && isLarge(box),
+          isUnseen: isUnseen(box),
           parent,
           place,
         });
@@ -95,4 +98,8 @@ export function idOf(node: { loaderId?: string; backendNodeId?: number }): strin
 function isLarge([visibility, width = '', height = '']: string[]): boolean {
   const isSeen = visibility === 'visible';
   return isSeen && parseFloat(width) >= LARGE.width && parseFloat(height) >= LARGE.height;
+}
+
+function isUnseen([, width = '', height = '', opacity]: string[]): boolean {
+  return parseFloat(width) <= 1 || parseFloat(height) <= 1 || opacity === '0';
 }

@@ -16,21 +16,38 @@ const MOST_OPTIONS = 100;
 /** In characters. Many pages react to each key. */
 const MOST_TYPED = 100;
 
+/**
+ * Returns how a field is filled in that isn't one of the browser's lists: pages also make lists and sliders
+ * of their own, such as a row of stars.
+ */
+export function kindOf(field: ElementHandle): Promise<'text' | 'list' | 'slider'> {
+  return field.evaluate((one) => {
+    const opened = one.getAttribute('aria-haspopup') ?? '';
+    const isInput = one.matches('input');
+    if (one.matches('[role=slider]') && !isInput) return 'slider';
+    if (opened !== 'listbox' && !one.matches('[role=combobox]')) return 'text';
+    if (one.matches('textarea') || (one as HTMLElement).isContentEditable) return 'text';
+    // Fields for a search take any text, and others open a calendar.
+    const isSearch =
+      one.matches('[type=search]:not([aria-haspopup]), [enterkeyhint=search], [name=q]') ||
+      one.closest('search, [role=search]');
+    return isInput && (isSearch || /dialog|grid|tree|menu/.test(opened)) ? 'text' : 'list';
+  });
+}
+
 /** Throws an error that says why a field doesn't take a text. Nothing has been typed then. */
 export async function checkText(field: ElementHandle, text: string): Promise<void> {
   const fault = await field.evaluate(
-    (element, wanted, write: Record<string, string>) => {
+    (element, wanted, kind, write: Record<string, string>) => {
       const one = element as HTMLInputElement;
       if (one.matches(':disabled, [aria-disabled=true]')) return 'It is disabled.';
+      if (kind === 'list') return '';
+      if (kind === 'slider') return Number.isNaN(Number.parseFloat(wanted)) ? write.number : '';
       if (one.readOnly) return 'It is read-only; a click may open a choice.';
       const isField = one.matches(
         'textarea, input:not([type=button], [type=submit], [type=reset], [type=image], [type=checkbox], [type=radio])',
       );
       if (!isField && one.isContentEditable) return '';
-      // Another click would close it.
-      if (!isField && one.matches('[role=combobox][aria-expanded=true]')) {
-        return "It isn't a field; choose from the list that it has opened.";
-      }
       if (!isField) return "It isn't a field; use click.";
       if (!wanted) return '';
       if (one.maxLength >= 0 && wanted.length > one.maxLength) {
@@ -49,6 +66,7 @@ export async function checkText(field: ElementHandle, text: string): Promise<voi
         : `${probe.validationMessage} ${probe.validationMessage && one.title}`.trim();
     },
     text,
+    await kindOf(field),
     WRITE,
   );
   if (fault) throw new Error(`"${text}" can't be typed there. ${fault}`);
@@ -127,7 +145,7 @@ export async function choose(
   const chosen = (multiselectable ? text.split('\n') : [text]).map((line) => {
     const wanted = line.trim().toLowerCase();
     const found = options[labels.findIndex((label) => label.toLowerCase() === wanted)];
-    if (!found) throw new Error(`"${line}" isn't one of the options: ${closest(labels, wanted)}`);
+    if (!found) throw notAnOption(labels, line);
     if (found.disabled) throw new Error(`"${line}" can't be chosen now.`);
     return found;
   });
@@ -149,11 +167,18 @@ export async function choose(
   }
 }
 
-function closest(labels: string[], wanted: string): string {
-  const words = wanted.split(/\W+/).filter((word) => word.length > 2);
+/** Names the options, or those that are similar if there are many. */
+export function notAnOption(labels: string[], text: string): Error {
+  if (labels.length === 0) return new Error(`The list has nothing that is called "${text}".`);
+  const words = text
+    .toLowerCase()
+    .split(/\W+/)
+    .filter((word) => word.length > 2);
   const similar = labels.filter((label) =>
     words.some((word) => label.toLowerCase().includes(word)),
   );
   const shown = labels.length > MOST_OPTIONS && similar.length > 0 ? similar : labels;
-  return shown.slice(0, MOST_OPTIONS).join('; ');
+  return new Error(
+    `"${text}" isn't one of the options: ${shown.slice(0, MOST_OPTIONS).join('; ')}`,
+  );
 }

@@ -44,6 +44,7 @@ const OTHER_USES: Record<string, string> = {
 const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/;
 /** The role of a field for files that only a button of the page opens. */
 export const HIDDEN_UPLOAD = 'HiddenUpload';
+const FIELD_IN_LIST = /^(textbox|searchbox)$/;
 const MOST_COLUMNS = 100;
 /** Whatever has more of them is no card, but a part of the page. */
 const MOST_TEXTS_OF_CARD = 8;
@@ -100,7 +101,7 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
 function complete(
   node: FullNode,
   elements: Map<string, PageElement>,
-  around = { isUsable: false, hasHand: false },
+  around = { isUsable: false, hasHand: false, isClosedList: false },
 ): PageNode {
   const id = idOf(node);
   const element = elements.get(id);
@@ -109,12 +110,15 @@ function complete(
   const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
   const beginsHand = hasHand && !around.hasHand;
   const role = (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
-  const use = wayToUse(node, attributes);
+  const ownUse = wayToUse(node, attributes);
+  // It can only be used as a whole, apart from buttons that take back a choice.
+  const use = around.isClosedList && FIELD_IN_LIST.test(ownUse ?? '') ? undefined : ownUse;
   const children = WHOLE.test(use ?? '')
     ? []
     : (node.children ?? []).map((child) =>
         complete(child, elements, {
           isUsable: around.isUsable || Boolean(use),
+          isClosedList: around.isClosedList || (use === 'combobox' && node.expanded === false),
           // The hand of a list is meant for each item, and that of a label for its field.
           hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
         }),
@@ -143,6 +147,9 @@ function complete(
   if (use === 'listbox' || children[0]?.role === 'MenuListPopup') {
     whole.options = optionsIn(whole);
     whole.children = [];
+    if (element && isForShow(element, whole.options, elements)) {
+      return { ...whole, name: '', use: undefined, options: undefined };
+    }
   }
   if ((isClickable || beginsHand) && !around.isUsable && !use) offerToClick(whole, beginsHand);
   return whole;
@@ -158,6 +165,8 @@ function wayToUse(
   attributes: Record<string, string>,
 ): string | undefined {
   if (role === 'button' && attributes.type === 'file') return 'upload';
+  const opensList = haspopup === 'listbox' && attributes.tabindex !== '-1';
+  if (opensList && /^(button|textbox)$/.test(role)) return 'combobox';
   if (role === 'button' && expanded !== undefined && !haspopup) return 'section';
   const isEditable = /^(|true|plaintext-only)$/.test(attributes.contenteditable ?? 'false');
   if (isEditable || (role === 'generic' && value !== undefined)) return 'textbox';
@@ -169,6 +178,21 @@ function optionsIn({ role, name, children }: PageNode, around = ''): PageNode[] 
   return children.flatMap((child) =>
     child.role === 'option' ? [{ ...child, group }] : optionsIn(child, group),
   );
+}
+
+/**
+ * Whether a list can't be used itself: pages hide the browser's own behind one that they have made, and tell
+ * screen readers of options that are elsewhere.
+ */
+function isForShow(
+  list: PageElement,
+  options: PageNode[],
+  elements: Map<string, PageElement>,
+): boolean {
+  if (list.tag !== 'select') return list.isUnseen || options.length === 0;
+  let around: PageElement | undefined = list;
+  while (around && !around.isUnseen) around = elements.get(around.parent);
+  return list.attributes.tabindex === '-1' && around !== undefined;
 }
 
 /**

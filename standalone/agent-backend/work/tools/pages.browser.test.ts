@@ -68,6 +68,82 @@ const PAGES: Record<string, string> = {
     <div role=combobox aria-label=Boat aria-expanded=true tabindex=0>Any</div>
     <ul role=listbox aria-label=Seat><li role=option onclick="this.ariaSelected = true">Window<li role=option>Aisle</ul>
     <div style="position: fixed; inset: auto 0 0; height: 90vh" onclick="document.title = 'Wrong'"></div>`,
+  '/lists': `<title>Lists</title><form onsubmit="document.title = 'Sent'; return false">
+    <p>Country <select tabindex=-1 style="position: absolute; width: 1px; padding: 0; border: 0"><option>Peru</select>
+      <span class=shown></span> <input role=combobox aria-label=Country aria-expanded=false></p>
+    <p><span class=shown></span> <input role=combobox aria-label=Visited aria-expanded=false></p>
+    <p><input role=combobox aria-label=City aria-expanded=false></p>
+    <p><input role=combobox aria-label=Search type=search aria-expanded=false></p>
+    <div role=combobox aria-label=Extras aria-expanded=false tabindex=0>1 chosen</div>
+    <button>Book</button></form>
+    <div role=slider aria-label=Price aria-valuenow=20 aria-valuetext="20 euros" tabindex=0></div><script>
+      // Each list announces a few options at a time, and none of them can be clicked.
+      const COUNTRIES = Array.from({ length: 40 }, (_, i) => 'Country ' + i).concat('Spain', 'Peru');
+      const LISTS = { Country: COUNTRIES, Visited: COUNTRIES, City: ['Bern', 'Basel'], Search: ['tea', 'tea pot'],
+        Extras: ['Towel', 'Locker', 'Lunch'] };
+      const chosen = new Set(['Towel']);
+      for (const field of document.querySelectorAll('[role=combobox]')) {
+        const name = field.ariaLabel, all = LISTS[name];
+        const list = document.createElement('div');
+        list.role = 'listbox';
+        list.style = 'width: 0; height: 0; overflow: hidden';
+        field.setAttribute('aria-controls', list.id = name);
+        let found = all, at = 0, timer;
+        function show(isOpen) {
+          field.ariaExpanded = isOpen;
+          list.innerHTML = '';
+          for (let i = at - 1; isOpen && i < at + 2; i++) {
+            if (!found[i]) continue;
+            const option = document.createElement('div');
+            Object.assign(option, { role: 'option', id: name + i, textContent: found[i] });
+            // As some do, it calls the current one selected.
+            option.ariaSelected = i === at || (name === 'Extras' && chosen.has(found[i]));
+            list.append(option);
+          }
+          field.setAttribute('aria-activedescendant', isOpen && found[at] ? name + at : '');
+        }
+        field.after(list);
+        field.oninput = () => {
+          clearTimeout(timer);
+          at = 0;
+          timer = setTimeout(() => {
+            found = all.filter((one) => one.toLowerCase().includes(field.value.toLowerCase()));
+            show(true);
+          }, 150);
+          show(true);
+        };
+        field.onkeydown = (event) => {
+          const isOpen = field.ariaExpanded === 'true';
+          if (event.key === 'Escape') return show(false);
+          if (event.key === 'Enter' && isOpen && found[at]) {
+            event.preventDefault();
+            const shown = field.parentElement.querySelector('.shown');
+            if (name === 'Search') document.title = 'Searched';
+            else if (name === 'Extras') chosen.delete(found[at]) || chosen.add(found[at]);
+            else if (name === 'Visited') shown.innerHTML += '<i>' + found[at] + '</i> ';
+            else if (shown) shown.textContent = found[at];
+            else field.value = found[at];
+            if (name === 'Extras') field.firstChild.data = chosen.size + ' chosen';
+            else show(false);
+            if (shown) field.value = '';
+            found = all;
+          }
+          if (!event.key.startsWith('Arrow')) return;
+          if (isOpen) at = (at + (event.key === 'ArrowUp' ? -1 : 1) + found.length) % found.length;
+          show(true);
+        };
+        field.onblur = () => {
+          show(false);
+          if (/Country|Visited/.test(name)) field.value = '';
+        };
+      }
+      const slider = document.querySelector('[role=slider]');
+      slider.onkeydown = ({ key }) => {
+        const step = { ArrowUp: 5, ArrowDown: -5, PageUp: 20, PageDown: -20 }[key] ?? 0;
+        const now = Math.min(Math.max(Number(slider.ariaValueNow) + step, 0), 100);
+        Object.assign(slider, { ariaValueNow: now, ariaValueText: now + ' euros' });
+      };
+    </script>`,
   '/lamps': `<title>Lamps</title><p id=count></p><main></main><div id=end>Loading</div><p>Imprint</p><script>
     const lamps = document.querySelector('main');
     new IntersectionObserver(([{ isIntersecting }]) => {
@@ -388,4 +464,27 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
     expect(filled).toContain(state);
   }
   expect(await use('click', on('Book'))).toContain('Title: Sent');
+});
+
+test("a page's own lists, sliders and stars are set with the keyboard", async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/lists` });
+  expect(page).not.toContain('Peru');
+  const type = (name: string, text: string, submit = false) =>
+    use('type_text', { ref: refOf(page, name), text, submit });
+  await type('Country', 'spain');
+  expect(await type('Country', 'Spain')).toContain('\nSpain [');
+  expect(await type('Visited', 'Country 39\nPeru')).toContain('Country 39 Peru');
+  expect(await type('Visited', 'Peru\nSpain')).toContain('\nCountry 39 Peru Spain [');
+  expect(await type('City', 'Basel')).toContain('"City" = "Basel"');
+  expect(await type('City', 'Rome')).toContain('"City" = "Rome"');
+  expect(await type('Search', 'tea')).toMatch(/Title: Lists[\s\S]*"Search" = "tea"/);
+  expect(await type('Extras', 'Towel\nLunch')).toContain('2 chosen');
+  await expect(type('Country', 'Span')).rejects.toThrow(/isn't one of the options: .*Country 5;/);
+  await expect(type('Extras', 'Boat')).rejects.toThrow('options: Towel; Locker; Lunch');
+
+  expect(await type('Price', '65')).toContain('"Price" = "65"');
+  expect(await type('Price', '31')).toContain('"Price" = "30"');
+  await expect(type('Price', 'cheap')).rejects.toThrow('Write a number only');
+  expect(await type('City', 'Bern', true)).toContain('Title: Sent');
 });

@@ -12,8 +12,10 @@ import {
   effectOf,
 } from './page-approvals.ts';
 import { PageClicks } from './page-clicks.ts';
-import { checkText, choose, fill, watchForm } from './page-fields.ts';
+import { checkText, choose, fill, kindOf, watchForm } from './page-fields.ts';
+import { chooseFromOwnList, sendFromOwnList } from './page-lists.ts';
 import { type Found, PageReader } from './page-reader.ts';
+import { moveSlider } from './page-sliders.ts';
 import { PageTabs } from './page-tabs.ts';
 import type { SessionPages } from './session-pages.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
@@ -29,6 +31,8 @@ const ABOUT_FILES = {
 const WATCHED = 'The user sees the browser and can use it.';
 const GOES_ON =
   'What you left open in the last task is still there, as it was filled in: read it before you go on.';
+/** By the kind of field. */
+const FILL_IN = { text: fill, list: chooseFromOwnList, slider: moveSlider };
 
 interface PageUser {
   run: Pick<Run, 'pauses'>;
@@ -157,9 +161,12 @@ export function pageTools(user: PageUser): Record<string, Tool> {
         const { node, element } = await findToFill(ref, text);
         words.send(text);
         return watching(element, ref, async () => {
-          if (node.options) await tabs.unlessAnswering(choose(node, text, clicks.withMouse));
-          else await tabs.unlessAnswering(fill(element, text));
-          if (submit) await tabs.unlessAnswering(element.press('Enter'));
+          const kind = await kindOf(element);
+          await tabs.unlessAnswering(
+            node.options ? choose(node, text, clicks.withMouse) : FILL_IN[kind](element, text),
+          );
+          const send = () => (kind === 'list' ? sendFromOwnList(element) : element.press('Enter'));
+          if (submit) await tabs.unlessAnswering(send());
         });
       },
     }),
