@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Subtask } from '#api/run-stream.ts';
 import type { Run } from '../runs/run.ts';
 import { Conversation } from './conversation.ts';
+import { TooWeak } from './model/weak-model.ts';
 import { type Task, Team } from './team.ts';
 import type { WorkLog } from './work-log.ts';
 
@@ -184,4 +185,19 @@ test('agents may be named in other ways, as long as it is clear who is meant', a
   await expect(plan('cook')).rejects.toThrow('There is no agent cook. There are: a, browser_agent');
   await plan('Browser Agent', 'browser');
   expect(names).toEqual(['browser_agent', 'browser_agent']);
+});
+
+test('what was too hard for an agent is not planned once more in the same words', async () => {
+  const carryOut = async () => {
+    throw new TooWeak('Gets nowhere');
+  };
+  const conversation = new Conversation(() => {});
+  const team = teamWith({}, { carryOut, conversation });
+  const plan = (content: string) => {
+    conversation.add({ result: '', call: { id: '', name: 'make_plan', input: {} } });
+    return team.work({ title: 'Tea', tasks: [task('1', content)] });
+  };
+  expect(await plan('Make tea')).toContain('Gets nowhere');
+  await expect(plan('Make tea')).rejects.toThrow('smaller steps');
+  expect(await plan('Boil water')).toContain('Gets nowhere');
 });

@@ -3,6 +3,7 @@ import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Conversation } from './conversation.ts';
 import { findMeant } from './model/meant-name.ts';
+import { TooWeak } from './model/weak-model.ts';
 import type { ToolInput } from './tools/definitions.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import type { WorkLog } from './work-log.ts';
@@ -17,6 +18,9 @@ const ANSWERED =
 const DONE_BEFORE_FAILURE =
   "These tasks failed, but this was done in them before, as the program noted it. It still holds, so don't do it again:";
 
+const TOO_HARD =
+  'An agent has tried the same and got nowhere. Plan it in smaller steps, or tell the user what is missing.';
+
 export type Task = ToolInput<'make_plan'>['tasks'][number];
 
 export interface PlannedTask extends Task {
@@ -27,6 +31,8 @@ export interface PlannedTask extends Task {
   hasFailed?: boolean;
   /** Whether the user added it. It begins after those above it, also if they fail. */
   isAdded?: boolean;
+  /** Whether it failed because its agent's model got nowhere. */
+  wasTooHard?: boolean;
 }
 
 interface Plan {
@@ -49,6 +55,7 @@ interface Answered {
 
 interface Outcome {
   isDone: boolean;
+  wasTooHard?: boolean;
   result: string;
 }
 
@@ -181,6 +188,10 @@ export class Team {
     }
     return given.map((task) => {
       const agent = this.findMember(task.agent);
+      const wasTooHard = earlier.some(
+        (one) => one.wasTooHard && isSameWork(one, { ...task, agent }),
+      );
+      if (wasTooHard) throw new Error(TOO_HARD);
       const failed = failedTask(task.id);
       const depends_on = task.depends_on
         // The attempt that failed has no result to go on with.
@@ -303,10 +314,11 @@ export class Team {
 
   private end(task: PlannedTask, outcome: Outcome): Outcome {
     const { run, log } = this.parts;
-    const { isDone, result } = outcome;
+    const { isDone, result, wasTooHard } = outcome;
     const { id: task_id, failures = 0 } = task;
     if (isDone === Boolean(task.hasFailed)) {
       task.hasFailed = !isDone;
+      task.wasTooHard = wasTooHard;
       log.remember('plans', this.plans);
     }
     run.step('task_state', {
@@ -338,6 +350,13 @@ function listAnswers(answers: Answered[]): string {
   return [ANSWERED, ...answers.map(({ words }) => `- ${words}`)].join('\n');
 }
 
+function isSameWork(one: Task, other: Task): boolean {
+  const [before, now] = [one, other].map(({ content, agent, depends_on }) =>
+    JSON.stringify([content, agent, depends_on]),
+  );
+  return before === now;
+}
+
 function failure(error: Error): Outcome {
-  return { isDone: false, result: error.message };
+  return { isDone: false, result: error.message, wasTooHard: error instanceof TooWeak };
 }

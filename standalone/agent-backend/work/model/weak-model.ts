@@ -3,13 +3,17 @@ import { ModelFailed } from './failures.ts';
 import type { Model } from './model.ts';
 import { hasCalledTools } from './tool-callers.ts';
 
+/** The model gets nowhere with its task, and wouldn't the next time. */
+export class TooWeak extends ModelFailed {}
+
 /**
- * A failure that small models are known for. If the model has called tools properly, it isn't too weak for
- * them: then the user only gets `advice`.
+ * Returns a failure that small models are known for. If the model has called tools properly, it isn't too
+ * weak for them: the user only gets `advice`, and without any the service is the reason.
  */
 export function weakness(model: Model, reason: string, advice = ''): ModelFailed {
   const larger = say(
     'A larger model, or one made for tools, may do better: choose one in Settings > Models.',
   );
-  return new ModelFailed(reason, { advice: hasCalledTools(model.id) ? advice : larger });
+  const told = hasCalledTools(model.id) ? advice : larger;
+  return told ? new TooWeak(reason, { advice: told }) : new ModelFailed(reason);
 }
