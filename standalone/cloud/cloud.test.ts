@@ -177,7 +177,13 @@ test('a service that begins anew gives nobody the number of an earlier account',
 
 test('the history is grouped by session, and anyone with the link can play a session back', async () => {
   const alice = await signUp();
-  const run = { project_id: 'p1', task_id: 't1', question: 'Compare apps', status: 1, tokens: 0 };
+  const run = {
+    project_id: 'p1',
+    task_id: 't1',
+    question: 'Compare apps with the password tulips',
+    status: 1,
+    tokens: 0,
+  };
   const { body: history } = await alice('POST', '/chat/history', run);
   await alice('PUT', `/chat/history/${history.id}`, {
     status: 2,
@@ -218,7 +224,7 @@ test('the history is grouped by session, and anyone with the link can play a ses
   const { body: share } = await alice('POST', '/chat/share', { task_id: 't1' });
   const shared = `/api/v1/chat/share`;
   expect((await send('GET', `${shared}/info/${share.share_token}`)).body.question).toBe(
-    run.question,
+    'Compare apps with the password •••',
   );
   expect((await send('GET', `${shared}/playback/${share.share_token}`)).body).toContain(
     `data: ${JSON.stringify(steps[0])}\n\n`,

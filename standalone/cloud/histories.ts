@@ -15,6 +15,7 @@ import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 import type { CloudFiles } from './files.ts';
 import type { RunSteps } from './run-steps.ts';
+import { hideSecrets } from './secret-answers.ts';
 import { hidePlaces, toSharedSteps } from './shared-steps.ts';
 
 const COMPLETED = 2;
@@ -244,18 +245,26 @@ export function sharedRoutes(records: Records, steps: RunSteps): Routes<CloudReq
       .find((one) => one.task_id === share?.task_id && one.owner === share.owner);
     const recorded = share ? await steps.read(share.owner, share.task_id) : null;
     const folder = spaces.get(history?.space_id ?? '')?.root_path;
-    return { history, recorded, hide: hidePlaces(recorded ?? [], folder) };
+    // Agents may repeat what the user has told them in an earlier task.
+    const messages = histories
+      .all()
+      .filter((one) => one.owner === share?.owner && one.project_id === history?.project_id)
+      .map(({ question }) => question);
+    return { history, recorded, folder, messages };
   }
 
   return {
     'GET /api/v1/chat/share/info/{shareToken}': async ({ parameters }) => {
-      const { history, hide } = await find(parameters.shareToken);
+      const { history, recorded, folder, messages } = await find(parameters.shareToken);
       if (!history) throw new Refused(404, say('This link is invalid'));
-      return { question: hide(history.question) };
+      const steps = recorded ?? [];
+      const question = hideSecrets(steps, messages)(history.question);
+      return { question: hidePlaces(steps, folder)(question) };
     },
     'GET /api/v1/chat/share/playback/{shareToken}': async ({ parameters, query, request }) => {
-      const { recorded, hide } = await find(parameters.shareToken);
-      return playBack(recorded && toSharedSteps(recorded, hide), query.delay_time, request);
+      const { recorded, ...about } = await find(parameters.shareToken);
+      const shared = recorded && toSharedSteps(recorded, about);
+      return playBack(shared, query.delay_time, request);
     },
   };
 }

@@ -35,7 +35,7 @@ test('a shared task tells what was done, but neither the texts of files nor thei
     { step: 'artifact_manifest', data: { artifacts: [{ ...file, asset_ref: { key: SECRET } }] } },
     { step: 'end', data: `It is in ${FOLDER}, in ${FOLDER}/new/cake.md` },
   ] as unknown as ChatStep[];
-  const shared = toSharedSteps(steps, hidePlaces(steps));
+  const shared = toSharedSteps(steps);
   const text = JSON.stringify(shared);
   expect(text).not.toContain(SECRET);
   expect(text).not.toContain(FOLDER);
@@ -66,7 +66,7 @@ test('a shared task tells what agents were answered, but no secrets', () => {
     ...call('Terminal Toolkit', 'shell exec', 'curl -u ann:tulips https://shop.test'),
     { step: 'end', data: 'Done' },
   ] as unknown as ChatStep[];
-  const shared = toSharedSteps(steps, hidePlaces([]));
+  const shared = toSharedSteps(steps);
   expect(shared.flatMap(({ step, data }) => (step === 'human_reply' ? data : []))).toEqual([
     { interaction_id: '1', reply: 'AABB' },
     { interaction_id: '2', decision: {} },
@@ -77,6 +77,24 @@ test('a shared task tells what agents were answered, but no secrets', () => {
   ]);
   expect(JSON.stringify(shared)).toContain('curl -u ann:••• https://shop.test');
   expect(shared.at(-1)).toEqual({ step: 'end', data: 'Done' });
+});
+
+test.each([
+  ['Log in at shop.test with the password tulips', [], 'tulips'],
+  ['My password is "red tulips", see order KX-318', [], 'red tulips'],
+  ['Log in as before', ["The password is 'tulips'!"], 'tulips'],
+  ['Try order KX-318', [], 'KX-318', 'shown'],
+  ['Add a password field', [], 'field', 'shown'],
+])('%j, after %j: whoever has the link reads no "%s"', (question, messages, word, shown = '') => {
+  const steps = [
+    { step: 'confirmed', data: { question } },
+    ...call('Browser Toolkit', 'type', 'Repeat your password: daisies'),
+    ...call('Browser Toolkit', 'type', 'Colour: yellow'),
+    { step: 'end', data: `I used ${word}, and daisies in yellow` },
+  ] as unknown as ChatStep[];
+  const shared = toSharedSteps(steps, { messages });
+  expect(shared.at(-1)?.data).toBe(`I used ${shown ? word : '•••'}, and ••• in yellow`);
+  expect(JSON.stringify(shared).includes(word)).toBe(shown !== '');
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { literalPattern } from '#api/literal-pattern.ts';
 import type { ChatStep } from '#api/run-stream.ts';
 import { changeTexts } from './change-texts.ts';
-import { withoutSecretAnswers } from './secret-answers.ts';
+import { hideSecrets, withoutSecretAnswers } from './secret-answers.ts';
 
 /** What its tools return is public anyway. That of others may come from files or from sites with a sign-in. */
 const PUBLIC_TOOLKIT = 'Search Toolkit';
@@ -9,12 +9,18 @@ const LONGEST_INPUT = 200;
 
 /**
  * Returns what anyone with the link may see of a task, without the texts of its files, which aren't shared,
- * and without secret answers. `hide` is what `hidePlaces` returns.
+ * and without secrets. `messages` are what the user has written in the whole session, and `folder` is that of the Space.
  */
-export function toSharedSteps(steps: ChatStep[], hide: (text: string) => string): ChatStep[] {
+export function toSharedSteps(
+  steps: ChatStep[],
+  { messages, folder }: { messages?: string[]; folder?: string | null } = {},
+): ChatStep[] {
+  const hideSaid = hideSecrets(steps, messages);
+  const hideFolder = hidePlaces(steps, folder);
   return withoutSecretAnswers(steps)
+    .map((step) => ({ ...step, data: changeTexts(step.data, hideSaid) }) as ChatStep)
     .flatMap(withoutFiles)
-    .map((step) => changeTexts(step, hide));
+    .map((step) => changeTexts(step, hideFolder));
 }
 
 function withoutFiles(step: ChatStep): ChatStep[] {

@@ -11,6 +11,7 @@ const SECRET =
 const LOGIN =
   '\\b(?:log|sign)(?:ged)?[ -]?in|\\b(?:token|key|schlüssel|clave|clé|chiave)\\b|anmeld|einlogg|inici\\p{L}+ sesión|connecte|acced|войти|войди|вход|ключ|ログイン|로그인|登录|登錄|登入|تسجيل الدخول';
 const SPEAKS_OF_SECRET = new RegExp(`${SECRET}|${LOGIN}`, 'iu');
+const IS_CALLED_SECRET = new RegExp(SECRET, 'iu');
 
 /** Also as in "password for bank.example". The limits keep it fast in any text. */
 const NOUN = `(?:${SECRET})\\p{L}{0,9}(?:[ -](?:number|code))?(?:\\s{1,9}\\p{L}{1,9}\\s{1,9}[^\\s.]{1,60}\\.\\S{1,60})?`;
@@ -19,11 +20,16 @@ const IS = '(?:[:=—"“„«「]|\\s(?:is|ist|est|es|è)\\s|[は는은是为�
 const PART_ENDS =
   '[.,;!?]*(?:\\s*$|\\s*\\n)|[.,;!?]+\\s|\\s+(?:(?:and|then|und|dann|et|puis|y|e|и)\\s|\\p{sc=Han}|\\p{sc=Hiragana})';
 const NAMED = [
+  // Several words.
+  `${NOUN}\\s{0,9}(?:${IS})?\\s{0,9}["“„«「]([^"“”„«»「」\\n]{1,99})["”“»」]`,
   `${NOUN}\\s*${IS}\\s*["“„«「]?${WORD}`,
   `${NOUN}\\s+(?=\\S{0,99}\\d)${WORD}`,
   // As in "with the password tulips", but not "the password manager of my bank".
   `${NOUN}\\s+${WORD}(?=${PART_ENDS})`,
 ].map((pattern) => new RegExp(pattern, 'giu'));
+/** These words often follow "password", as in "a password field". */
+const ORDINARY =
+  /^(?:again|box|check|fields?|first|form|generator|hash(?:es)?|here|input|links?|managers?|now|page|please|policy|prompt|reset|rules|screen|there|today|too|twice|wrong)$/i;
 /** These languages write without spaces, but not around a password. */
 const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}ー]+/gu;
 
@@ -51,15 +57,28 @@ export function secretsIn(said: Said): string[] {
     .filter((word) => HAS_SIGNS.test(word) || isMixed(word));
   // Whoever is asked for a password often answers with nothing else.
   const answer = question && !/\s/.test(text.trim()) ? [text.trim()] : [];
-  const all = [...namedSecretsIn(text), ...strange, ...answer];
-  const words = new Set(all.map((word) => word.replace(/[.,;!?]+$/, '')));
-  return [...words].filter((word) => lettersOf(word).length >= SHORTEST);
+  return [...new Set([...namedSecretsIn(text), ...withoutSignsAround([...strange, ...answer])])];
 }
 
 /** Returns only what the text itself calls secret, as in "the password tulips". */
-function namedSecretsIn(text: string): string[] {
+export function namedSecretsIn(text: string): string[] {
   const spaced = withSpaces(text);
-  return NAMED.flatMap((pattern) => [...spaced.matchAll(pattern)].map(([, word = '']) => word));
+  const named = NAMED.flatMap((pattern) =>
+    [...spaced.matchAll(pattern)].map(([, word = '']) => word),
+  );
+  return withoutSignsAround(named).filter((word) => !ORDINARY.test(word));
+}
+
+/** Whether a field with this name is for a secret. */
+export function isCalledSecret(name: string): boolean {
+  return IS_CALLED_SECRET.test(name);
+}
+
+/** Leaves out what is too short. */
+function withoutSignsAround(words: string[]): string[] {
+  return words
+    .map((word) => word.replace(/^['‘`*]+|['’`*.,;!?]+$/g, ''))
+    .filter((word) => lettersOf(word).length >= SHORTEST);
 }
 
 function withSpaces(text: string): string {
