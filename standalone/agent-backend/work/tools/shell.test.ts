@@ -61,3 +61,19 @@ test('all lines of a command run, and letters of any language arrive whole', asy
   expect(output).toMatch(/\d\r?\nGrüße\r?\nお茶Käse\n$/);
   expect(exitCode).toBe(0);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'colours are for terminals, not for agents, also if a code arrives in two pieces',
+  async () => {
+    let told = '';
+    const { output } = await runCommand({
+      command: String.raw`printf '\033[31m2 fai\033['; sleep 0.3; printf '1mled\033[0m \033]8;;http://a\007link\033]8;;\007\n'`,
+      ...{ folder: tmpdir(), programs, signal: new AbortController().signal, limitMs: 60_000 },
+      onOutput: (text) => {
+        told += text;
+      },
+    });
+    expect(output).toBe('2 failed link\n');
+    expect(told).toContain('\u001b[31m2 fai\u001b[1mled');
+  },
+);

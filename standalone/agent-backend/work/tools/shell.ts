@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { stripVTControlCharacters } from 'node:util';
 import { decodeText } from '#api/decode-text.ts';
 import { say } from '../../../texts/index.ts';
 import { endGroup } from '../../process-group.ts';
@@ -77,10 +78,11 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
     }
     for (const stream of [child.stdout, child.stderr]) {
       const decode = createDecoder();
+      const withoutCodes = createCodeFilter();
       stream.on('data', (bytes: Buffer) => {
         const text = decode(bytes);
         tell(text);
-        output.add(text);
+        output.add(withoutCodes(text));
       });
     }
     const timer = setTimeout(() => {
@@ -116,6 +118,20 @@ function createDecoder(): (piece: Buffer) => string {
     const end = bytes.length - cut.length;
     rest = bytes.subarray(end);
     return decodeText(bytes.subarray(0, end), { ignoreBOM: true });
+  };
+}
+
+/** The beginning of a code at the end, such as one for a colour. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they begin and end the codes.
+const CUT_CODE = /\u001b(?:\[[\d;?]{0,50}|\][^\u0007\u001b]{0,2000})?$/;
+
+/** Reads a text in pieces, and leaves out codes for terminals: in reports of tests, they are half of it. */
+function createCodeFilter(): (piece: string) => string {
+  let rest = '';
+  return (piece) => {
+    const text = rest + piece;
+    [rest = ''] = CUT_CODE.exec(text) ?? [];
+    return stripVTControlCharacters(text.slice(0, text.length - rest.length));
   };
 }
 
