@@ -256,7 +256,7 @@ async function carryOut(
     // A loading page or a remote server may not react when the run is stopped.
     if (!approval || !changesSomething(approval)) return await run.unlessStopped(use());
     const target = approval.writesFile ? approval.target : undefined;
-    const what = `${call.name}: ${label?.input ?? ''}`;
+    const what = `${call.name}: ${label?.noted ?? label?.input ?? ''}`;
     const change = () => noting(run.signal, agent, what, use);
     return await run.unlessStopped(
       changes.during(change, target, { isCommand: approval.command !== undefined }),

@@ -26,7 +26,13 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
   const environment = userVariables().then((users) => ({ ...users, ...variables }));
   return {
     run_command: createTool('run_command', {
-      label: ({ command }) => ({ kit: 'Terminal Toolkit', method: 'shell exec', input: command }),
+      label: ({ command, purpose }) => ({
+        kit: 'Terminal Toolkit',
+        method: 'shell exec',
+        // The first line is what the user sees of it at first, as in the question about it.
+        input: [shortLine(purpose), command].filter(Boolean).join('\n'),
+        noted: command,
+      }),
       async approval({ command, purpose }) {
         if (await onlyLooks(command, folder, environment.then(foldersOfPrograms))) return null;
         return {

@@ -72,6 +72,8 @@ export interface Label {
   kit: string;
   method: string;
   input: string;
+  /** What agents are reminded of later, if that isn't all of the input. */
+  noted?: string;
 }
 
 export interface ToolUse {
