@@ -38,18 +38,19 @@ async function write(files: Record<string, string | Buffer>): Promise<void> {
 }
 
 /** The changes as the user sees them once the run has ended. */
-async function review(run: RunChanges, id = 'r1') {
+async function review(run: RunChanges, id = 'r1', movedCount = 0) {
   const { artifacts, deleted_count } = await run.manifest();
   run.end();
   const found = Review.open(join(place, id));
   const list = await found?.list();
   if (!found || !list || list.available === false) throw new Error('There is no review');
-  // The card below the answer lists the same files, except for deleted ones, which it only counts.
+  // The card below the answer lists the same files, except for deleted ones, which it only counts. Those that were
+  // moved are among the new ones.
   const remaining = list.files.filter(({ status }) => status !== 'deleted');
   expect(artifacts.map(({ relativePath }) => relativePath).sort()).toEqual(
     remaining.map(({ path }) => path),
   );
-  expect(deleted_count).toBe(list.files.length - remaining.length);
+  expect(deleted_count).toBe(list.files.length - remaining.length - movedCount);
   const describe = ({ path, status, added_lines: added, removed_lines: removed }: GitChangedFile) =>
     `${path} ${status} +${added} -${removed}`;
   return { ...list, found, summary: list.files.map(describe) };
@@ -84,7 +85,7 @@ test("only what the run's own calls change is reviewed", async () => {
     await write({ 'edited.txt': 'ONE\ntwo\nthree\n4\nFIVE\n' });
     await rm(at('draft'));
   });
-  const { found, summary } = await review(run);
+  const { found, summary } = await review(run, 'r1', 1);
   expect(summary).toEqual([
     'edited.txt modified +2 -2',
     'gone.txt deleted +0 -1',
@@ -207,7 +208,7 @@ test.runIf(process.platform === 'linux')(
       await writeFile(named('caf\xE9'), '22');
       await rename(at('th\u00E9'), named('th\xE9'));
     });
-    expect((await review(run)).summary).toEqual([
+    expect((await review(run, 'r1', 1)).summary).toEqual([
       'caf\uFFFD modified +null -null',
       'th\u00E9 deleted +0 -1',
       'th\uFFFD added +null -null',

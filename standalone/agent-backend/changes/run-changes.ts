@@ -144,7 +144,7 @@ export class RunChanges {
         localPathAvailable: true,
       };
     });
-    const deleted_count = changes.filter(({ before, after }) => before && !after).length;
+    const deleted_count = countDeleted(changes);
     return { artifacts, deleted_count, scan_status: 'complete', truncated: this.isCut };
   }
 
@@ -301,6 +301,19 @@ export class RunChanges {
     }
     this.put(await this.markByproducts(found));
   }
+}
+
+/** A file that was only moved or renamed is among the new ones already. */
+function countDeleted(changes: KeptChange[]): number {
+  const arrived = changes.flatMap(({ before, after, isByproduct }) =>
+    !before && after && !isByproduct ? [after] : [],
+  );
+  return changes.filter(({ before, after }) => {
+    if (!before || after) return false;
+    const place = arrived.findIndex((one) => isSame(before, one));
+    if (place >= 0) arrived.splice(place, 1);
+    return place < 0;
+  }).length;
 }
 
 const patience = (ms: number) => wait(ms, undefined, { ref: false });
