@@ -120,7 +120,14 @@ export class PageReader {
     if (tab && tab !== tabs.numberOf((one) => one === open)) {
       throw new Error(`${ref} is in tab ${tab}. Use read_page.`);
     }
-    throw tabs.failure(`${ref} isn't on the page, or is something else now. Use read_page.`);
+    throw await this.failure(`${ref} isn't on the page, or is something else now.`);
+  }
+
+  /** The agent relied on what it has read earlier. So it gets the page as it is now with the error. */
+  async failure(reason: string): Promise<Error> {
+    const page = await this.read();
+    this.words.hear(page);
+    return new Error(`${reason} This is the page now:\n${page}`);
   }
 
   nameOf(ref: string): string {

@@ -1,4 +1,4 @@
-import { findAll, type PageNode } from './page-tree.ts';
+import { findAll, isItem, type PageNode } from './page-tree.ts';
 
 interface Usable {
   node: PageNode;
@@ -8,10 +8,13 @@ interface Usable {
   about: string;
   /** The id of that part. */
   part: string;
+  /** Whether it is one of several that are used for something else when their page shows other things. */
+  isInRow: boolean;
 }
 
 /** How many texts above a number are looked at, such as the days of a week and the month. */
 const MOST_ABOVE = 12;
+const FIELD = /^(textbox|searchbox|combobox|listbox|slider|spinbutton|date|datetime|time|color)$/;
 const YEAR = /(?<!\d)(19|20)\d\d(?!\d)/;
 
 /** Models in a hurry guess the refs of what they haven't seen yet. So these don't simply go on. */
@@ -50,7 +53,8 @@ export class PageRefs {
     for (const one of found) {
       const last = this.earlier.get(keyOf(one.node, one.title));
       const others = before.get(one.title) ?? [];
-      if (last && (isAlone(one) || isStill(last.about, one.about, others))) {
+      const isSameField = !one.isInRow && isNamelessField(one.node);
+      if (last && (isSameField || isAlone(one) || isStill(last.about, one.about, others))) {
         refs.set(one.node, last.ref);
       }
     }
@@ -84,6 +88,7 @@ export class PageRefs {
 }
 
 const keyOf = ({ id }: PageNode, title: string) => `${id} ${title}`;
+const isNamelessField = ({ name, use = '' }: PageNode) => !name && FIELD.test(use);
 const withoutNumbers = (text: string) => text.replace(/\d+/g, '');
 
 /** Numbers may change, such as an amount or the time that is left. */
@@ -131,6 +136,7 @@ function findUsable(
         .map((one) => texts.get(one))
         .join(' ');
     };
+    const group: (Usable & { list?: string })[] = [];
     for (const [index, node] of nodes.entries()) {
       const own = around[index]?.filter((one) => counts.get(one) === 1) ?? [];
       const before = partBefore(node, title);
@@ -141,7 +147,13 @@ function findUsable(
       const text = texts.get(part) ?? '';
       const saysMore = /\p{L}/u.test(text.replace(node.name, ''));
       const about = saysMore || nodes.length === 1 ? text : `${textBefore(part)} ${text}`;
-      usable.set(node, { node, title, about, part: part.id });
+      const list = parents.get(part)?.id;
+      group.push({ node, title, about, part: part.id, isInRow: own.some(isItem), list });
+    }
+    for (const side of groupBy(group, ({ list }) => list).values()) {
+      // Rows each have words of their own. A form may have a message above its first field.
+      const areRows = side.length > 1 && side.every(({ about }) => /[\p{L}\d]/u.test(about));
+      for (const one of side) usable.set(one.node, { ...one, isInRow: one.isInRow || areRows });
     }
   }
   return found.flatMap((node) => usable.get(node) ?? []);
@@ -181,8 +193,8 @@ function ancestorsOf(node: PageNode, parents: Map<PageNode, PageNode>): PageNode
   return ancestors;
 }
 
-function groupBy<Item>(items: Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
+function groupBy<Item, Key>(items: Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>();
   for (const item of items) {
     const key = keyOf(item);
     const group = groups.get(key);

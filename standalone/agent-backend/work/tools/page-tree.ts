@@ -237,7 +237,7 @@ const hasText = (node: PageNode) => findAll(node, isText).length > 0;
 export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';
 
 /** Whether it is a row of a table or list, and no group of them. */
-function isItem(node: PageNode): boolean {
+export function isItem(node: PageNode): boolean {
   const isListItem = ({ role }: PageNode) => role === 'listitem';
   return isRow(node) || (isListItem(node) && findAll(node, isListItem).length === 1);
 }

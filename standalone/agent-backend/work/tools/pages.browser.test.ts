@@ -180,6 +180,10 @@ const PAGES: Record<string, string> = {
   '/calendar': `<title>Calendar</title><button onclick="month.textContent = 'February'">Next</button>
     <div id=month>January</div><div><span>Mo</span> <span>Tu</span></div><button>1</button><button>2</button>
     <p>Total: <span id=total>0</span> euros <button onclick="total.textContent = 9">Add</button></p>`,
+  '/pay': `<title>Pay</title><form><p id=told>Enter an amount</p><p><input></p><p><input></p></form>
+    <button onclick="told.textContent = 'Wrong code'">Check</button>
+    <section><div><i id=one>Ann</i> <input></div><div><i id=two>Ben</i> <input></div></section>
+    <button onclick="one.textContent = 'Cid'; two.textContent = 'Dora'">Older</button>`,
   '/bills': `<title>Bills</title><a href=/letter download=quelix-test.html>May</a> <a href=/june.pdf>June</a>`,
   '/june.pdf': 'Rent',
   '/orders': `<title>Orders</title><table><tr><td>Order 7<td><a href=/letter>Bill</a>
@@ -309,8 +313,7 @@ test('an agent learns that the user may have used its browser, not only that som
   run.pauses += 1;
   const page = (await browser.pages()).find((one) => one.url().endsWith('/letter'));
   await page?.evaluate(() => document.querySelector('#send')?.remove());
-  await expect(use('click', { ref })).rejects.toThrow(/The user made you wait[\s\S]* isn't on/);
-  expect(await use('read_page')).toContain('The user made you wait');
+  await expect(use('click', { ref })).rejects.toThrow(/isn't on[\s\S]*The user made you wait/);
   expect(await use('read_page')).not.toContain('The user made you wait');
 });
 
@@ -366,6 +369,18 @@ test('what is meant for one element never meets another', async () => {
   const february = await use('click', { ref: refOf(calendar, 'Next') });
   expect(refOf(february, 'Add')).toBe(add.ref);
   await expect(use('click', { ref: refOf(calendar, '1') })).rejects.toThrow('something else now');
+
+  const pay = await use('open_page', { url: `${address}/pay` });
+  const [, amount] = /Enter[\s\S]*?\[(\w+)\] textbox ""/.exec(pay) ?? [];
+  const told = await use('click', { ref: refOf(pay, 'Check') });
+  expect(told).toContain('Wrong');
+  expect(await use('type_text', { ref: amount, text: '9' })).toContain(
+    `[${amount}] textbox "" = "9"`,
+  );
+  const [, ofAnn] = /Ann \[(\w+)\]/.exec(pay) ?? [];
+  await use('click', { ref: refOf(pay, 'Older') });
+  // Whatever the agent wants to do next, it knows what is there now.
+  await expect(use('type_text', { ref: ofAnn, text: '9' })).rejects.toThrow(/else now[\s\S]*Cid/);
 
   // It draws itself anew all the time.
   const clock = await use('open_page', { url: `${address}/clock` });

@@ -144,7 +144,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
           // of another site under the mouse.
           else if (effect.isLink) await clicks.follow(found.element);
           else if (effect.isPreparing) await clicks.press(found.element);
-          else throw new Error(`${reader.nameOf(ref)} has changed. Use read_page.`);
+          else throw await reader.failure(`${reader.nameOf(ref)} has changed.`);
         });
         // A section is opened to be read.
         return found.node.use === 'section' ? { text, hasNews: true } : text;
