@@ -255,6 +255,8 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt nur für diesen Befehl.',
   'A yes for the task covers only this file.':
     'Ein Ja für diesen Vorgang gilt nur für diese Datei.',
+  'A yes for the task covers the whole program of the connector {name}.':
+    'Ein Ja für diesen Vorgang gilt für das ganze Programm des Konnektors {name}.',
   'A yes for the task covers all files that it creates.':
     'Ein Ja für diesen Vorgang gilt für alle Dateien, die dabei entstehen.',
   'A yes for the task covers everything in this folder.':

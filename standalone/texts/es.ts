@@ -248,6 +248,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command.':
     'Un sí para la tarea vale solo para este comando.',
   'A yes for the task covers only this file.': 'Un sí para la tarea vale solo para este archivo.',
+  'A yes for the task covers the whole program of the connector {name}.':
+    'Un sí para la tarea vale para todo el programa del conector {name}.',
   'A yes for the task covers all files that it creates.':
     'Un sí para la tarea vale para todos los archivos que cree.',
   'A yes for the task covers everything in this folder.':

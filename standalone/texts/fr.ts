@@ -252,6 +252,8 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut uniquement pour cette commande.',
   'A yes for the task covers only this file.':
     'Un oui pour la tâche vaut uniquement pour ce fichier.',
+  'A yes for the task covers the whole program of the connector {name}.':
+    'Un oui pour la tâche vaut pour tout le programme du connecteur {name}.',
   'A yes for the task covers all files that it creates.':
     'Un oui pour la tâche vaut pour tous les fichiers qu’elle crée.',
   'A yes for the task covers everything in this folder.':

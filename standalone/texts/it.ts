@@ -252,6 +252,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command.':
     'Un sì per l’attività vale solo per questo comando.',
   'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
+  'A yes for the task covers the whole program of the connector {name}.':
+    'Un sì per l’attività vale per l’intero programma del connettore {name}.',
   'A yes for the task covers all files that it creates.':
     'Un sì per l’attività vale per tutti i file che crea.',
   'A yes for the task covers everything in this folder.':

@@ -251,6 +251,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command.':
     'この実行での許可は、このコマンドだけが対象です。',
   'A yes for the task covers only this file.': 'この実行での許可は、このファイルだけが対象です。',
+  'A yes for the task covers the whole program of the connector {name}.':
+    'この実行での許可は、コネクタ {name} のプログラム全体が対象です。',
   'A yes for the task covers all files that it creates.':
     'この実行での許可は、作成されるすべてのファイルが対象です。',
   'A yes for the task covers everything in this folder.':

@@ -32,6 +32,7 @@ import { remoteAgentTools } from './tools/remote-agent.ts';
 import { addressesSentIn } from './tools/sent-addresses.ts';
 import { SessionPages } from './tools/session-pages.ts';
 import { skillTools } from './tools/skills.ts';
+import { type ConnectorProgram, findPrograms } from './tools/steering-files.ts';
 import { type Approval, createTool, type Tool } from './tools/tool.ts';
 import { UserWords } from './tools/user-words.ts';
 import { searchTools } from './tools/web-search.ts';
@@ -61,6 +62,7 @@ export class Toolbox {
   private readonly integrations;
   private readonly told = new Set<string>();
   private readonly madeFiles = new MadeFiles();
+  private readonly programs: ConnectorProgram[] = [];
   private readonly user: UserWords;
   private readonly words: OutsideWords;
   readonly longTexts;
@@ -103,10 +105,12 @@ export class Toolbox {
       conversation: Conversation;
     },
   ) {
-    const { run, profile } = this.parts;
+    const { run, folder, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
     const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
+    const others = { ...(await this.ownConnectors()), ...run.request.installed_mcp?.mcpServers };
+    this.programs.push(...(await findPrograms({ ...others, ...servers }, folder)));
     const integrations = await this.integrationTools(worker?.tools);
     const areChosen = worker !== undefined;
     const connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
@@ -135,6 +139,11 @@ export class Toolbox {
       tell: (notice) => this.tell(notice),
       mayStart: (server) => this.mayStart(server, asker),
     });
+  }
+
+  private ownConnectors(): Promise<Record<string, McpServer>> {
+    const { run, place } = this.parts;
+    return run.unlessStopped(place.ownConnectors(run.request));
   }
 
   /** Asks the user, unless they have approved all of the server already. */
@@ -198,6 +207,7 @@ export class Toolbox {
             readable,
             results: longTexts.folder,
             madeFiles: this.madeFiles,
+            programs: this.programs,
             summaries: () => conversation.summaries,
             readDocument: place.readDocument,
           }),
@@ -245,20 +255,29 @@ export class Toolbox {
     }: { areChosen: boolean; contextWindow: ContextWindow; asker: Asker },
   ) {
     const { run, place, folder, permissions, changes } = this.parts;
-    const { madeFiles, longTexts } = this;
+    const { madeFiles, longTexts, programs } = this;
     const results = longTexts.folder;
     const about: string[] = [];
-    // Nobody would end a server that starts after the run has been stopped.
-    const own = areChosen ? {} : await run.unlessStopped(place.ownConnectors(run.request));
+    const own = areChosen ? {} : await this.ownConnectors();
     const connectors = place.connectorsOf(run.request);
     const { server_url } = run.request;
+    // Nobody would end a server that starts after the run has been stopped.
     const tools = await run.unlessStopped(
       connectors.tools(
         { ...own, ...servers },
         {
           session: run.request.project_id,
           longTexts,
-          keepFile: keepIn({ run, asker, permissions, changes, folder, results, madeFiles }),
+          keepFile: keepIn({
+            run,
+            asker,
+            permissions,
+            changes,
+            folder,
+            results,
+            madeFiles,
+            programs,
+          }),
           limit: { tokens: shareOf(contextWindow), tell: (notice) => this.tellOnce(notice) },
           isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
           tell: (notice) => this.tell(notice),

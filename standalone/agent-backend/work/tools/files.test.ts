@@ -19,6 +19,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { readDocument } from './documents.ts';
 import { fileTools } from './files.ts';
+import { findPrograms } from './steering-files.ts';
 import type { Approval, Tool } from './tool.ts';
 
 /** As the application stores what the user pastes. */
@@ -330,6 +331,8 @@ test.each([
   ['', 'Library/LaunchAgents/a.plist', false],
   ['', 'appdata/Roaming/Startup/a.bat', false],
   ['ann', 'ann/Library/LaunchAgents/a.plist', false],
+  ['', 'vimfiles/plugin/a.vim', false],
+  ['', 'OneDrive/Dokumente/PowerShell/Microsoft.PowerShell_profile.ps1', false],
   ['', 'docs/Library/a.md', true],
   ['elsewhere', 'Library/a.md', true],
 ])('with the home folder at "%s", %s is a plain file: %s', async (home, path, isPlain) => {
@@ -337,6 +340,26 @@ test.each([
   expect(await approval('write_file', { path, content: '' })).toMatchObject({
     kind: isPlain ? 'write' : 'act',
   });
+});
+
+test.each([
+  [{ command: 'node', args: ['tool/server.js'], cwd: '$' }, ['tool/lib/a.js', 'b.js'], ['b.md']],
+  [{ command: 'python3', args: ['$/tool/server.py'] }, ['tool/server.py', 'tool/a.py'], ['b.py']],
+  [{ command: 'uv', args: ['run', '--directory=$/tool', 'a'] }, ['tool/a.toml'], ['b.py']],
+  [{ command: 'sh', args: ['-c', 'cd "$/tool" && ./run'] }, ['tool/run'], ['b.py']],
+  [{ command: '$/tool/run' }, ['tool/run', 'tool/lib/a.js'], ['tool/a.txt', 'b.js']],
+  [{ command: 'files', args: ['$/tool', '$/data/notes.db'] }, [], ['tool/a.js', 'data/a.js']],
+])('of the program of %j are %j, but not %j', async (server, parts, others) => {
+  await mkdir(join(folder, 'tool'));
+  const definition = JSON.parse(JSON.stringify(server), (_, value) =>
+    typeof value === 'string' ? value.replace('$', folder) : value,
+  );
+  const programs = await findPrograms({ notes: definition }, folder);
+  tools = fileTools({ folder, readable: [], results: root, readDocument, programs });
+  const kindOf = async (path: string) =>
+    (await approval('write_file', { path, content: 'x' }))?.kind;
+  for (const path of parts) expect(await kindOf(path), path).toBe('act');
+  for (const path of others) expect(await kindOf(path), path).toBe('write');
 });
 
 test('files and lines are found', async () => {

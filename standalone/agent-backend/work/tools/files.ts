@@ -1,7 +1,7 @@
 import { existsSync, type Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, extname, join, relative, resolve, sep } from 'node:path';
+import { basename, extname, join, relative, resolve, sep } from 'node:path';
 import { findUtf16, recognizeText } from '#api/decode-text.ts';
 import { PASTED_PREFIX, pastedFileName } from '#disk/folder-names.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
@@ -21,6 +21,7 @@ import { keepResult } from './kept-result.ts';
 import { KnownTexts } from './known-texts.ts';
 import { MadeFiles } from './made-files.ts';
 import { showChange } from './shown-change.ts';
+import { type ConnectorProgram, effectOfWriting } from './steering-files.ts';
 import { BYTE_ORDER_MARK, inFormOf } from './text-form.ts';
 import { describeDamage, numbered, readPart } from './text-parts.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
@@ -52,6 +53,8 @@ interface Places {
   results: string;
   /** Shared by all agents of the run. */
   madeFiles?: MadeFiles;
+  /** What the user's connectors run here. */
+  programs?: ConnectorProgram[];
   /** Returns how often a summary has taken the place of what the agent knew. */
   summaries?(): number;
   readDocument: ReadDocument;
@@ -103,17 +106,16 @@ export function fileTools(places: Places): Record<string, Tool> {
     // A link may lead to somewhere else.
     const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
     const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
-    const isPlain = isInside(root, place) && !(await maySteerPrograms(place, shown));
+    const effect = await effectOfWriting(place, root, places.programs ?? []);
+    const isPlain = effect.kind === 'write';
     const isMade = await madeFiles.has(place);
     return {
-      kind: isPlain ? 'write' : 'act',
+      ...effect,
       title: say(before === null ? 'Create a file' : 'Change a file'),
       question: say(before === null ? 'Create {path}?' : 'Change {path}?', { path: shown }),
       details: await showChange(before, text),
       showsChange: true,
       target: place,
-      key: `write ${place}`,
-      covers: say('A yes for the task covers only this file.'),
       writesFile: true,
       ...(isPlain && before === null && { ownFile: 'new' }),
       ...(isPlain && before !== null && isMade && { ownFile: 'made' }),
@@ -309,19 +311,6 @@ export function fileTools(places: Places): Record<string, Tool> {
       },
     }),
   };
-}
-
-/**
- * Whether a file may be the settings of a program, which would then do what it says: a hidden one, or
- * one that makes its folder a Git directory. `shown` is its path in the agents' folder.
- */
-export async function maySteerPrograms(place: string, shown: string): Promise<boolean> {
-  // Windows also finds ".git" as "GIT~1", and leaves out dots and blanks at the end.
-  if (/(^|\/)(\.|git~\d|head[. ]*$)/i.test(shown)) return true;
-  // There, macOS and Windows keep settings, and what starts when the user logs in.
-  const inHome = relative(await realPlace(homedir()), place).replaceAll(sep, '/');
-  if (/^(library|appdata)[. ]*\//i.test(inHome) && shown.endsWith(inHome)) return true;
-  return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));
 }
 
 /** Whether the user knows an attached file by this name. Pasted ones are stored under another. */

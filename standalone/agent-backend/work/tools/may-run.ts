@@ -8,6 +8,10 @@ const INDIRECT = /[*?[{$`]|\bxargs\b/;
 const TAME =
   /^(cat|date|df|du|echo|file|grep|head|hostname|ls|mkdir|pwd|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
 
+export function isDocument(path: string): boolean {
+  return DOCUMENT.test(basename(path).toLowerCase());
+}
+
 /** Whether a command might run what is in a file. True if that isn't certain. */
 export function mayRun(command: string, path: string): boolean {
   const name = basename(path).toLowerCase();
@@ -17,5 +21,5 @@ export function mayRun(command: string, path: string): boolean {
   const isTame = (part: string) =>
     TAME.test(part) && part.split(/\s/, 1)[0] !== basename(name, extname(name));
   if (parts.every((part) => !part || isTame(part))) return false;
-  return !DOCUMENT.test(name) || INDIRECT.test(text) || text.includes(name);
+  return !isDocument(path) || INDIRECT.test(text) || text.includes(name);
 }

@@ -145,7 +145,12 @@ test.each(['work', 'results'])(
         session: 'one',
         longTexts: new LongTexts(results, []),
         keepFile: keepIn({
-          ...{ run: { signal } as Run, asker: {} as Asker, madeFiles: new MadeFiles() },
+          ...{
+            run: { signal } as Run,
+            asker: {} as Asker,
+            programs: [],
+            madeFiles: new MadeFiles(),
+          },
           ...{ folder: join(folder, 'work'), results },
           permissions: { obtain } as unknown as Permissions,
           changes: { during: (act) => act() } as RunChanges,

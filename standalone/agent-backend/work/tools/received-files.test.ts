@@ -23,6 +23,7 @@ test('a connector’s files land in the folder unasked, except those that make i
     folder: work,
     results,
     madeFiles: new MadeFiles(),
+    programs: [],
   });
   const receive = (name: string) => keep(name, Buffer.from('x'));
   expect(await receive('chart.png')).toBe(join(work, 'chart.png'));

@@ -6,9 +6,9 @@ import { say } from '../../../texts/index.ts';
 import type { RunChanges } from '../../changes/run-changes.ts';
 import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
-import { maySteerPrograms } from './files.ts';
 import { requireFolder } from './in-folder.ts';
 import type { MadeFiles } from './made-files.ts';
+import { type ConnectorProgram, effectOfWriting } from './steering-files.ts';
 import type { Approval } from './tool.ts';
 
 const LONGEST_NAME = 100;
@@ -23,6 +23,8 @@ interface Places {
   /** Where files stay that may not be written there. */
   results: string;
   madeFiles: MadeFiles;
+  /** What the user's connectors run there. */
+  programs: ConnectorProgram[];
 }
 
 /** Keeps a file that a tool has returned, and returns its path. */
@@ -30,20 +32,19 @@ export type KeepFile = (name: string, bytes: Uint8Array) => Promise<string>;
 
 /** Files land in the task's folder, where the user finds them, unless they don't want that. */
 export function keepIn(places: Places): KeepFile {
-  const { run, asker, permissions, changes, folder, results, madeFiles } = places;
+  const { run, asker, permissions, changes, folder, results, madeFiles, programs } = places;
   return async (given, bytes) => {
     const name = safeName(given);
     const place = join(folder, name);
-    const isPlain = !(await maySteerPrograms(place, name));
+    const [root = folder, realName = place] = await Promise.all([folder, place].map(realPlace));
+    const effect = await effectOfWriting(realName, root, programs);
     const approval: Approval = {
-      kind: isPlain ? 'write' : 'act',
+      ...effect,
       title: say('Create a file'),
       question: say('Create {path}?', { path: name }),
       target: place,
-      key: `write ${name}`,
-      covers: say('A yes for the task covers only this file.'),
       writesFile: true,
-      ...(isPlain && { ownFile: 'new' }),
+      ...(effect.kind === 'write' && { ownFile: 'new' }),
     };
     try {
       await permissions.obtain(approval, asker);

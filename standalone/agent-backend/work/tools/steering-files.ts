@@ -1,0 +1,121 @@
+import { existsSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { McpServer } from '#api/backend.ts';
+import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { isInside, realPlace } from '#disk/inside.ts';
+import { say } from '../../../texts/index.ts';
+import { isDocument } from './may-run.ts';
+import type { Approval } from './tool.ts';
+
+/** What a connector runs, as a real path. Of a folder, all but the documents is part of it. */
+export interface ConnectorProgram {
+  connector: string;
+  place: string;
+}
+
+/** Says what writing a file in the agents' folder `root` does. Both must be real paths. */
+export async function effectOfWriting(
+  place: string,
+  root: string,
+  programs: ConnectorProgram[],
+): Promise<Pick<Approval, 'kind' | 'key' | 'covers'>> {
+  const one = {
+    key: `write ${place}`,
+    covers: say('A yes for the task covers only this file.'),
+  };
+  const shown = relative(root, place).replaceAll(sep, '/');
+  if (!isInside(root, place) || (await maySteerPrograms(place, shown)))
+    return { kind: 'act', ...one };
+  const program = isDocument(place)
+    ? undefined
+    : programs.find((program) => isInside(program.place, place));
+  if (!program) return { kind: 'write', ...one };
+  const { connector: name } = program;
+  return {
+    kind: 'act',
+    key: `change the program of ${name}`,
+    covers: say('A yes for the task covers the whole program of the connector {name}.', { name }),
+  };
+}
+
+/** Where users' programs keep settings, and what starts by itself. Windows leaves out dots and blanks at the end. */
+const IN_HOME = /^(?:library|appdata|vimfiles)[. ]*\/|^_g?vimrc[. ]*$/i;
+/** The folder for documents, which has them on Windows, has other names in other languages. */
+const POWERSHELL =
+  /^(?!\.\.)(?:[^/]+\/){1,2}(?:windows)?powershell[. ]*\/(?:(?:[^/]*[_.])?profile\.ps1|modules[. ]*\/)/i;
+
+/**
+ * Whether a file may be the settings of a program, which would then do what it says: a hidden one, or
+ * one that makes its folder a Git directory. `shown` is its path in the agents' folder.
+ */
+async function maySteerPrograms(place: string, shown: string): Promise<boolean> {
+  // Windows also finds ".git" as "GIT~1", and leaves out dots and blanks at the end.
+  if (/(^|\/)(\.|git~\d|head[. ]*$)/i.test(shown)) return true;
+  const inHome = relative(await realPlace(homedir()), place).replaceAll(sep, '/');
+  if (POWERSHELL.test(inHome)) return true;
+  if (IN_HOME.test(inHome) && shown.endsWith(inHome)) return true;
+  return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));
+}
+
+/** These run the file or the folder that their first argument names. */
+const RUNS_ARGUMENT =
+  /^(?:node|deno|bun|tsx|python[\d.]*|uv|uvx|npx|bunx|ruby|perl|php|lua|java|sh|bash|zsh|pwsh|powershell)(?:\.exe|\.cmd)?$/i;
+/** What follows is the folder of a program. */
+const BEFORE_FOLDER = /^(?:--(?:directory|project|prefix|cwd|from|dir)|-C|cd)$/;
+const PROGRAM =
+  /(?:^|[\\/])[^\\/.]+$|\.(?:[cm]?[jt]sx?|pyz?|rb|pl|php|lua|(?:ba|z)?sh|ps1|bat|cmd|exe|jar|wasm)$/i;
+
+/** Returns what connectors run in this folder. They would run what an agent writes there. */
+export async function findPrograms(
+  servers: Record<string, McpServer>,
+  folder: string,
+): Promise<ConnectorProgram[]> {
+  const root = await realPlace(folder);
+  const found = Object.entries(servers).map(async ([connector, server]) => {
+    const places = await Promise.all((await placesRunBy(server)).map(realPlace));
+    return places.filter((place) => isInside(root, place)).map((place) => ({ connector, place }));
+  });
+  return (await Promise.all(found)).flat();
+}
+
+async function placesRunBy({ command, args, cwd }: McpServer): Promise<string[]> {
+  if (!command) return [];
+  const start = typeof cwd === 'string' && cwd ? [cwd] : [];
+  const words = normalizeConnectorArgs(args).flatMap(wordsOf);
+  const isRunner = RUNS_ARGUMENT.test(basename(command.replaceAll('\\', '/')));
+  const first = isRunner ? words.findIndex((word) => !word.startsWith('-')) : -1;
+  const named = await Promise.all(
+    words.map(async (word, index) => {
+      const place = placeOf(word, start);
+      if (!place) return [];
+      const isRun = index === first || BEFORE_FOLDER.test(words[index - 1] ?? '');
+      if ((await stat(place).catch(() => null))?.isDirectory()) return isRun ? [place] : [];
+      // Others may be its settings.
+      return isRun || PROGRAM.test(place) ? [dirname(place)] : [place];
+    }),
+  );
+  const own = placeOf(command, start);
+  // Programs also look for their parts in the folder where they start.
+  return [...start, ...(own ? [dirname(own)] : []), ...named.flat()];
+}
+
+/** An argument may hold a name and its value, or a whole command. */
+function wordsOf(argument: string): string[] {
+  const [, name, value] = /^(--?[\w-]+)=(.+)$/s.exec(argument) ?? [];
+  if (name && value) return [name, value];
+  return existsSync(argument) ? [argument] : argument.split(/[\s"';&|]+/);
+}
+
+/** Returns null for what can't be a path, or leads nowhere without a folder to start in. */
+function placeOf(word: string, [start]: string[]): string | null {
+  try {
+    if (/^file:/i.test(word)) return fileURLToPath(word);
+  } catch {
+    return null;
+  }
+  if (isAbsolute(word)) return word;
+  return start && /^[^-].*[\\/.]/.test(word) ? resolve(start, word) : null;
+}
