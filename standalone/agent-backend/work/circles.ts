@@ -10,7 +10,11 @@ export const IN_CIRCLES = `Not run: you did the same again and again, with the s
 
 /** Several calls in turn are a circle, too, but no more than these. */
 const LONGEST_ROUND = 4;
-const MOST_REMEMBERED = 50;
+/** How often an agent may make a call with the same result, and how often several in turn. */
+const MOST_ROUNDS = { ofOne: 5, ofSeveral: 3 };
+/** How often in a row it is told so, before its task fails. */
+const MOST_REFUSALS = 5;
+const MOST_REMEMBERED = LONGEST_ROUND * MOST_ROUNDS.ofSeveral + MOST_REFUSALS;
 /** What says nothing about what a call does: words for the user, and names that models make up. */
 const IGNORED: Record<string, string[]> = {
   run_command: ['purpose'],
@@ -44,26 +48,27 @@ export class Circles {
     if (this.steps.length > MOST_REMEMBERED) this.steps.shift();
   }
 
-  /**
-   * Returns how often the agent has just made this call, alone or in turn with the same others, with the
-   * same results. Once it is refused, each time counts.
-   */
-  countOf(call: ToolCall): number {
+  /** Whether the agent has made this call often enough, alone or in turn with the same others. */
+  isEnoughOf(call: ToolCall): boolean {
     const { steps } = this;
     const key = keyOf(call);
-    const refused = steps.length - 1 - steps.findLastIndex(({ isRefused }) => !isRefused);
-    let most = 0;
     for (let length = 1; length <= LONGEST_ROUND; length++) {
       const round = steps.slice(-length);
-      if (round.length < length || round[0]?.key !== key || isWaiting(round)) continue;
-      const start = steps.findLastIndex(
-        ({ key, found }, at) =>
-          key !== steps[at - length]?.key || found !== steps[at - length]?.found,
-      );
-      const same = steps.length - 1 - start;
-      most = Math.max(most, Math.floor((same + length - refused) / length) + refused);
+      if (round[0]?.key !== key || isWaiting(round)) continue;
+      const isNew = ({ key, found }: Step, at: number) =>
+        key !== steps[at - length]?.key || found !== steps[at - length]?.found;
+      const repeated = steps.length - 1 - steps.findLastIndex(isNew);
+      const most = length === 1 ? MOST_ROUNDS.ofOne : MOST_ROUNDS.ofSeveral;
+      if (repeated + length >= most * length) return true;
     }
-    return most;
+    return false;
+  }
+
+  /** Whether the agent goes on like that, although it was told again and again. */
+  isStuckWith(calls: ToolCall[]): boolean {
+    const latest = this.steps.slice(-MOST_REFUSALS);
+    const isTold = latest.length === MOST_REFUSALS && latest.every(({ isRefused }) => isRefused);
+    return isTold && calls.some((call) => this.isEnoughOf(call));
   }
 }
 

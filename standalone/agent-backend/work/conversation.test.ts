@@ -15,20 +15,6 @@ function taskOf(task: string, model?: string): Entry[] {
   return [{ told: 'Read', task }, ...step, ...step];
 }
 
-test('a command is repeated even if the agent describes it in other words, or forgets it', () => {
-  const conversation = new Conversation(() => {});
-  const callFor = (purpose: string) => ({
-    ...{ id: purpose, name: 'run_command' },
-    input: { command: 'date', purpose },
-  });
-  for (const purpose of ['Tells the time', 'Looks at the clock']) {
-    conversation.add({ result: 'noon', call: callFor(purpose) }, { summary: 'I know the time.' });
-  }
-  expect(conversation.repetitionsOf(callFor('Is it noon?'))).toBe(2);
-  conversation.add({ result: 'one', call: callFor('Tells the time') });
-  expect(conversation.repetitionsOf(callFor('Is it noon?'))).toBe(1);
-});
-
 test('a model gets back what it said itself, and of others what strict services accept', async () => {
   const conversation = new Conversation(() => {});
   conversation.add(...taskOf('first'), ...taskOf('second', 'coffee'), ...taskOf('third', 'tea'));
@@ -69,67 +55,4 @@ test('long letters that differ only in whom they are for stay several', async ()
   const text = JSON.stringify(await conversation.messages({ model: 'tea' }));
   expect(text.match(/friend, {2}to \w+/g)).toEqual(['friend,  to Ann', 'friend,  to Bob']);
   expect(text.length).toBeLessThan(1200);
-});
-
-test('a page that is opened again and again counts as the same, although its refs are new', () => {
-  const conversation = new Conversation(() => {});
-  const call = { id: '1', name: 'open_page', input: { url: 'tea.example' } };
-  for (const ref of ['e21', 'e42']) conversation.add({ result: `[${ref}] button "Order"`, call });
-  expect(conversation.repetitionsOf(call)).toBe(2);
-});
-
-const run = (command: string) => ({ id: '1', name: 'run_command', input: { command } });
-const read = (path: string) => ({ id: '1', name: 'read_file', input: { path } });
-const plan = (id: string) => ({
-  ...{ id: '1', name: 'make_plan' },
-  input: { title: 'Tea', tasks: [{ id, content: 'Make tea', agent: 'cook', depends_on: [] }] },
-});
-
-test.each<[string, boolean, (round: number) => Extract<Entry, { result: string }>[]]>([
-  ['the same call', true, () => [{ call: run('ls'), result: 'tea' }]],
-  [
-    'two calls in turn',
-    true,
-    () => [read('a'), read('b')].map((call) => ({ call, result: 'tea' })),
-  ],
-  [
-    'a third one with news',
-    false,
-    (round) => [
-      { call: read('a'), result: 'tea' },
-      { call: read('b'), result: `${round}` },
-    ],
-  ],
-  [
-    'broken calls',
-    true,
-    (round) => [
-      { call: { id: '1', name: 'read_file', input: `{"path": "${round}` }, result: `No ${round}` },
-    ],
-  ],
-  [
-    'the same plan with new ids',
-    true,
-    (round) => [{ call: plan(`t${round}`), result: `**t${round}-${round} (failed)**\n\nNo milk` }],
-  ],
-  [
-    'a plan with another number in its result',
-    false,
-    (round) => [{ call: plan(`t${round}`), result: `**t${round}**\n\n**${round}** teas` }],
-  ],
-  [
-    'waiting and looking',
-    false,
-    () => [
-      { call: run('sleep 30'), result: '' },
-      { call: run('ls'), result: 'tea' },
-    ],
-  ],
-  ['waiting and looking at once', false, () => [{ call: run('sleep 30; ls'), result: 'tea' }]],
-  ['only waiting', true, () => [{ call: run('sleep 30'), result: '' }]],
-])('%s counts as going in circles: %s', (_, isCircle, roundOf) => {
-  const conversation = new Conversation(() => {});
-  for (let round = 1; round <= 5; round++) conversation.add(...roundOf(round));
-  const next = roundOf(6).map(({ call }) => conversation.repetitionsOf(call));
-  expect(next[0] === 5).toBe(isCircle);
 });

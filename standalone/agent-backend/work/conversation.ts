@@ -26,7 +26,8 @@ export class Conversation {
   resultCount = 0;
   /** How often a summary has taken the place of what the agent knew. */
   summaries = 0;
-  private readonly circles = new Circles();
+  /** A summary changes nothing about them. */
+  readonly circles = new Circles();
   private readonly album = new Album();
 
   constructor(private readonly write: (entries: Entry[]) => void) {}
@@ -92,11 +93,6 @@ export class Conversation {
     const last = this.entries.at(-1);
     if (!last || !('said' in last) || last.calls.length > 0) return null;
     return textOf(last.said);
-  }
-
-  /** See `Circles`. A summary in between changes nothing. */
-  repetitionsOf(call: ToolCall): number {
-    return this.circles.countOf(call);
   }
 
   /**

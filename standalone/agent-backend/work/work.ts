@@ -26,8 +26,6 @@ const SHOWN_OF_CALL = 200;
 const STEPS_AT_ONCE = 200;
 /** In a row. */
 const MOST_FAULTS = 2;
-/** How often a call may have had the same result before it is refused, and before the task fails. */
-const REPETITIONS = { refused: 5, fatal: 10 };
 const FILE_CHANGES = ['write_file', 'edit_file'];
 const UNCHANGED = 'The file is unchanged. If your answer says so, repeat it.';
 const LEFT_OUT = 'Error: Not done, because a call before it failed.';
@@ -118,7 +116,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
       continue;
     }
     told = [];
-    if (answer.calls.some((call) => conversation.repetitionsOf(call) >= REPETITIONS.fatal)) {
+    if (conversation.circles.isStuckWith(answer.calls)) {
       throw weakness(
         model,
         say('{model} repeats the same steps without getting any further.', { model: model.name }),
@@ -206,7 +204,7 @@ async function askAhead(
   const asked = new Map<ToolCall, Asked>();
   for (const call of calls) {
     const tool = tools[call.name];
-    const isRefused = conversation.repetitionsOf(call) >= REPETITIONS.refused;
+    const isRefused = conversation.circles.isEnoughOf(call);
     if (!tool?.asksAhead || isRefused || typeof call.input === 'string') continue;
     try {
       const approval = await tool.approval?.(tool.read(call.input));
@@ -232,7 +230,7 @@ async function carryOut(
   { hasNews, asked }: { hasNews: boolean; asked?: Asked },
 ): Promise<ToolResult> {
   const { tools, conversation, appearance, permissions, changes } = agent;
-  if (conversation.repetitionsOf(call) >= REPETITIONS.refused) return IN_CIRCLES;
+  if (conversation.circles.isEnoughOf(call)) return IN_CIRCLES;
   try {
     const tool = tools[call.name];
     if (!tool) {
