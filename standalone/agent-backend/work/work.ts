@@ -19,8 +19,7 @@ import { prepareAgents } from './run-agents.ts';
 import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
-/** In characters. Longer arguments may have been cut off. */
-const LONG_CALL = 2000;
+/** In characters, at the beginning and at the end. */
 const SHOWN_OF_CALL = 200;
 /** After each of them, the user decides whether the agent goes on. */
 const STEPS_AT_ONCE = 200;
@@ -270,11 +269,7 @@ function explainBroken(input: unknown): string {
   const written = typeof input === 'string' ? input : JSON.stringify(input);
   const [start, end] = [written.slice(0, SHOWN_OF_CALL), written.slice(-SHOWN_OF_CALL)];
   const shown = written.length > 2 * SHOWN_OF_CALL ? `${start}\n[…]\n${end}` : written;
-  const advice =
-    written.length > LONG_CALL
-      ? 'If they were too long for one answer, work in smaller steps.'
-      : 'Write them again, whole.';
-  return `The arguments are no complete JSON object. ${advice} You wrote:\n${shown}`;
+  return `The arguments are no complete JSON object. Write them again, whole. If they were too long for one answer, work in smaller steps. You wrote:\n${shown}`;
 }
 
 /** The user also sees what can't even be tried, such as a change to a passage that isn't there. */
