@@ -9,7 +9,7 @@ test('what takes the place of a long text is shown, too', async () => {
     lines(600, (index) => `old ${index}`),
     'new\n',
   );
-  expect(shown.split('\n').slice(-3)).toEqual(['-old 199', '… and 400 more lines', '+new']);
+  expect(shown.split('\n').slice(-3)).toEqual(['-old 499', '… and 100 more lines', '+new']);
 });
 
 test('a long table that changes almost everywhere is compared at once', {
@@ -19,5 +19,7 @@ test('a long table that changes almost everywhere is compared at once', {
   const shown = await showChange(table, table.replaceAll('\n1', '\n0\n1'));
   expect(shown.split('\n').slice(0, 3)).toEqual(['Line 2:', '-1', '-4']);
   expect(shown).toContain('\n+0\n+1\n+4\n');
-  expect(await showChange(null, table)).toMatch(/^\+0\n\+1\n[^-]*… and 99,500 more lines$/);
+  // What stands at the end may do harm.
+  const whole = await showChange(null, table);
+  expect(whole).toBe(table.trimEnd().replace(/^/gm, '+'));
 });

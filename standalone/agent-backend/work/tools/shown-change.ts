@@ -1,9 +1,8 @@
 import { say } from '../../../texts/index.ts';
 import { linesOf } from './text-parts.ts';
 
-const MOST_LINES = 500;
-/** One after the other, if there are too many lines: what takes their place must be seen, too. */
-const MOST_REMOVED = 200;
+/** One after the other. What takes their place is shown whole: the user must know all that they approve. */
+const MOST_REMOVED = 500;
 /** Comparing texts that differ more would hold up everything else. */
 const MOST_EDITS = 1000;
 
@@ -19,14 +18,11 @@ interface Part {
  */
 export async function showChange(before: string | null, after: string): Promise<string> {
   const parts = await compare(before ?? '', after);
-  const all = parts.flatMap(({ newStart, lines }) => [
+  const shown = parts.flatMap(({ newStart, lines }) => [
     ...(before === null ? [] : [say('Line {number}:', { number: String(newStart) })]),
-    ...lines,
+    ...withoutMostRemoved(lines),
   ]);
-  if (all.length <= MOST_LINES) return all.join('\n');
-  const lines = withoutMostRemoved(all);
-  const rest = lines.length - MOST_LINES;
-  return [...lines.slice(0, MOST_LINES), ...(rest > 0 ? [andMore(rest)] : [])].join('\n');
+  return shown.join('\n');
 }
 
 async function compare(before: string, after: string): Promise<Part[]> {
@@ -54,11 +50,7 @@ function withoutMostRemoved(lines: string[]): string[] {
   return lines.flatMap((line, index) => {
     removed = line.startsWith('-') ? removed + 1 : 0;
     if (removed <= MOST_REMOVED) return line;
-    return lines[index + 1]?.startsWith('-') ? [] : andMore(removed - MOST_REMOVED);
+    const isLast = !lines[index + 1]?.startsWith('-');
+    return isLast ? say('… and {count} more lines', { count: removed - MOST_REMOVED }) : [];
   });
-}
-
-/** The user must know that there is more to approve. */
-function andMore(count: number): string {
-  return say('… and {count} more lines', { count });
 }
