@@ -247,10 +247,19 @@ export const texts: Translation = {
   'A yes for the task covers only this step.': 'السماح لهذه المهمة يشمل هذه الخطوة فقط.',
   'A yes for the task covers whatever is entered there.':
     'السماح لهذه المهمة يشمل كل ما يُدخَل هناك.',
+  'A yes for the task covers every "{name}" on {place}.':
+    'السماح لهذه المهمة يشمل كل «{name}» في {place}.',
   'A yes for the task covers every message to this chat.':
     'السماح لهذه المهمة يشمل كل رسالة إلى هذه المحادثة.',
   'Use a web page': 'استخدام صفحة ويب',
   'Click "{name}" on {place}?': 'هل تريد النقر على «{name}» في {place}؟',
+  'Click "{name}" at "{around}" on {place}?':
+    'هل تريد النقر على «{name}» عند «{around}» في {place}؟',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    'هل تريد النقر على الزر {number} من {count} عند «{around}»{icon} في {place}؟',
+  'Choose "{choice}" at "{name}" on {place}?': 'هل تريد اختيار «{choice}» في «{name}» على {place}؟',
+  'Open an address on {place} that may change something there?':
+    'هل تريد فتح عنوان على {place} قد يغيّر شيئًا هناك؟',
   'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',
   'Type what you said for {site} into "{name}" on {place}?':
     'هل تريد كتابة ما ذكرته من أجل {site} في «{name}» على {place}؟',

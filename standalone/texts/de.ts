@@ -269,10 +269,18 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt nur für diesen Schritt.',
   'A yes for the task covers whatever is entered there.':
     'Ein Ja für diesen Vorgang gilt für alles, was dort eingegeben wird.',
+  'A yes for the task covers every "{name}" on {place}.':
+    'Ein Ja für diesen Vorgang gilt für jedes „{name}“ auf {place}.',
   'A yes for the task covers every message to this chat.':
     'Ein Ja für diesen Vorgang gilt für jede Nachricht an diesen Chat.',
   'Use a web page': 'Webseite bedienen',
   'Click "{name}" on {place}?': 'Auf {place} auf „{name}“ klicken?',
+  'Click "{name}" at "{around}" on {place}?': 'Auf {place} auf „{name}“ bei „{around}“ klicken?',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    'Auf {place} auf Schaltfläche {number} von {count} bei „{around}“{icon} klicken?',
+  'Choose "{choice}" at "{name}" on {place}?': 'Auf {place} bei „{name}“ „{choice}“ wählen?',
+  'Open an address on {place} that may change something there?':
+    'Auf {place} eine Adresse öffnen, die dort etwas ändern kann?',
   'Fill in and send "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen und absenden?',
   'Type what you said for {site} into "{name}" on {place}?':
     '„{name}“ auf {place} mit dem ausfüllen, was Sie für {site} angegeben haben?',

@@ -261,10 +261,19 @@ export const texts: Translation = {
   'A yes for the task covers only this step.': 'Un sí para la tarea vale solo para este paso.',
   'A yes for the task covers whatever is entered there.':
     'Un sí para la tarea vale para todo lo que se introduzca ahí.',
+  'A yes for the task covers every "{name}" on {place}.':
+    'Un sí para la tarea vale para cada «{name}» en {place}.',
   'A yes for the task covers every message to this chat.':
     'Un sí para la tarea vale para cada mensaje a este chat.',
   'Use a web page': 'Usar una página web',
   'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
+  'Click "{name}" at "{around}" on {place}?':
+    '¿Hacer clic en «{name}» junto a «{around}» en {place}?',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    '¿Hacer clic en el botón {number} de {count} junto a «{around}»{icon} en {place}?',
+  'Choose "{choice}" at "{name}" on {place}?': '¿Elegir «{choice}» en «{name}» de {place}?',
+  'Open an address on {place} that may change something there?':
+    '¿Abrir una dirección de {place} que puede cambiar algo allí?',
   'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',
   'Type what you said for {site} into "{name}" on {place}?':
     '¿Escribir en «{name}» de {place} lo que indicaste para {site}?',

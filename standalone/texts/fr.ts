@@ -266,10 +266,19 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut uniquement pour cette étape.',
   'A yes for the task covers whatever is entered there.':
     'Un oui pour la tâche vaut pour tout ce qui y est saisi.',
+  'A yes for the task covers every "{name}" on {place}.':
+    'Un oui pour la tâche vaut pour chaque « {name} » sur {place}.',
   'A yes for the task covers every message to this chat.':
     'Un oui pour la tâche vaut pour chaque message à cette conversation.',
   'Use a web page': 'Utiliser une page Web',
   'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
+  'Click "{name}" at "{around}" on {place}?':
+    'Cliquer sur « {name} » à côté de « {around} » sur {place} ?',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    'Cliquer sur le bouton {number} sur {count} à côté de « {around} »{icon} sur {place} ?',
+  'Choose "{choice}" at "{name}" on {place}?': 'Choisir « {choice} » pour « {name} » sur {place} ?',
+  'Open an address on {place} that may change something there?':
+    'Ouvrir sur {place} une adresse qui peut y modifier quelque chose ?',
   'Fill in and send "{name}" on {place}?': 'Remplir « {name} » sur {place} et l’envoyer ?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Saisir dans « {name} » sur {place} ce que vous avez indiqué pour {site} ?',

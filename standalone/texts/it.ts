@@ -266,10 +266,19 @@ export const texts: Translation = {
     'Un sì per l’attività vale solo per questo passaggio.',
   'A yes for the task covers whatever is entered there.':
     'Un sì per l’attività vale per tutto ciò che vi viene inserito.',
+  'A yes for the task covers every "{name}" on {place}.':
+    'Un sì per l’attività vale per ogni «{name}» in {place}.',
   'A yes for the task covers every message to this chat.':
     'Un sì per l’attività vale per ogni messaggio a questa chat.',
   'Use a web page': 'Usare una pagina web',
   'Click "{name}" on {place}?': 'Fare clic su «{name}» in {place}?',
+  'Click "{name}" at "{around}" on {place}?':
+    'Fare clic su «{name}» accanto a «{around}» in {place}?',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    'Fare clic sul pulsante {number} di {count} accanto a «{around}»{icon} in {place}?',
+  'Choose "{choice}" at "{name}" on {place}?': 'Scegliere «{choice}» in «{name}» su {place}?',
+  'Open an address on {place} that may change something there?':
+    'Aprire un indirizzo di {place} che può modificare qualcosa?',
   'Fill in and send "{name}" on {place}?': 'Compilare «{name}» in {place} e inviarlo?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Scrivere in «{name}» su {place} ciò che hai indicato per {site}?',

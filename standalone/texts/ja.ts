@@ -264,10 +264,19 @@ export const texts: Translation = {
   'A yes for the task covers only this step.': 'この実行での許可は、この操作だけが対象です。',
   'A yes for the task covers whatever is entered there.':
     'この実行での許可は、そこに入力されるすべての内容が対象です。',
+  'A yes for the task covers every "{name}" on {place}.':
+    'この実行での許可は、{place} にあるすべての「{name}」が対象です。',
   'A yes for the task covers every message to this chat.':
     'この実行での許可は、このチャットへのすべてのメッセージが対象です。',
   'Use a web page': 'ウェブページの操作',
   'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
+  'Click "{name}" at "{around}" on {place}?':
+    '{place} で「{around}」の「{name}」をクリックしますか？',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    '{place} で「{around}」のボタン {number}/{count}{icon} をクリックしますか？',
+  'Choose "{choice}" at "{name}" on {place}?': '{place} の「{name}」で「{choice}」を選びますか？',
+  'Open an address on {place} that may change something there?':
+    '{place} で何かを変更する可能性のあるアドレスを開きますか？',
   'Fill in and send "{name}" on {place}?': '{place} で「{name}」に入力して送信しますか？',
   'Type what you said for {site} into "{name}" on {place}?':
     '{site} 用として伝えられた内容を、{place} の「{name}」に入力しますか？',

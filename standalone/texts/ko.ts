@@ -252,10 +252,19 @@ export const texts: Translation = {
   'A yes for the task covers only this step.': '이번 실행 동안 허용하면 이 단계에만 적용됩니다.',
   'A yes for the task covers whatever is entered there.':
     '이번 실행 동안 허용하면 그곳에 입력하는 모든 내용에 적용됩니다.',
+  'A yes for the task covers every "{name}" on {place}.':
+    '이번 실행 동안 허용하면 {place}에 있는 모든 ‘{name}’에 적용됩니다.',
   'A yes for the task covers every message to this chat.':
     '이번 실행 동안 허용하면 이 채팅에 보내는 모든 메시지에 적용됩니다.',
   'Use a web page': '웹페이지 조작',
   'Click "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 클릭할까요?',
+  'Click "{name}" at "{around}" on {place}?': '{place}에서 ‘{around}’의 ‘{name}’을(를) 클릭할까요?',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    '{place}에서 ‘{around}’의 버튼 {count}개 중 {number}번째{icon}를 클릭할까요?',
+  'Choose "{choice}" at "{name}" on {place}?':
+    '{place}의 ‘{name}’에서 ‘{choice}’을(를) 선택할까요?',
+  'Open an address on {place} that may change something there?':
+    '{place}에서 무언가를 바꿀 수 있는 주소를 열까요?',
   'Fill in and send "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 입력하고 보낼까요?',
   'Type what you said for {site} into "{name}" on {place}?':
     '{site}용으로 알려 주신 내용을 {place}의 ‘{name}’에 입력할까요?',

@@ -258,10 +258,18 @@ export const texts: Translation = {
     'Разрешение для этого запуска касается только этого шага.',
   'A yes for the task covers whatever is entered there.':
     'Разрешение для этого запуска касается всего, что там вводится.',
+  'A yes for the task covers every "{name}" on {place}.':
+    'Разрешение для этого запуска касается каждого «{name}» на {place}.',
   'A yes for the task covers every message to this chat.':
     'Разрешение для этого запуска касается каждого сообщения в этот чат.',
   'Use a web page': 'Действие на веб-странице',
   'Click "{name}" on {place}?': 'Нажать «{name}» на {place}?',
+  'Click "{name}" at "{around}" on {place}?': 'Нажать «{name}» рядом с «{around}» на {place}?',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    'Нажать кнопку {number} из {count} рядом с «{around}»{icon} на {place}?',
+  'Choose "{choice}" at "{name}" on {place}?': 'Выбрать «{choice}» в поле «{name}» на {place}?',
+  'Open an address on {place} that may change something there?':
+    'Открыть на {place} адрес, который может там что-то изменить?',
   'Fill in and send "{name}" on {place}?': 'Заполнить «{name}» на {place} и отправить?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Ввести в «{name}» на {place} то, что вы указали для {site}?',

@@ -234,10 +234,18 @@ export const texts: Translation = {
   'A yes for the task covers only this step.': '本任务内的允许仅适用于此步骤。',
   'A yes for the task covers whatever is entered there.':
     '本任务内的允许适用于在那里输入的任何内容。',
+  'A yes for the task covers every "{name}" on {place}.':
+    '本任务内的允许适用于 {place} 上的每个“{name}”。',
   'A yes for the task covers every message to this chat.':
     '本任务内的允许适用于发往此聊天的每条消息。',
   'Use a web page': '操作网页',
   'Click "{name}" on {place}?': '要点击 {place} 上的“{name}”吗？',
+  'Click "{name}" at "{around}" on {place}?': '要点击 {place} 上“{around}”处的“{name}”吗？',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    '要点击 {place} 上“{around}”处的第 {number} 个按钮（共 {count} 个）{icon}吗？',
+  'Choose "{choice}" at "{name}" on {place}?': '要在 {place} 上的“{name}”中选择“{choice}”吗？',
+  'Open an address on {place} that may change something there?':
+    '要打开 {place} 上可能会更改内容的网址吗？',
   'Fill in and send "{name}" on {place}?': '要填写 {place} 上的“{name}”并提交吗？',
   'Type what you said for {site} into "{name}" on {place}?':
     '要把您提供给 {site} 的内容填入 {place} 上的“{name}”吗？',

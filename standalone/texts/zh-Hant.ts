@@ -236,10 +236,18 @@ export const texts: Translation = {
   'A yes for the task covers only this step.': '對此任務的允許僅適用於此步驟。',
   'A yes for the task covers whatever is entered there.':
     '對此任務的允許適用於在那裡輸入的任何內容。',
+  'A yes for the task covers every "{name}" on {place}.':
+    '對此任務的允許適用於 {place} 上的每個「{name}」。',
   'A yes for the task covers every message to this chat.':
     '對此任務的允許適用於傳送到此聊天室的每則訊息。',
   'Use a web page': '操作網頁',
   'Click "{name}" on {place}?': '要按一下 {place} 上的「{name}」嗎？',
+  'Click "{name}" at "{around}" on {place}?': '要按一下 {place} 上「{around}」處的「{name}」嗎？',
+  'Click button {number} of {count} at "{around}"{icon} on {place}?':
+    '要按一下 {place} 上「{around}」處的第 {number} 個按鈕（共 {count} 個）{icon}嗎？',
+  'Choose "{choice}" at "{name}" on {place}?': '要在 {place} 上的「{name}」中選擇「{choice}」嗎？',
+  'Open an address on {place} that may change something there?':
+    '要開啟 {place} 上可能會變更內容的網址嗎？',
   'Fill in and send "{name}" on {place}?': '要填寫 {place} 上的「{name}」並送出嗎？',
   'Type what you said for {site} into "{name}" on {place}?':
     '要把您提供給 {site} 的內容填入 {place} 上的「{name}」嗎？',

@@ -63,6 +63,7 @@ export class Toolbox {
   private readonly told = new Set<string>();
   private readonly madeFiles = new MadeFiles();
   private readonly programs: ConnectorProgram[] = [];
+  private readonly savedFiles = new MadeFiles();
   private readonly user: UserWords;
   private readonly words: OutsideWords;
   readonly longTexts;
@@ -184,7 +185,7 @@ export class Toolbox {
       conversation,
     }: { kits: string[]; skills: SkillSummary[]; conversation: Conversation },
   ): Record<string, Tool> {
-    const { browsers, pages: session, words, longTexts } = this;
+    const { browsers, pages: session, words, longTexts, savedFiles } = this;
     const { run, place, folder, profile, permissions } = this.parts;
     const { search_config, remote_sub_agent_config, session_mode } = run.request;
     const isWatched = session_mode === 'workforce';
@@ -209,6 +210,7 @@ export class Toolbox {
             madeFiles: this.madeFiles,
             programs: this.programs,
             summaries: () => conversation.summaries,
+            savedFiles,
             readDocument: place.readDocument,
           }),
         ),
@@ -226,6 +228,7 @@ export class Toolbox {
             asker,
             words,
             longTexts,
+            savedFiles,
           }),
         )),
       ...(skills.length > 0 && skillTools(skills)),

@@ -55,6 +55,8 @@ interface Places {
   madeFiles?: MadeFiles;
   /** What the user's connectors run here. */
   programs?: ConnectorProgram[];
+  /** Those that a browser has saved for the run's agents. They may be read without asking. */
+  savedFiles?: MadeFiles;
   /** Returns how often a summary has taken the place of what the agent knew. */
   summaries?(): number;
   readDocument: ReadDocument;
@@ -83,6 +85,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     const path = await realPlace(findToRead(given));
     const roots = await Promise.all([folder, ...attached, ...places.readable].map(realPlace));
     if (roots.some((root) => isInside(root, path))) return null;
+    if (await places.savedFiles?.has(path)) return null;
     const isFolder = (await stat(path).catch(() => null))?.isDirectory();
     return {
       kind: 'tell',

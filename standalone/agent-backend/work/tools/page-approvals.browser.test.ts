@@ -11,6 +11,7 @@ import type { Run } from '../../runs/run.ts';
 import { type Allowed, Permissions } from '../permissions.ts';
 import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
+import { MadeFiles } from './made-files.ts';
 import { OutsideWords } from './outside-words.ts';
 import { pageTools } from './pages.ts';
 import { SessionPages } from './session-pages.ts';
@@ -60,6 +61,38 @@ const OFFERS = `<h1>Two for one</h1>
 const NAG = `<title>Nag</title>Welcome<script>let n = 0; setInterval(() => confirm('Stay? ' + n++), 50)</script>`;
 const BUTTON = `<button style="position: fixed; inset: 0" onclick="fetch('/', { method: 'POST', body: 'paid' })">Pay</button>`;
 
+const post = (text: string) => `fetch('/', { method: 'POST', body: '${text}' })`;
+const ICONS = ['Star', 'Delete'].map(
+  (icon) =>
+    `<button onclick="${post(icon)}"><svg data-testid=${icon}Icon width=9 height=9></svg></button>`,
+);
+const INBOX = `<title>Inbox</title><a href=/offers?folder=trash>Trash</a>
+  <a href="/offers?id=7&action=trash">Bin</a> <a href=/offers/remove/7>Away</a>
+  <a href=/offers?a=1>Confirm the order</a> <a href=/offers?a=2>Confirmed orders</a>
+  <table>${['Invoice 7', 'Invoice 8']
+    .map(
+      (mail) =>
+        `<tr><td>${mail}<td>Ann<td>${ICONS.join('')}<td><button onclick="${post(mail)}">Delete</button>`,
+    )
+    .join('')}</table>`;
+const DAYS = Array.from(
+  { length: 31 },
+  (_, day) => `${day % 7 ? '' : '<tr>'}<td role=gridcell onclick="1">${day + 1}`,
+);
+const TRAIN = `<title>Train</title>
+  <label>Class <select><option>First<option>Second</select></label>
+  <div><div><button aria-label="Next month">›</button><b>December 2026</b></div>
+    <table role=grid>${DAYS.join('')}</table></div>
+  <form onsubmit="return false"><label>To <input></label>
+    <div role=switch tabindex=0 aria-checked=false onclick="1">Direct</div>
+    <div role=combobox aria-label=Fare aria-expanded=true aria-controls=fares tabindex=0>Any</div>
+    <button>Search</button></form>
+  <div id=fares><div onclick="1">Half fare</div><button>Buy</button></div>
+  <button>Later</button><div onclick="1">Comfort £21.67</div>
+  <form><input type=password><button>Find</button></form>
+  <input role=combobox aria-label=From aria-expanded=true aria-controls=stations>
+  <ul id=stations role=listbox><li role=option>Bern</ul>`;
+
 let server: Server;
 let browser: Browser;
 let port: number;
@@ -70,11 +103,13 @@ let endings: (() => Promise<void>)[] = [];
 beforeAll(async () => {
   server = createServer(async (request, response) => {
     if (request.method === 'POST') posted.push(await text(request));
-    response.setHeader('Content-Type', 'text/html');
+    response.setHeader('Content-Type', 'text/html; charset=utf-8');
     const { url = '' } = request;
     if (url === '/offers') response.end(OFFERS);
     else if (url === '/button') response.end(BUTTON);
     else if (url === '/nag') response.end(NAG);
+    else if (url === '/inbox') response.end(INBOX);
+    else if (url === '/train') response.end(TRAIN);
     else if (url === '/trap')
       response.end(
         TRAP.replace('{other}', `http://${request.headers.host}`.replace('127.0.0.1', 'localhost')),
@@ -98,12 +133,20 @@ beforeEach(() => {
   };
 });
 
+/** The same server under a name that the user hasn't mentioned. */
+const unknownSite = () => site.replace('127.0.0.1', 'localhost');
+
 /** An agent that browses for a user who gives these answers. */
 function browse(profile: Allowed['profile'], allows: (question: string) => boolean) {
   const asked: string[] = [];
   const ask = async ({ question }: Pick<Ask, 'question'>) => {
     const shown = question.replace(/\nA yes for the task .*/, '');
-    asked.push(shown.replaceAll(site, '{site}').replaceAll(new URL(site).host, '{host}'));
+    asked.push(
+      shown
+        .replaceAll(site, '{site}')
+        .replaceAll(new URL(site).host, '{host}')
+        .replaceAll(new URL(unknownSite()).host, '{unknown}'),
+    );
     return { decision: { decision: allows(question) ? 'approved' : 'rejected', scope: 'once' } };
   };
   const permissions = new Permissions({ ask } as unknown as Run, { profile });
@@ -112,7 +155,11 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
   const words = new OutsideWords(
     new UserWords([`Dear Ann,\nOrder tea at ${site} or ${site}trap`, SAID_FOR_BANK]),
   );
-  const found = { use: async () => `Offers\n${site}offers?week=9` } as unknown as Tool;
+  const addresses = ['offers?week=9', 'offers/remove/9', 'inbox', 'train'].flatMap((path) => [
+    site + path,
+    unknownSite() + path,
+  ]);
+  const found = { use: async () => addresses.join('\n') } as unknown as Tool;
   const tools = words.from({
     search_web: found,
     ...pageTools({
@@ -124,8 +171,10 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
       asker: { agent: 'agent' },
       words,
       longTexts: new LongTexts('', []),
+      savedFiles: new MadeFiles(),
     }),
   });
+  /** All that the agent has read. */
   let seen = '';
   async function act(name: string, input: object = {}): Promise<string> {
     const tool = tools[name] as Tool;
@@ -134,10 +183,13 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
       approval !== null && (await permissions.obtain(approval, { agent: 'agent' }));
     const how = { signal: new AbortController().signal, print() {}, wrote() {}, isConfirmed };
     const result = await tool.use(input, how);
-    seen = typeof result === 'object' ? result.text : result;
-    return seen;
+    const text = typeof result === 'object' ? result.text : result;
+    seen += `\n${text}`;
+    return text;
   }
-  const ref = (name: string) => new RegExp(`\\[(\\w+)\\] \\w+ "${name}`).exec(seen)?.[1] ?? name;
+  const ref = (name: string) =>
+    [...seen.matchAll(new RegExp(String.raw`\[(\w+)\] (?:\w+ ")?${name}`, 'g'))].at(-1)?.[1] ??
+    name;
   return { asked, act, on: (name: string) => ({ ref: ref(name) }) };
 }
 
@@ -280,4 +332,71 @@ test('with full access, clicks work as they do for the user', async () => {
   await act('click', on('Delete'));
   await expect.poll(() => posted).toEqual(['clicked', 'deleted']);
   expect(asked).toEqual([]);
+});
+
+test('links that act, and buttons of the same name or without one, are asked about one by one', async () => {
+  const { asked, act, on } = browse('auto_reviewer', () => false);
+  await act('search_web');
+  await expect(act('open_page', { url: `${site}offers/remove/9` })).rejects.toThrow('user refused');
+  for (const name of ['Trash', 'Confirmed orders']) {
+    await act('open_page', { url: `${site}inbox` });
+    expect(await act('click', on(name))).toContain('Title: Tea');
+  }
+  await act('open_page', { url: `${site}inbox` });
+  for (const name of ['Bin', 'Away', 'Confirm the order', 'Delete', '"']) {
+    await expect(act('click', on(name)), name).rejects.toThrow('user refused');
+  }
+  expect(asked).toEqual([
+    'Open an address on {host} that may change something there?\n\n{site}offers/remove/9',
+    'Click "Bin" on {host}?\n\n{site}offers?id=7&action=trash',
+    'Click "Away" on {host}?\n\n{site}offers/remove/7',
+    'Click "Confirm the order" on {host}?\n\n{site}offers?a=1',
+    'Click "Delete" at "Invoice 8, Ann" on {host}?',
+    'Click button 2 of 2 at "Invoice 8, Ann" (DeleteIcon) on {host}?',
+  ]);
+});
+
+test('agents may choose and search on a site that the user has named, but not order', async () => {
+  const steps = [
+    ['type_text', 'Class', 'Second'],
+    ['click', 'Next month'],
+    ['click', '24'],
+    ['click', 'Direct'],
+    ['click', 'Half fare'],
+    ['click', 'Search'],
+    ['click', 'Later'],
+    ['click', 'Buy'],
+    ['click', 'Comfort'],
+    ['click', 'Find'],
+    ['type_text', 'From', 'Bern'],
+    ['type_text', 'From', 'hunter2'],
+  ] as const;
+  async function ask(profile: Allowed['profile'], address: string) {
+    const { asked, act, on } = browse(profile, () => false);
+    await act('search_web');
+    await act('open_page', { url: `${address}train` });
+    for (const [tool, name, text] of steps) {
+      await act(tool, { ...on(name), ...(text && { text }) }).catch(() => {});
+    }
+    return asked;
+  }
+  const final = ['Buy', 'Comfort £21.67', 'Find'].map((name) => `Click "${name}" on {host}?`);
+  expect(await ask('auto_reviewer', site)).toEqual([
+    ...final,
+    'Open pages on {host} and fill in fields there?\n\nFrom: hunter2',
+  ]);
+  expect(await ask('read_only', site)).toEqual([]);
+  expect(await ask('auto_reviewer', unknownSite())).toEqual([
+    'Open pages on {unknown} and fill in fields there?\n\nClass: Second',
+    ...final.map((question) => question.replace('{host}', '{unknown}')),
+  ]);
+  expect(await ask('request_approval', site)).toEqual([
+    'Choose "Second" at "Class" on {host}?',
+    'Click "Next month" on {host}?',
+    'Click "24" at "December 2026" on {host}?',
+    ...['Direct', 'Half fare', 'Search', 'Later'].map((name) => `Click "${name}" on {host}?`),
+    ...final,
+    'Choose "Bern" at "From" on {host}?',
+    'Fill in and send "From" on {host}?\n\nhunter2',
+  ]);
 });

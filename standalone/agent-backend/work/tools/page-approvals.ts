@@ -1,89 +1,33 @@
 import querystring from 'node:querystring';
-import type { ElementHandle, Frame } from 'puppeteer-core';
 import { say } from '../../../texts/index.ts';
 import type { OutsideWords } from './outside-words.ts';
+import type { Effect } from './page-effects.ts';
+import { isDate, isToLook, saysThatItActs } from './page-words.ts';
 import { shortLine } from './short-line.ts';
 import type { Approval } from './tool.ts';
 
-/** What using an element of a page can do. Its role and name only say what the page claims. */
-export interface Effect {
-  name: string;
-  role: string;
-  /** The address of the page or frame that contains it. */
-  page: string;
-  /** Whether it leads to another address, as far as its scripts can be known. */
-  isLink: boolean;
-  /** Whether it belongs to a form that has yet to be sent, or only opens a part of the page. */
-  isPreparing: boolean;
-  /** Whether the user can only choose from what the page offers. */
-  isChoice: boolean;
-  /** What a click sends: the form's fields, line by line. */
-  sends: string;
-}
-
 /** These usually only change what the page shows. */
-const HARMLESS = /^(tab|section|checkbox|radio|combobox|listbox|option|textbox|searchbox)$/;
+const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
 
-/** `element` must be without scripts. */
-export async function effectOf(
-  element: ElementHandle,
-  about: Pick<Effect, 'name' | 'role'>,
-): Promise<Effect> {
-  const seen = await element.evaluate((node, { role }) => {
-    const one = node as HTMLInputElement;
-    const page = one.ownerDocument.location.href;
-    // Scripts that are declared in this way do something else than the element itself.
-    const isScripted = one
-      .getAttributeNames()
-      .some((attribute) => /^on|^(data-)?hx-|method|remote/.test(attribute));
-    const address = one.matches('a[href], area[href]') ? String(Reflect.get(one, 'href')) : '';
-    const [target = '', part = ''] = address.split('#');
-    const isElsewhere = target !== page.split('#')[0] || /^[!/]/.test(part);
-    const isLink = /^https?:/.test(address) && isElsewhere && !isScripted;
-
-    const fields = [...(one.form?.elements ?? [])] as HTMLInputElement[];
-    const submits = (field: HTMLInputElement) => /^(submit|image)$/.test(field.type);
-    // A switch takes effect at once.
-    const isField = !submits(one) && !/^(button|reset)$/.test(one.type) && role !== 'switch';
-    const filled = fields.filter(({ type, value, checked }) =>
-      /^(checkbox|radio)$/.test(type)
-        ? checked
-        : value && !/^(hidden|submit|button|reset)$/.test(type),
-    );
-    const lines = filled.map(({ labels, name: key, type, value, textContent }) => {
-      // A label may contain its field.
-      const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim();
-      return `${label || key}: ${type === 'password' ? '••••' : value}`;
-    });
-    return {
-      isLink,
-      isPreparing:
-        !isScripted && (one.matches('details > summary') || (isField && fields.some(submits))),
-      isChoice: one.tagName === 'SELECT',
-      sends: submits(one) ? lines.join('\n') : '',
-    };
-  }, about);
-  return { ...about, ...seen, page: pageOf(element.frame) };
-}
-
-/** Returns the element as the browser knows it. The page's scripts can pretend anything about it. */
-export function withoutScripts(element: ElementHandle): Promise<ElementHandle> {
-  // Puppeteer has this for itself, so its types leave it out.
-  const frame = element.frame as unknown as {
-    isolatedRealm(): { adoptHandle(handle: ElementHandle): Promise<ElementHandle> };
-  };
-  return frame.isolatedRealm().adoptHandle(element);
-}
-
-/** Frames without an address of their own belong to the page around them. */
-function pageOf(frame: Frame): string {
-  const around = frame.parentFrame();
-  return around && !/^https?:/.test(frame.url()) ? pageOf(around) : frame.url();
-}
-
-/** Returns null if the agents have the address from outside. */
+/** Returns null if the agents have the address from outside, and it only leads somewhere. */
 export function approvalToOpen(address: string, words: OutsideWords): Approval | null {
-  if (words.hasAddress(address)) return null;
+  if (words.user.hasAddress(new URL(address))) return null;
+  const toTell = words.hasAddress(address) ? null : approvalToTellByAddress(address, words);
+  if (!saysThatItActs(address)) return toTell;
+  const key = `open ${address}`;
+  return {
+    kind: 'tell',
+    ...about(address),
+    question: say('Open an address on {place} that may change something there?', {
+      place: placeOf(address),
+    }),
+    details: address,
+    key,
+    also: saidWith(key, toTell),
+  };
+}
+
+function approvalToTellByAddress(address: string, words: OutsideWords): Approval {
   // The address can have codes of codes.
   const written = querystring.unescape(querystring.unescape(address));
   const site = words.user.siteOfSecretIn(written, address);
@@ -101,16 +45,54 @@ export function approvalToOpen(address: string, words: OutsideWords): Approval |
   };
 }
 
-export function approvalToClick({ name, role, page, isLink, sends }: Effect): Approval {
+/** Returns null if the click only leads somewhere, or prepares what is sent later. */
+export function approvalToClick(effect: Effect, words: OutsideWords): Approval | null {
+  const { name, page, address, isPreparing, isChoice } = effect;
+  const step = approvalToStep(effect);
+  if (address) {
+    if (!saysThatItActs(address, name)) return null;
+    return { ...step, kind: 'tell', details: address, key: `follow ${address}`, covers: undefined };
+  }
+  const toTell = isChoice ? approvalToChoose(page, name, name, words) : null;
+  if (isPreparing) return toTell;
+  return { ...step, also: saidWith(step.key, toTell) };
+}
+
+/** Returns the approval of a click itself, whatever the site learns by it. */
+export function approvalToStep(effect: Effect): Approval {
+  const { name, role, page, address, isPreparing, isChoice, hasPassword, sends } = effect;
+  const isStep =
+    address || isPreparing || isChoice || HARMLESS.test(role) || (isToLook(name) && !hasPassword);
   const place = placeOf(page);
+  const quoted = inQuotes(name);
   return {
-    kind: isLink || HARMLESS.test(role) ? 'step' : 'act',
+    kind: isStep ? 'step' : 'act',
     ...about(page),
-    question: say('Click "{name}" on {place}?', { name: inQuotes(name), place }),
+    question: questionToClick(effect),
     details: sends,
     key: `click ${name} ${place}`,
-    covers: say('A yes for the task covers only this step.'),
+    // Others without a name may do anything.
+    covers:
+      name && say('A yes for the task covers every "{name}" on {place}.', { name: quoted, place }),
   };
+}
+
+function questionToClick({ name, around, month, icon, page }: Effect): string {
+  const place = placeOf(page);
+  const quoted = inQuotes(name);
+  const text = inQuotes(month || around?.text || '');
+  if (name && (month || around?.count === 1)) {
+    return say('Click "{name}" at "{around}" on {place}?', { name: quoted, around: text, place });
+  }
+  if (!around) return say('Click "{name}" on {place}?', { name: quoted, place });
+  const picture = inQuotes(name || icon);
+  return say('Click button {number} of {count} at "{around}"{icon} on {place}?', {
+    number: String(around.number),
+    count: String(around.count),
+    around: text,
+    icon: picture && ` (${picture})`,
+    place,
+  });
 }
 
 /** Returns null if filling in the field neither changes nor tells the page anything. */
@@ -119,45 +101,75 @@ export function approvalToFill(
   { text, submit }: { text: string; submit?: boolean },
   words: OutsideWords,
 ): Approval | null {
-  const { name, role, page, isPreparing, isChoice } = effect;
-  const toTell = isChoice ? null : approvalToType(effect, text, words);
+  const { role, page, isPreparing, takesDate } = effect;
+  const name = effect.name || role;
+  const isChoice = effect.isChoice || (takesDate && isDate(text));
+  const toType = approvalToType(effect, text, words);
+  const isSecret = toType?.kind === 'misdirect';
+  const toTell =
+    isChoice && !isSecret ? approvalToChoose(page, `${name}: ${text}`, text, words) : toType;
   // Scripts of the page can read the field long before the form is sent.
   if (isPreparing && !submit) return toTell;
   const place = placeOf(page);
+  const field = { name: inQuotes(name), place };
+  const choice = inQuotes(text);
+  const isChosen = isChoice && !submit;
   const key = `submit ${name} ${place}`;
-  const isHarmless = submit ? role === 'searchbox' : HARMLESS.test(role);
+  const isStep = submit ? role === 'searchbox' : isChoice || HARMLESS.test(role);
   return {
-    kind: isHarmless ? 'step' : 'act',
+    kind: isStep ? 'step' : 'act',
     ...about(page),
-    question: say('Fill in and send "{name}" on {place}?', { name: inQuotes(name), place }),
-    details: text,
+    question: isChosen
+      ? say('Choose "{choice}" at "{name}" on {place}?', { ...field, choice })
+      : say('Fill in and send "{name}" on {place}?', field),
+    details: isChosen && choice === text ? '' : text,
     key,
-    covers: say('A yes for the task covers whatever is entered there.'),
-    also: toTell ? [toTell.isAboutOther ? { ...toTell, coveredBy: key } : toTell] : [],
+    covers: effect.name && say('A yes for the task covers whatever is entered there.'),
+    also: saidWith(key, toTell),
   };
 }
 
 /** Returns null if the user has said the words, and for no other site. */
 function approvalToType(
-  { name, page }: Effect,
+  { name, role, page }: Effect,
   text: string,
   words: OutsideWords,
 ): Approval | null {
   const siteOfSecret = words.user.siteOfSecretIn(text, page);
   const site = siteOfSecret ?? words.user.siteMeantInstead(text, page);
-  if (!site) return words.user.has(text) ? null : approvalToTell(page, `${name}: ${text}`);
+  if (!site) return words.user.has(text) ? null : approvalToTell(page, `${name || role}: ${text}`);
   const place = placeOf(page);
   return {
     kind: siteOfSecret ? 'misdirect' : 'tell',
     ...about(page),
     question: say('Type what you said for {site} into "{name}" on {place}?', {
       site,
-      name: inQuotes(name),
+      name: inQuotes(name || role),
       place,
     }),
     details: text,
     key: `type ${text} into ${name} ${place}`,
   };
+}
+
+/**
+ * Returns null if the site may learn which of its own offers is taken: the user has named the site, or the
+ * choice. Other pages could question an agent by lists.
+ */
+function approvalToChoose(
+  page: string,
+  told: string,
+  choice: string,
+  { user }: OutsideWords,
+): Approval | null {
+  const isKnown = user.hasSite(page) || (choice !== '' && user.has(choice));
+  return isKnown ? null : approvalToTell(page, told);
+}
+
+/** The question with this key already says what a site is told. */
+function saidWith(key: string, toTell: Approval | null): Approval[] {
+  if (!toTell) return [];
+  return [toTell.isAboutOther ? { ...toTell, coveredBy: key } : toTell];
 }
 
 export function approvalToConfirm(page: string, message: string): Approval {

@@ -1,7 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Page, Protocol } from 'puppeteer-core';
+import { realPlace } from '#disk/inside.ts';
 import type { Browsers } from './browsers.ts';
 import { keepResult } from './kept-result.ts';
+import type { MadeFiles } from './made-files.ts';
 
 /** Small files are there by then. */
 const ARRIVAL_LIMIT_MS = 2000;
@@ -22,6 +24,8 @@ export class Downloads {
 
   constructor(
     private readonly browsers: Browsers,
+    /** Receives the files that were saved. */
+    private readonly saved: MadeFiles,
     private readonly tell: (told: string) => void,
   ) {}
 
@@ -45,6 +49,7 @@ export class Downloads {
       own.delete(guid);
       if (state === 'completed') {
         const path = isView ? await this.browsers.findDownload(guid) : filePath;
+        if (path) await this.saved.add(await realPlace(path)).catch(console.error);
         // Not all browsers say where it is.
         const place = path || `${download.name}, in its folder for downloads`;
         this.tell(`The browser has saved a file: ${place}`);

@@ -3,10 +3,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import type { LongTexts } from './long-text.ts';
 import type { OutsideWords } from './outside-words.ts';
-import { withoutScripts } from './page-approvals.ts';
+import { withoutScripts } from './page-effects.ts';
 import { keepPdf } from './page-files.ts';
 import { PageRefs } from './page-refs.ts';
 import { canScrollOn, scrollOn } from './page-scroll.ts';
+import { type Surroundings, surroundingsOf } from './page-surroundings.ts';
 import type { PageTabs } from './page-tabs.ts';
 import { addedText, changesAround, describePage, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
@@ -27,12 +28,13 @@ export interface Found {
   node: PageNode;
   /** As the browser knows it, without the page's scripts. */
   element: ElementHandle;
+  around: Surroundings | null;
 }
 
 /** What an agent has read of its pages, and finds there again. */
 export class PageReader {
   private readonly refs = new Map<Page, PageRefs>();
-  private lastLook: { open: Page; at: number } | null = null;
+  private lastLook: { open: Page; at: number; tree: PageNode | null } | null = null;
   private lastRead = { place: '', head: '', text: '' };
   /** What came while scrolling and was too long to be shown at once. */
   private unread = '';
@@ -146,14 +148,16 @@ export class PageReader {
     const now = tree ? known.update(tree) : new Map<PageNode, string>();
     this.session.keepRefNumbers();
     this.tabs.keep();
-    this.lastLook = { open, at: performance.now() };
+    this.lastLook = { open, at: performance.now(), tree };
     return { tree, refs: now };
   }
 
   private async locate(open: Page, ref: string): Promise<Found | null> {
     const node = this.refs.get(open)?.find(ref);
     const element = await node?.elementHandle().catch(() => null);
-    return node && element ? { node, element: await withoutScripts(element) } : null;
+    const tree = this.lastLook?.tree;
+    if (!node || !element || !tree) return null;
+    return { node, element: await withoutScripts(element), around: surroundingsOf(tree, node) };
   }
 
   private async readText(): Promise<string> {

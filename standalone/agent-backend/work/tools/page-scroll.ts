@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { withoutScripts } from './page-approvals.ts';
+import { withoutScripts } from './page-effects.ts';
 
 /** How long a page gets to react to a step. */
 const STEP_MS = 50;

@@ -2,6 +2,7 @@ import type { Dialog, Page, Target } from 'puppeteer-core';
 import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { Browsers } from './browsers.ts';
+import type { MadeFiles } from './made-files.ts';
 import { approvalToConfirm } from './page-approvals.ts';
 import { Downloads } from './page-files.ts';
 import type { LeftTabs, SessionPages } from './session-pages.ts';
@@ -18,6 +19,8 @@ interface TabUser {
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
+  /** Receives the files that the browser saves. */
+  savedFiles: MadeFiles;
 }
 
 /** An agent's tabs: the first one, and those that were opened from them. */
@@ -38,7 +41,7 @@ export class PageTabs {
   readonly downloads: Downloads;
 
   constructor(private readonly user: TabUser) {
-    this.downloads = new Downloads(user.browsers, this.note);
+    this.downloads = new Downloads(user.browsers, user.savedFiles, this.note);
     this.knownPauses = user.run.pauses;
   }
 

@@ -14,6 +14,7 @@ import { Permissions } from '../permissions.ts';
 import { WorkLog } from '../work-log.ts';
 import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
+import { MadeFiles } from './made-files.ts';
 import { OutsideWords } from './outside-words.ts';
 import { pageTools } from './pages.ts';
 import { SessionPages } from './session-pages.ts';
@@ -208,6 +209,7 @@ let address: string;
 let browser: Browser;
 let browsers: Browsers;
 let results: string;
+const savedFiles = new MadeFiles();
 
 beforeAll(async () => {
   results = await mkdtemp(join(tmpdir(), 'quelix-pages-'));
@@ -240,6 +242,7 @@ function openAgent(run = { pauses: 0 }, log = new WorkLog(join(results, randomUU
     asker: { agent: 'agent' },
     words,
     longTexts: new LongTexts(results, []),
+    savedFiles,
   });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   return async (name: string, input: object = {}) => {
@@ -300,6 +303,7 @@ test('an agent learns where files are that a page only hands over', async () => 
   await expect.poll(findSaved).toBeDefined();
   const saved = (await findSaved()) ?? '';
   expect(await readFile(saved, 'utf8')).toContain('Letter');
+  await expect.poll(() => savedFiles.has(saved)).toBe(true);
   await rm(saved);
   const [, pdf = ''] =
     /is a PDF.* path (.*)/.exec(await use('click', { ref: refOf(bills, 'June') })) ?? [];

@@ -3,15 +3,16 @@ import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { Browsers } from './browsers.ts';
 import type { LongTexts } from './long-text.ts';
+import type { MadeFiles } from './made-files.ts';
 import type { OutsideWords } from './outside-words.ts';
 import {
   approvalToClick,
   approvalToFill,
   approvalToOpen,
-  type Effect,
-  effectOf,
+  approvalToStep,
 } from './page-approvals.ts';
 import { PageClicks } from './page-clicks.ts';
+import { type Effect, effectOf } from './page-effects.ts';
 import { checkText, choose, fill, kindOf, watchForm } from './page-fields.ts';
 import { chooseFromOwnList, sendFromOwnList } from './page-lists.ts';
 import { type Found, PageReader } from './page-reader.ts';
@@ -44,6 +45,8 @@ interface PageUser {
   asker: Asker;
   words: OutsideWords;
   longTexts: LongTexts;
+  /** Receives the files that the browser saves. */
+  savedFiles: MadeFiles;
 }
 
 export function pageTools(user: PageUser): Record<string, Tool> {
@@ -87,9 +90,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     return found;
   }
 
-  async function examine({ node, element }: Found): Promise<Effect> {
-    const { name, use = '' } = node;
-    return effectOf(element, { name: name || use, role: use });
+  function examine({ node, element, around }: Found, text?: string): Promise<Effect> {
+    return effectOf(element, { name: node.name, role: node.use ?? '', around }, text);
   }
 
   const label = (method: string, input: string): Label => ({
@@ -129,22 +131,25 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       needsEarlier: true,
       label: ({ ref }) => label('click', reader.nameOf(ref)),
       async approval({ ref }) {
-        const effect = await examine(await findToClick(ref));
-        return effect.isLink || effect.isPreparing ? null : approvalToClick(effect);
+        return approvalToClick(await examine(await findToClick(ref)), words);
       },
       // Buttons send, order and delete.
       isFinal: async ({ ref }) => (await reader.find(ref)).node.use === 'button',
       async use({ ref }, { isConfirmed }) {
         const found = await findToClick(ref);
         const effect = await examine(found);
-        const isAllowed = isConfirmed || permissions.isFree(approvalToClick(effect));
+        const approval = approvalToClick(effect, words);
+        if (approval && !isConfirmed && !permissions.isFree(approval)) {
+          throw await reader.failure(`${reader.nameOf(ref)} has changed.`);
+        }
+        // The page could make something else of a click that the user hasn't allowed: with its scripts,
+        // or by moving a button of another site under the mouse.
+        const mayBeAnything = permissions.isFree(approvalToStep(effect));
         const text = await watching(found.element, ref, async () => {
-          if (isAllowed) await clicks.withMouse(found.element);
-          // The page could make something else of the click: with its scripts, or by moving a button
-          // of another site under the mouse.
-          else if (effect.isLink) await clicks.follow(found.element);
-          else if (effect.isPreparing) await clicks.press(found.element);
-          else throw await reader.failure(`${reader.nameOf(ref)} has changed.`);
+          if (effect.isPreparing && !mayBeAnything) await clicks.press(found.element);
+          else if (effect.address && !mayBeAnything && !isConfirmed)
+            await clicks.follow(found.element);
+          else await clicks.withMouse(found.element);
         });
         // A section is opened to be read.
         return found.node.use === 'section' ? { text, hasNews: true } : text;
@@ -154,7 +159,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       needsEarlier: true,
       label: ({ ref, text }) => label('type', `${reader.nameOf(ref)}: ${text}`),
       async approval({ ref, ...input }) {
-        return approvalToFill(await examine(await findToFill(ref, input.text)), input, words);
+        const field = await findToFill(ref, input.text);
+        return approvalToFill(await examine(field, input.text), input, words);
       },
       isFinal: async ({ submit }) => submit === true,
       async use({ ref, text, submit }) {

@@ -12,7 +12,7 @@ const END_OF_SENTENCE = /[.!?](?=\s)|[。！？\n]/g;
 export class SaidMessage {
   readonly text: string;
   private readonly lowerCase: string;
-  private readonly sites: string[];
+  readonly sites: string[];
   /** Where each of the sites stands. */
   private readonly starts: number[];
   private readonly sentenceEnds: number[];

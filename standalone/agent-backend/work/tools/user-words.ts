@@ -33,6 +33,11 @@ export class UserWords {
     return this.addresses.has(address);
   }
 
+  /** Whether the user has named the site of the page. */
+  hasSite(page: string): boolean {
+    return this.messages.some(({ sites }) => sites.some((site) => belongsTo(page, site)));
+  }
+
   /**
    * Returns the site for which the user has said these words if the page belongs to another one. Null if the
    * words were said for this page, or for none in particular.

@@ -1,0 +1,206 @@
+import type { ElementHandle, Frame } from 'puppeteer-core';
+import type { Surroundings } from './page-surroundings.ts';
+
+/** What using an element of a page can do. Its role and name only say what the page claims. */
+export interface Effect {
+  name: string;
+  role: string;
+  /** Tells it from others of the same name, or without one. */
+  around: Surroundings | null;
+  /** The address of the page or frame that contains it. */
+  page: string;
+  /** Where it leads, if it does nothing else as far as its scripts can be known. */
+  address: string;
+  /** Whether it belongs to a form that has yet to be sent, or only opens a part of the page. */
+  isPreparing: boolean;
+  /** Whether the user can only choose from what the page offers. */
+  isChoice: boolean;
+  /** Whether it takes a date, or opens a calendar for one. */
+  takesDate: boolean;
+  /** What stands above a day of a calendar, such as the month. */
+  month: string;
+  /** What a click sends: the form's fields, line by line. */
+  sends: string;
+  /** Whether its form has a field for a password. */
+  hasPassword: boolean;
+  /** What the page calls the picture on it. */
+  icon: string;
+}
+
+/** `element` must be without scripts. `text` is what an agent wants to fill in. */
+export async function effectOf(
+  element: ElementHandle,
+  about: Pick<Effect, 'name' | 'role' | 'around'>,
+  text?: string,
+): Promise<Effect> {
+  const { name, role } = about;
+  const [form, calendar, icon] = await Promise.all([
+    element.evaluate(readForm, role),
+    element.evaluate(readCalendar, name),
+    element.evaluate(findIcon),
+  ]);
+  const isOffered = () =>
+    text === undefined ? element.evaluate(isInOpenList) : element.evaluate(offers, text);
+  const isChoice = form.isChoice || calendar.isChoice || (await isOffered());
+  return { ...about, ...form, ...calendar, isChoice, icon, page: pageOf(element.frame) };
+}
+
+/** Returns the element as the browser knows it. The page's scripts can pretend anything about it. */
+export function withoutScripts(element: ElementHandle): Promise<ElementHandle> {
+  // Puppeteer has this for itself, so its types leave it out.
+  const frame = element.frame as unknown as {
+    isolatedRealm(): { adoptHandle(handle: ElementHandle): Promise<ElementHandle> };
+  };
+  return frame.isolatedRealm().adoptHandle(element);
+}
+
+/** Frames without an address of their own belong to the page around them. */
+function pageOf(frame: Frame): string {
+  const around = frame.parentFrame();
+  return around && !/^https?:/.test(frame.url()) ? pageOf(around) : frame.url();
+}
+
+// The functions below run in the page, so they can't use anything defined outside.
+
+function readForm(node: Element, role: string) {
+  const one = node as HTMLInputElement;
+  const page = one.ownerDocument.location.href;
+  // Scripts that are declared in this way do something else than the element itself.
+  const isScripted = one
+    .getAttributeNames()
+    .some((attribute) => /^on|^(data-)?hx-|method|remote/.test(attribute));
+  const href = one.matches('a[href], area[href]') ? String(Reflect.get(one, 'href')) : '';
+  const [target = '', part = ''] = href.split('#');
+  const isElsewhere = target !== page.split('#')[0] || /^[!/]/.test(part);
+  const isLink = /^https?:/.test(href) && isElsewhere && !isScripted;
+
+  const form = one.form ?? one.closest('form');
+  const fields = [...(form?.elements ?? [])] as HTMLInputElement[];
+  const submits = (field: HTMLInputElement) => /^(submit|image)$/.test(field.type);
+  // A switch takes effect at once.
+  const isField =
+    one.form && !submits(one) && !/^(button|reset)$/.test(one.type) && role !== 'switch';
+  const filled = fields.filter(({ type, value, checked }) =>
+    /^(checkbox|radio)$/.test(type)
+      ? checked
+      : value && !/^(hidden|submit|button|reset)$/.test(type),
+  );
+  const lines = filled.map(({ labels, name: key, type, value, textContent }) => {
+    // A label may contain its field.
+    const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim();
+    return `${label || key}: ${type === 'password' ? '••••' : value}`;
+  });
+  // Elsewhere, switches are settings.
+  const takesText = fields.some(({ type }) => /^(text|textarea|email|tel|url|number)$/.test(type));
+  return {
+    address: isLink ? href : '',
+    isPreparing:
+      !isScripted && (one.matches('details > summary') || Boolean(isField && fields.some(submits))),
+    isChoice:
+      !submits(one) &&
+      (one.matches('select, :is([aria-haspopup=listbox], [role=combobox]):not(input:read-write)') ||
+        /^(checkbox|radio|option|slider|menuitemcheckbox|menuitemradio)$/.test(role) ||
+        (role === 'switch' && takesText)),
+    takesDate:
+      /^(date|datetime-local|month|week|time)$/.test(one.type) ||
+      /^(dialog|grid)$/.test(one.getAttribute('aria-haspopup') ?? '') ||
+      /^[dmyjatgм年]{1,4}([./\s-]+[\p{L}]{1,4}){1,2}$/iu.test(one.placeholder ?? ''),
+    sends: submits(one) ? lines.join('\n') : '',
+    hasPassword: fields.some(({ type }) => type === 'password'),
+  };
+}
+
+/** Whether it lies in the box that a list field has opened, and isn't declared to be a button. */
+function isInOpenList(one: Element): boolean {
+  const document = one.ownerDocument;
+  if (one.closest('a, button, [role=button], [role=link], input')) return false;
+  const fields = document.querySelectorAll(
+    '[role=combobox][aria-expanded=true], [aria-haspopup=listbox][aria-expanded=true]',
+  );
+  return [...fields].some((field) => {
+    const id = field.getAttribute('aria-controls') ?? field.getAttribute('aria-owns') ?? '';
+    const list = document.getElementById(id);
+    // Some pages keep what they tell screen readers beside what can be seen.
+    const boxes = [list, list?.parentElement].filter((box) => box && box !== document.body);
+    return boxes.some((box) => box?.contains(one) && !box.contains(field));
+  });
+}
+
+/** Whether the list that it has opened shows these options, one a line. */
+function offers(field: Element, text: string): boolean {
+  const id = field.getAttribute('aria-controls') ?? field.getAttribute('aria-owns') ?? '';
+  const list = (field.getRootNode() as Document).getElementById(id);
+  const namesOf = (option: Element) => [option.getAttribute('aria-label'), option.textContent];
+  const names = [...(list?.querySelectorAll('[role=option]') ?? [])].flatMap(namesOf);
+  const offered = new Set(names.map((name) => name?.trim().toLowerCase()));
+  return text.split('\n').every((line) => offered.has(line.trim().toLowerCase()));
+}
+
+/** Finds out whether it is a day in a calendar, or an arrow above one. */
+function readCalendar(one: Element, name: string) {
+  const TABLES = 'table, [role=grid], [role=listbox]';
+  const TIME =
+    /month|year|monat|jahr|mois|année|\bmes\b|año|mese|anno|месяц|год|月|年|달|월|شهر|سنة/i;
+  const textOf = (node: Element) => node.textContent?.trim() ?? '';
+  function isCalendar(table: Element): boolean {
+    let next = 1;
+    for (const cell of table.querySelectorAll('td, [role=gridcell], [role=option]')) {
+      if (textOf(cell) === String(next)) next += 1;
+    }
+    return next > 28;
+  }
+  /** Returns what can be read in the part of the page before the table. */
+  function textsBefore(table: Element, part: Element): string[] {
+    const texts: string[] = [];
+    const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
+    while (walker.nextNode() && !table.contains(walker.currentNode)) {
+      const text = walker.currentNode.textContent?.trim();
+      if (text) texts.push(text);
+    }
+    return texts;
+  }
+  function monthOf(table: Element): string {
+    const YEAR = /(19|20)\d\d/;
+    let part = table.parentElement;
+    for (let level = 0; part && level < 5; level++, part = part.parentElement) {
+      const texts = textsBefore(table, part);
+      const at = texts.findLastIndex((text) => YEAR.test(text));
+      const text = texts[at] ?? '';
+      if (/\p{L}.*\d{4}|\d{4}.+\d/u.test(text)) return text;
+      // Some calendars have buttons for both.
+      if (text) return [texts[at - 1], text, texts[at + 1]].filter(Boolean).join(' ');
+    }
+    return '';
+  }
+  const around = one.closest(TABLES);
+  const isDay = around !== null && /^\d\d?$/.test(textOf(one)) && isCalendar(around);
+  if (isDay) return { isChoice: true, month: /\d{4}/.test(name) ? '' : monthOf(around) };
+
+  const isArrow =
+    /^[‹›«»<>←→◀▶❮❯]+$/.test(textOf(one)) ||
+    /^(next|prev(ious)?)[ -](month|year)$/i.test(name) ||
+    (TIME.test(name) && !/[\p{L}\d]/u.test(textOf(one)));
+  let part = isArrow ? one.parentElement : null;
+  for (let level = 0; part && level < 4; level++, part = part.parentElement) {
+    const calendar = [...part.querySelectorAll(TABLES)].find(isCalendar);
+    if (!calendar) continue;
+    const isAbove = one.compareDocumentPosition(calendar) === Node.DOCUMENT_POSITION_FOLLOWING;
+    return { isChoice: isAbove, month: '' };
+  }
+  return { isChoice: false, month: '' };
+}
+
+function findIcon(one: Element): string {
+  const parts = [...one.querySelectorAll('*'), one];
+  const nameOf = (part: Element) => {
+    const file = part.getAttribute('src') ?? part.getAttribute('href') ?? '';
+    const isFile = part.matches('img, use, image') && !file.startsWith('data:');
+    return (
+      part.getAttribute('title') ||
+      part.getAttribute('data-testid') ||
+      (isFile && file.replace(/[?].*/, '').replace(/^.*[/#]/, ''))
+    );
+  };
+  const classOf = (part: Element) => part.getAttribute('class');
+  return parts.map(nameOf).find(Boolean) || parts.map(classOf).find(Boolean) || '';
+}
