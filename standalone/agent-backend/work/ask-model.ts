@@ -35,8 +35,16 @@ interface Refused {
   tried: Tried;
 }
 
-/** Asks for the agent's next step. If the service refuses the conversation, sends less of it. */
-export async function askModel(run: Run, agent: Agent, model: Model): Promise<Answer> {
+/**
+ * Asks for the agent's next step. If the service refuses the conversation, sends less of it. `isNew` is
+ * whether the model had never called a tool properly when this work began.
+ */
+export async function askModel(
+  run: Run,
+  agent: Agent,
+  model: Model,
+  isNew = false,
+): Promise<Answer> {
   const { conversation, tools, instructions, appearance, onCall } = agent;
   const { signal } = run;
   const isCaller = hasCalledTools(model.id);
@@ -58,8 +66,8 @@ export async function askModel(run: Run, agent: Agent, model: Model): Promise<An
         model.ownServer?.correct(limit);
       }
       if (isTaskAlone) conversation.forgetEarlierTasks();
-      // Whoever says nothing but a call in the middle of the work isn't answering the user.
-      const isAtWork = 'result' in (conversation.entries.at(-1) ?? {});
+      // Some models make one call properly and write the next one. Later, they are told not to.
+      const isAtWork = isNew && 'result' in (conversation.entries.at(-1) ?? {});
       const mayBeCall = !isCaller || isAtWork;
       return withMeantCalls(mayBeCall ? readCallInText(answer, tools, isCaller) : answer, tools);
     } catch (error) {

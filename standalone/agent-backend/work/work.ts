@@ -95,6 +95,7 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
 async function workWithModel(run: Run, agent: Agent, given: Model): Promise<string> {
   const { conversation, appearance, tools } = agent;
   const model = retryingModel(given, run, (notice) => appearance.tell(notice));
+  const isNew = !hasCalledTools(model.id);
   /** What the model was told about its latest answers, in a row. */
   let told: string[] = [];
   let isToldUnchanged = false;
@@ -103,7 +104,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     await carryOutCalls(run, agent);
     await run.mayGoOn();
     const isUnchanged = hasJustFailedToChange(conversation);
-    const answer = await askModel(run, agent, model);
+    const answer = await askModel(run, agent, model, isNew);
     appearance.used(answer.tokens);
     const fault = findFault(answer, { tools, hasCalledTools: hasCalledTools(model.id), told });
     if (fault) {
