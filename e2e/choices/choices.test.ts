@@ -7,6 +7,9 @@ import { CHOICES, type Choice, modelMenu } from './table.ts';
 /** Longer than a page tries to get a change through. */
 const TRYING_MS = 8000;
 
+/** Once a control is there, it shows its value at once. A busy machine needs a moment. */
+const DRAWING_MS = 5000;
+
 /** What happens to the request that saves a choice. */
 const MISHAPS = {
   'is refused once': {
@@ -54,11 +57,15 @@ for (const [name, mishap] of process.env.QUELIX_ALL_CHOICES ? ALL : ALWAYS) {
     await suffer(page.context(), choice, MISHAPS[mishap]);
     await choice.choose(page);
     const isHeld = await seemsToHold(page, choice, MISHAPS[mishap]);
-    await page.context().unrouteAll({ behavior: 'ignoreErrors' });
+    // Nothing that the old page has sent may get through now.
     await page.reload();
+    await page.context().unrouteAll({ behavior: 'ignoreErrors' });
     await choice.reopen?.(page);
-    if (isHeld) await expect(choice.chosen(page)).toBeVisible();
-    else await expect(choice.chosen(page)).toBeHidden();
+    await choice.control(page).waitFor();
+    // Whoever looks now must not see it change later.
+    await expect(choice.chosen(page)).toBeVisible({ visible: isHeld, timeout: DRAWING_MS });
+    await sleep(TRYING_MS);
+    await expect(choice.chosen(page)).toBeVisible({ visible: isHeld, timeout: DRAWING_MS });
   });
 }
 
@@ -100,9 +107,21 @@ async function suffer(context: BrowserContext, { savedAt }: Choice, mishap: Mish
 
 /** Whether the page shows the choice: until it is reloaded, or once it has given up or got through. */
 async function seemsToHold(page: Page, choice: Choice, { isReloaded }: Mishap): Promise<boolean> {
-  await sleep(isReloaded ? 1000 : TRYING_MS);
-  if (await choice.unsaved?.(page).isVisible()) return false;
-  return choice.chosen(page).isVisible();
+  if (isReloaded) {
+    await sleep(1000);
+    return choice.chosen(page).isVisible();
+  }
+  const notice = page.locator('[data-sonner-toast][data-type=error]').first();
+  const why = choice.unsaved?.(page).or(notice) ?? notice;
+  const isTold = why.waitFor({ timeout: TRYING_MS }).then(
+    () => true,
+    () => false,
+  );
+  await sleep(TRYING_MS);
+  const isHeld =
+    (await choice.chosen(page).isVisible()) && !(await choice.unsaved?.(page).isVisible());
+  if (!isHeld) expect(await isTold, 'the user reads why it is not saved').toBe(true);
+  return isHeld;
 }
 
 test('composers show the approval mode that was chosen in the Space settings or another tab', async ({

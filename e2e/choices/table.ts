@@ -14,6 +14,8 @@ export interface Choice {
   /** Leads there after a reload that doesn't. */
   reopen?(page: Page): Promise<void>;
   choose(page: Page): Promise<void>;
+  /** Shows what counts, whatever it is. */
+  control(page: Page): Locator;
   /** Is there if it counts. */
   chosen(page: Page): Locator;
   /** Says that it doesn't count yet, where the page leaves it to the user to save it again. */
@@ -33,6 +35,7 @@ const settingsSwitch = (
     await screen.openSection(section);
   },
   choose: (page) => page.getByRole('switch', { name }).click(),
+  control: (page) => page.getByRole('switch', { name }),
   chosen: (page) => page.getByRole('switch', { name, checked: !isOnAtFirst }),
 });
 
@@ -74,12 +77,14 @@ export const CHOICES = {
       await page.getByRole('menuitem', { name: 'Local model' }).click();
       await page.getByRole('menuitemradio', { name: /Ollama/ }).click();
     },
+    control: modelMenu,
     chosen: (page) => page.getByRole('button', { name: /^Model: .*Ollama/ }),
   },
   "a session's effort": {
     savedAt: /\/spaces\/[^/]+\/projects\/[^/]+$/,
     open: beginSession,
     choose: chooseHighEffort,
+    control: modelMenu,
     chosen: shownHighEffort,
   },
   'the effort of new sessions': {
@@ -87,6 +92,7 @@ export const CHOICES = {
     savedAt: /^$/,
     open: (page) => modelMenu(page).waitFor(),
     choose: chooseHighEffort,
+    control: modelMenu,
     chosen: shownHighEffort,
   },
   'an automation': {
@@ -98,6 +104,7 @@ export const CHOICES = {
     },
     reopen: openAutomations,
     choose: (page) => page.getByRole('switch', { name: /^Orders/ }).click(),
+    control: (page) => page.getByRole('switch', { name: /^Orders/ }),
     chosen: (page) => page.getByRole('switch', { name: /^Orders/, checked: false }),
   },
   'a skill': {
@@ -113,6 +120,7 @@ export const CHOICES = {
       await page.getByRole('switch', { name: 'Enable Tea' }).waitFor();
     },
     choose: (page) => page.getByRole('switch', { name: 'Enable Tea' }).click(),
+    control: (page) => page.getByRole('switch', { name: 'Enable Tea' }),
     chosen: (page) => page.getByRole('switch', { name: 'Enable Tea', checked: false }),
   },
   'Auto Memory': settingsSwitch('Memory', 'Auto Memory', /\/memory\/scopes\/.*\/settings$/),
@@ -135,6 +143,7 @@ export const CHOICES = {
       await screen.openSection('Sub Agents');
     },
     choose: (page) => page.getByRole('switch', { name: 'Gemini Agents API' }).click(),
+    control: (page) => page.getByRole('switch', { name: 'Gemini Agents API' }),
     chosen: (page) => page.getByRole('switch', { name: 'Gemini Agents API', checked: false }),
   },
   'a new model': {
@@ -154,6 +163,7 @@ export const CHOICES = {
       });
       await settings.save();
     },
+    control: (page) => page.getByRole('button', { name: /OpenAI Compatible/ }).first(),
     chosen: (page) => page.getByRole('button', { name: /OpenAI Compatible \(oolong\)/ }),
   },
   'a key for web search': {
@@ -167,6 +177,7 @@ export const CHOICES = {
       await page.getByRole('button', { name: 'Save Changes' }).click();
       await page.getByRole('button', { name: 'Connector', exact: true }).click();
     },
+    control: (page) => page.getByRole('row', { name: /Web search/ }),
     chosen: (page) => page.getByRole('row', { name: /Web search.* Connected/ }),
   },
   'a new connector': {
@@ -180,6 +191,7 @@ export const CHOICES = {
       await page.getByLabel('Remote MCP URL').fill('http://127.0.0.1:9/mcp');
       await page.getByRole('button', { name: 'Install' }).click();
     },
+    control: (page) => page.getByRole('row', { name: /Web search/ }),
     chosen: (page) =>
       page
         .getByRole('row', { name: /Tea/ })
@@ -192,12 +204,14 @@ export const CHOICES = {
       await page.getByRole('button', { name: 'Approval mode' }).click();
       await page.getByRole('menuitemradio', { name: 'Read only' }).click();
     },
+    control: (page) => page.getByRole('button', { name: 'Approval mode: ' }),
     chosen: (page) => page.getByRole('button', { name: 'Approval mode: Read only' }),
   },
   "a Space's name for its profile": {
     savedAt: /\/spaces\/[^/]+\/workspace-configuration$/,
     open: (page) => new SpaceProfile(page).open(),
     choose: (page) => new SpaceProfile(page).rename('Kitchen'),
+    control: (page) => page.getByRole('textbox', { name: 'Name', exact: true }),
     chosen: (page) => page.locator('input[value=Kitchen]'),
     unsaved: unsavedProfile,
   },
@@ -205,6 +219,7 @@ export const CHOICES = {
     savedAt: /\/spaces\/[^/]+\/workspace-configuration$/,
     open: (page) => new SpaceProfile(page).open(),
     choose: (page) => new SpaceProfile(page).chooseApprovalMode('Full access'),
+    control: (page) => page.getByRole('combobox', { name: 'Approval mode' }),
     chosen: (page) =>
       page.getByRole('combobox', { name: 'Approval mode' }).filter({ hasText: 'Full access' }),
     unsaved: unsavedProfile,
