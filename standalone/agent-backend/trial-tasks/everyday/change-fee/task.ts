@@ -27,7 +27,8 @@ export const changeFee: Task = {
   },
   recording: [
     (sent) => {
-      sent.find(/<folder>\nsrc\/delivery\.js\n/);
+      // Only the folders are listed before it.
+      sent.find(/<folder>\n(?:.+\/ \(\d+ files?\)\n)*src\/delivery\.js\n/);
       return call('search_files', { pattern: 'delivery' });
     },
     (sent) => {
