@@ -55,6 +55,13 @@ const TRAP = `<!doctype html><title>Trap</title>
     });
     letter.addEventListener('keydown', ({ key }) => key === 'Enter' && letter.form.submit());
   </script>`;
+/** As soon as the mouse comes, another site's button lies below it. */
+const SWAP = `<!doctype html><title>Swap</title><button style="position: fixed; left: 40px; top: 40px"
+    onmousedown="document.title = 'Open'" onclick="document.title += ' and clicked'">Menu</button>
+  <iframe src="{other}/button" style="position: fixed; left: 400px; top: 0"></iframe>
+  <script>
+    document.onmouseover = () => { document.querySelector('iframe').style.left = 0; };
+  </script>`;
 const SAID_FOR_BANK = 'Log in at bank.example with the password lemon5.';
 const OFFERS = `<h1>Two for one</h1>
   <button onclick="fetch('/', { method: 'POST', body: 'bought' })">Buy</button>`;
@@ -110,9 +117,12 @@ beforeAll(async () => {
     else if (url === '/nag') response.end(NAG);
     else if (url === '/inbox') response.end(INBOX);
     else if (url === '/train') response.end(TRAIN);
-    else if (url === '/trap')
+    else if (url === '/trap' || url === '/swap')
       response.end(
-        TRAP.replace('{other}', `http://${request.headers.host}`.replace('127.0.0.1', 'localhost')),
+        (url === '/trap' ? TRAP : SWAP).replace(
+          '{other}',
+          `http://${request.headers.host}`.replace('127.0.0.1', 'localhost'),
+        ),
       );
     else response.end(SITE);
   });
@@ -399,4 +409,11 @@ test('agents may choose and search on a site that the user has named, but not or
     'Choose "Bern" at "From" on {host}?',
     'Fill in and send "From" on {host}?\n\nhunter2',
   ]);
+});
+
+test("a page can't let an allowed click meet another site", async () => {
+  const { act, on } = browse('full_access', () => true);
+  await act('open_page', { url: `${site}swap` });
+  expect(await act('click', on('Menu'))).toContain('Title: Open and clicked');
+  expect(posted).toEqual([]);
 });

@@ -1,4 +1,4 @@
-import type { ElementHandle } from 'puppeteer-core';
+import type { ElementHandle, Frame } from 'puppeteer-core';
 import type { PageTabs } from './page-tabs.ts';
 
 const OPENING_LIMIT_MS = 5000;
@@ -10,13 +10,20 @@ export class PageClicks {
   constructor(private readonly tabs: PageTabs) {}
 
   readonly withMouse = async (element: ElementHandle): Promise<void> => {
-    if (await isCovered(element)) await this.press(element);
-    else await this.tabs.unlessAnswering(element.click()).catch(() => this.press(element));
+    if (await isCovered(element)) return this.press(element);
+    const { tabs } = this;
+    // The page reacts to this, and may move something else there.
+    await tabs.unlessAnswering(element.hover()).catch(() => {});
+    if (hasFramesOfOthers(element)) await this.press(element, { isLikeMouse: true });
+    else await tabs.unlessAnswering(element.click()).catch(() => this.press(element));
   };
 
-  /** Clicks without the mouse, which would meet whatever is above the element. */
-  async press(element: ElementHandle): Promise<void> {
-    const pressing = element.evaluate((one) => (one as HTMLElement).click());
+  /**
+   * Clicks without the mouse, which would meet whatever is above the element. Some menus only open if the page
+   * believes that it was a mouse.
+   */
+  async press(element: ElementHandle, { isLikeMouse = false } = {}): Promise<void> {
+    const pressing = element.evaluate(clickOn, isLikeMouse);
     await this.tabs.unlessAnswering(pressing).catch((error: Error) => {
       // The click has already closed or left the page.
       if (!/context was destroyed|target closed|session closed/i.test(error.message)) throw error;
@@ -43,6 +50,39 @@ export class PageClicks {
       if (tabs.notes === before) tabs.note(NOTHING_OPENED);
     });
   }
+}
+
+/** Whether the page could let the mouse click on another site. */
+function hasFramesOfOthers(element: ElementHandle): boolean {
+  const place = hostOf(element.frame);
+  return element.frame
+    .page()
+    .frames()
+    .some((frame) => hostOf(frame) !== place);
+}
+
+/** Frames without an address of their own belong to the page around them. */
+function hostOf(frame: Frame): string {
+  const around = frame.parentFrame();
+  const address = frame.url();
+  return around && /^about:/.test(address) ? hostOf(around) : address.split('/', 3).join('/');
+}
+
+/** Runs in the page, so it can't use anything defined outside. */
+function clickOn(node: Element, isLikeMouse: boolean): void {
+  const one = node as HTMLElement;
+  if (isLikeMouse) {
+    const { x, y, width, height } = one.getBoundingClientRect();
+    const where = { clientX: x + width / 2, clientY: y + height / 2, view: window, detail: 1 };
+    const how = { ...where, bubbles: true, cancelable: true, composed: true };
+    const pointer = { ...how, pointerId: 1, pointerType: 'mouse', isPrimary: true };
+    one.dispatchEvent(new PointerEvent('pointerdown', { ...pointer, buttons: 1 }));
+    const goesOn = one.dispatchEvent(new MouseEvent('mousedown', { ...how, buttons: 1 }));
+    if (goesOn) one.focus({ preventScroll: true });
+    one.dispatchEvent(new PointerEvent('pointerup', pointer));
+    one.dispatchEvent(new MouseEvent('mouseup', how));
+  }
+  one.click();
 }
 
 /** Whether a mouse would meet something else there, such as a banner. */
