@@ -31,6 +31,7 @@ async function scroll(top: Element, stepMs: number): Promise<boolean> {
   const areaOf = (one: Element) => one.clientWidth * one.clientHeight;
   const overflowOf = (one: Element) => getComputedStyle(one).overflowY;
   const root = document.scrollingElement ?? top;
+  const DIALOG = 'dialog[open], [role=dialog], [role=alertdialog]';
   /** Some pages don't let themselves be scrolled. */
   const stuck = new Set<Element>();
 
@@ -42,7 +43,9 @@ async function scroll(top: Element, stepMs: number): Promise<boolean> {
   }
   function continues(one: Element): boolean {
     if (one.scrollHeight - one.clientHeight - one.scrollTop < 2 || stuck.has(one)) return false;
-    if (areaOf(one) < leastArea || one.matches('textarea')) return false;
+    // In a dialog, one often has to have read a small box of terms.
+    const isLarge = areaOf(one) >= leastArea || one.closest(DIALOG) !== null;
+    if (!isLarge || one.matches('textarea')) return false;
     // Dialogs keep what is behind them from being scrolled, or cover it.
     if (one === root) return ![top, document.body].some((part) => overflowOf(part) === 'hidden');
     return /auto|scroll/.test(overflowOf(one)) && isOnTop(one);

@@ -178,6 +178,12 @@ const PAGES: Record<string, string> = {
       colours.showModal();
       colours.onscroll = () => { if (colours.scrollTop > 900) colours.append('Blue'); };
     </script>`,
+  '/terms-box': `<title>Terms</title><dialog id=ask>
+    <div id=terms style="width: 200px; height: 60px; overflow: auto"><p>Terms<p style="height: 900px">Fees</div>
+    <button id=agree disabled>I agree</button></dialog><script>
+      ask.showModal();
+      terms.onscroll = () => { agree.disabled &&= terms.scrollTop + 61 < terms.scrollHeight; };
+    </script>`,
   '/calendar': `<title>Calendar</title><button onclick="month.textContent = 'February'">Next</button>
     <div id=month>January</div><div><span>Mo</span> <span>Tu</span></div><button>1</button><button>2</button>
     <p>Total: <span id=total>0</span> euros <button onclick="total.textContent = 9">Add</button></p>`,
@@ -353,6 +359,11 @@ test('reading on after the last part scrolls, and shows all that is new', async 
 
   await use('open_page', { url: `${address}/dialog` });
   expect(await use('read_page', { part: 2 })).toContain('Blue');
+
+  const terms = await use('open_page', { url: `${address}/terms-box` });
+  expect(terms).toMatch(/"I agree" disabled[\s\S]* scrolls on/);
+  await use('read_page', { part: 2 });
+  expect(await use('read_page')).toMatch(/"I agree"$/m);
 });
 
 test('what is meant for one element never meets another', async () => {
