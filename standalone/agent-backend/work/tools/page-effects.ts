@@ -112,14 +112,14 @@ function readForm(node: Element, role: string) {
 
 /** Whether it lies in the box that a list field has opened, and isn't declared to be a button. */
 function isInOpenList(one: Element): boolean {
-  const document = one.ownerDocument;
   if (one.closest('a, button, [role=button], [role=link], input')) return false;
-  const fields = document.querySelectorAll(
+  const root = one.getRootNode() as Document;
+  const fields = root.querySelectorAll(
     '[role=combobox][aria-expanded=true], [aria-haspopup=listbox][aria-expanded=true]',
   );
   return [...fields].some((field) => {
     const id = field.getAttribute('aria-controls') ?? field.getAttribute('aria-owns') ?? '';
-    const list = document.getElementById(id);
+    const list = root.getElementById(id);
     // Some pages keep what they tell screen readers beside what can be seen.
     const boxes = [list, list?.parentElement].filter((box) => box && box !== document.body);
     return boxes.some((box) => box?.contains(one) && !box.contains(field));

@@ -7,7 +7,6 @@ import { withoutScripts } from './page-effects.ts';
 import { keepPdf } from './page-files.ts';
 import { PageRefs } from './page-refs.ts';
 import { canScrollOn, scrollOn } from './page-scroll.ts';
-import { type Surroundings, surroundingsOf } from './page-surroundings.ts';
 import type { PageTabs } from './page-tabs.ts';
 import { addedText, changesAround, describePage, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
@@ -28,7 +27,8 @@ export interface Found {
   node: PageNode;
   /** As the browser knows it, without the page's scripts. */
   element: ElementHandle;
-  around: Surroundings | null;
+  /** The whole page. */
+  tree: PageNode;
 }
 
 /** What an agent has read of its pages, and finds there again. */
@@ -157,7 +157,7 @@ export class PageReader {
     const element = await node?.elementHandle().catch(() => null);
     const tree = this.lastLook?.tree;
     if (!node || !element || !tree) return null;
-    return { node, element: await withoutScripts(element), around: surroundingsOf(tree, node) };
+    return { node, element: await withoutScripts(element), tree };
   }
 
   private async readText(): Promise<string> {

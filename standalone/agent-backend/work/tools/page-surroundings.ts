@@ -11,14 +11,18 @@ export interface Surroundings {
 
 /** Returns null if its name already tells it from all others. */
 export function surroundingsOf(tree: PageNode, node: PageNode): Surroundings | null {
-  const alike = (part: PageNode) =>
-    findAll(part, ({ use, name }) => Boolean(use) && name === node.name);
-  if (node.name && alike(tree).length === 1) return null;
+  const isAlike = ({ use, name }: PageNode) => Boolean(use) && name === node.name;
+  if (node.name && findAll(tree, isAlike).length === 1) return null;
   const around = ancestorsOf(node, tree);
-  const own = node.name ? around.filter((part) => alike(part).length === 1) : [];
+  const shared = around.findIndex((part) => findAll(part, isAlike).length > 1);
+  const own = node.name ? around.slice(0, shared) : [];
   const part = own.findLast((one) => textOf(one)) ?? around.find((one) => textOf(one)) ?? tree;
-  const others = alike(part);
-  return { text: textOf(part), number: others.indexOf(node) + 1, count: others.length };
+  const others = findAll(part, isAlike);
+  return {
+    text: textOf(part) || tree.name,
+    number: others.indexOf(node) + 1,
+    count: others.length,
+  };
 }
 
 /** Returns the parts of the page around the node, from the smallest on. */

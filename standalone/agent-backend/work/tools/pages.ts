@@ -17,6 +17,7 @@ import { checkText, choose, fill, kindOf, watchForm } from './page-fields.ts';
 import { chooseFromOwnList, sendFromOwnList } from './page-lists.ts';
 import { type Found, PageReader } from './page-reader.ts';
 import { moveSlider } from './page-sliders.ts';
+import { surroundingsOf } from './page-surroundings.ts';
 import { PageTabs } from './page-tabs.ts';
 import type { SessionPages } from './session-pages.ts';
 import { createTool, type Label, type Tool } from './tool.ts';
@@ -90,7 +91,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     return found;
   }
 
-  function examine({ node, element, around }: Found, text?: string): Promise<Effect> {
+  function examine({ node, element, tree }: Found, text?: string): Promise<Effect> {
+    const around = surroundingsOf(tree, node);
     return effectOf(element, { name: node.name, role: node.use ?? '', around }, text);
   }
 
