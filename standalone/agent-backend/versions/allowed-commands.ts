@@ -19,8 +19,10 @@ interface Form {
 const ANY: [number, number] = [0, Number.POSITIVE_INFINITY];
 const REMOTE = /^\w[\w.-]*$/;
 const LOG_FLAGS =
-  '--oneline --graph --decorate --all --stat --shortstat --name-only --name-status -p --patch --merges --no-merges --reverse';
-const LOG_VALUES = '-n --max-count --since --until --author --grep';
+  '-<number> --oneline --graph --decorate --all --stat --shortstat --name-only --name-status -p --patch --merges --no-merges --reverse';
+const LOG_VALUES = '-n --max-count --since --until --author --grep --format -S -L';
+/** Their values may follow at once, as in "-n5". */
+const WITH_VALUE = /^(-[nSL])(.+)$/s;
 
 /**
  * Every command that may run. None of them can start another program, write outside the repository,
@@ -34,8 +36,8 @@ const FORMS: Form[] = [
     flags: '-s --short -b --branch -sb --porcelain --long',
     names: ANY,
   },
-  { command: 'log', kind: 'read', flags: LOG_FLAGS, values: LOG_VALUES, names: ANY },
-  { command: 'show', kind: 'read', flags: LOG_FLAGS, names: ANY },
+  { command: 'log', kind: 'read', flags: `${LOG_FLAGS} --follow`, values: LOG_VALUES, names: ANY },
+  { command: 'show', kind: 'read', flags: LOG_FLAGS, values: '--format', names: ANY },
   {
     command: 'diff',
     kind: 'read',
@@ -135,16 +137,20 @@ function fits(argv: string[], { flags = '', values = '', names = [0, 0], shape }
       found.push(argument);
       continue;
     }
-    if (isFlag.has(argument)) continue;
-    const [option = '', ...value] = argument.split('=');
+    if (isFlag.has(argument.replace(/^-\d+$/, '-<number>'))) continue;
+    const [, short, attached] = WITH_VALUE.exec(argument) ?? [];
+    const [option = '', ...value] = short ? [short, attached] : argument.split('=');
     if (!takesValue.has(option)) return false;
     if (value.length > 0) {
-      if (!option.startsWith('--')) return false;
-      continue;
+      if (!short && !option.startsWith('--')) return false;
+    } else {
+      index += 1;
+      value.push(argv[index]);
+      // If Git didn't expect a value here, it would read this one as an option.
+      if (argv[index]?.startsWith('-') ?? true) return false;
     }
-    index += 1;
-    // If Git didn't expect a value here, it would read this one as an option.
-    if (argv[index]?.startsWith('-') ?? true) return false;
+    // It names lines of a file.
+    if (option === '-L' && !staysInside(value.join())) return false;
   }
   const [least, most] = names;
   return (

@@ -64,7 +64,23 @@ const SETTINGS = [
   'i18n.logOutputEncoding=UTF-8',
   'color.ui=false',
   'column.ui=never',
-].flatMap((setting) => ['-c', setting]);
+];
+
+/** The same for a Git that a command starts, as environment variables. */
+export const CAREFUL_GIT: Record<string, string> = {
+  ...Object.fromEntries(
+    SETTINGS.flatMap((setting, index) => {
+      const [name = '', value = ''] = setting.split('=');
+      return [
+        [`GIT_CONFIG_KEY_${index}`, name],
+        [`GIT_CONFIG_VALUE_${index}`, value],
+      ];
+    }),
+  ),
+  GIT_CONFIG_COUNT: String(SETTINGS.length),
+  GIT_OPTIONAL_LOCKS: '0',
+  GIT_ALLOW_PROTOCOL: '',
+};
 
 /**
  * The user's variables for connections and Git's own folders, but not those that select a
@@ -92,7 +108,7 @@ export function runGit(
         '--no-pager',
         '--no-optional-locks',
         '--literal-pathspecs',
-        ...SETTINGS,
+        ...SETTINGS.flatMap((setting) => ['-c', setting]),
         ...argv,
       ],
       {

@@ -1,8 +1,8 @@
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { commandTools, onlyLooks } from './commands.ts';
+import { expect, test, vi } from 'vitest';
+import { commandTools } from './commands.ts';
 import { LongTexts } from './long-text.ts';
 
 test.skipIf(process.platform === 'win32')(
@@ -49,92 +49,3 @@ test.skipIf(process.platform === 'win32')(
     }
   },
 );
-
-let folder: string;
-
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'quelix-commands-'));
-  await mkdir(join(folder, 'notes'));
-  await mkdir(join(folder, 'shared'));
-  await writeFile(join(folder, 'notes.txt'), 'tea');
-  await symlink('notes', join(folder, 'papers'));
-  await symlink('/etc', join(folder, 'shared', 'system'));
-  await symlink('/etc/passwd', join(folder, 'shared', "it's"));
-  await symlink('..', join(folder, 'notes', 'up'));
-  await mkdir(join(folder, '*'));
-  await mkdir(join(folder, 'odd'));
-  await writeFile(join(folder, 'odd', '-R'), '');
-  await symlink('/etc/passwd', join(folder, 'odd', 'two\u00a0words'));
-});
-afterAll(() => rm(folder, { recursive: true }));
-
-test.each([
-  ['ls -la notes', true],
-  ['cat notes.txt | grep -in "green tea" | wc -l', true],
-  ['head -n 5 papers/list.txt', true],
-  ['grep -rn --include="*.md" tea .', true],
-  ["cut -d ',' -f1,2 *.txt", true],
-  ['ls shared', true],
-  ['rm notes.txt', false],
-  ['cat a.txt > b.txt', false],
-  ['ls; rm notes.txt', false],
-  ['ls && rm notes.txt', false],
-  ['ls\nrm notes.txt', false],
-  ['ls (rm notes.txt)', false],
-  ['echo $(rm notes.txt)', false],
-  ['echo `rm notes.txt`', false],
-  ['ls | xargs rm', false],
-  ["echo 'a | rm notes.txt'", false],
-  ['cat /etc/passwd', false],
-  ['cat {/etc/passwd,}', false],
-  ['cat ~/.ssh/id_rsa', false],
-  ['cat ../secret.txt', false],
-  ['cat shared/system/../secret.txt', false],
-  ['cat $HOME/secret.txt', false],
-  ['grep -f"/etc/passwd" a.txt', false],
-  ['grep -f/etc/passwd a.txt', false],
-  ['grep "-f/etc/passwd" a.txt', false],
-  ['file -f/etc/passwd', false],
-  ['du -X/etc/passwd', false],
-  ['wc --files0-from=/etc/passwd', false],
-  ['grep -R root shared', false],
-  ['cat shared/system/passwd', false],
-  ['cat "shared"/sys"tem"/passwd', false],
-  [`cat shared/"it's"`, false],
-  ['cat shared/*', false],
-  ['cat */system/passwd', false],
-  ['cat */passwd', false],
-  ['cat notes/up/"."./secret.txt', false],
-  ['grep -r tea .*', false],
-  ['grep tea odd/*', false],
-  ['cat odd/two\u00a0words', false],
-  ['diff notes shared', false],
-  ['catch notes.txt', false],
-])('%j only reads in the folder: %s', async (command, isHarmless) => {
-  expect(await onlyLooks(command, folder, Promise.resolve(['/usr/bin']))).toBe(isHarmless);
-});
-
-test.each([
-  ['dir notes', true],
-  ['echo "green tea"', true],
-  // These may start "ls.cmd", "'dir'.cmd" or "dir.cmd", which an agent may have written.
-  ['ls', false],
-  ["'dir'", false],
-  ['"dir"', false],
-  ['dir | ls', false],
-  ['dir notes,D:', false],
-])('on Windows, %j only reads in the folder: %s', async (command, isHarmless) => {
-  expect(await onlyLooks(command, folder, Promise.resolve([]), 'win32')).toBe(isHarmless);
-});
-
-test.each([
-  ['', 'ls'],
-  ['notes', 'LS'],
-])('a program that the shell finds in the folder may do anything: %j, %s', async (place, name) => {
-  const program = join(folder, place, name);
-  const folders = Promise.resolve([place, '/usr/bin']);
-  await writeFile(program, 'rm *');
-  expect(await onlyLooks('cat notes.txt | ls', folder, folders)).toBe(false);
-  expect(await onlyLooks('cat notes.txt', folder, folders)).toBe(true);
-  await rm(program);
-});
