@@ -1,12 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, Page, Target } from 'puppeteer-core';
+import type { Browser, ConnectOptions, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
 import type { LeftTabs } from './session-pages.ts';
 
 const CONSENT_LIMIT_MS = 60_000;
 /** How long a page that exists gets to answer. */
-const PAGE_LIMIT_MS = 10_000;
+const PAGE_LIMIT_MS = 30_000;
 
 /** Its browser may have to start. */
 const HOST_LIMIT_MS = 30_000;
@@ -118,11 +118,10 @@ export class Browsers {
   }
 
   private async connect(port: number): Promise<Browser | null> {
+    const place = await this.placeAt(port).catch(() => null);
+    if (!place) return null;
     const { connect } = await import('puppeteer-core');
-    // Another program may be using the port by now, and may never answer.
-    const browserWSEndpoint = await socketOf(port).catch(() => null);
-    if (!browserWSEndpoint) return null;
-    const connecting = connect({ browserWSEndpoint, defaultViewport: null }).then(
+    const connecting = connect({ ...place, defaultViewport: null }).then(
       (browser) => {
         this.connected.set(browser, port);
         return browser;
@@ -131,6 +130,14 @@ export class Browsers {
     );
     // The browser in which the user works asks them first.
     return Promise.race([connecting, sleep(CONSENT_LIMIT_MS, null, { ref: false })]);
+  }
+
+  private async placeAt(port: number): Promise<ConnectOptions> {
+    // The host may have to start its browser.
+    if (port === this.viewPort) return { browserURL: `http://127.0.0.1:${port}` };
+    // Another program may be using the port by now, and may never answer. A busy browser is only late.
+    const socket = socketOf(port).catch(() => socketOf(port));
+    return { browserWSEndpoint: await socket };
   }
 
   /** Leaves the pages open for the user to see, and for the session's next task. */

@@ -85,14 +85,19 @@ function clickOn(node: Element, isLikeMouse: boolean): void {
   one.click();
 }
 
-/** Whether a mouse would meet something else there, such as a banner. */
+/** Whether a mouse would meet something else there, such as a banner, or the link in the middle of a row. */
 function isCovered(element: ElementHandle): Promise<boolean> {
   return element.evaluate((one) => {
+    const control = 'a, button, input, select, textarea, label, summary';
+    const part = '[role=row], [role=cell], [role=gridcell], [role=listitem]';
     one.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' });
     const box = [...one.getClientRects()].find(({ width, height }) => width * height >= 1);
     if (!box) return true;
     const root = one.getRootNode() as Document | ShadowRoot;
     const met = root.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);
+    const inside = met?.closest(control);
+    const isPart = !one.matches(`${control}, [role]:not(${part})`);
+    if (isPart && inside && one.contains(inside)) return true;
     return !one.contains(met) && met?.closest('label')?.control !== one;
   });
 }

@@ -67,6 +67,8 @@ class Description {
   constructor(
     private readonly refs: Map<PageNode, string>,
     private readonly aboutFiles: string,
+    /** Whether the name of a button around has been told. */
+    private readonly isNamed = false,
   ) {}
 
   addAll(nodes: PageNode[]): this {
@@ -99,6 +101,7 @@ class Description {
   private add(node: PageNode): void {
     const { role, name, children } = node;
     const ref = this.refs.get(node);
+    if (this.isNamed && node.isInName) return;
     if (isText(node)) {
       const text = node.isStruck ? strike(name) : name;
       this.text += this.text.endsWith(' ') ? text.replace(/^ /, '') : text;
@@ -135,7 +138,7 @@ class Description {
     const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
     const aboutFiles = use === 'upload' ? ` (${this.aboutFiles})` : '';
     const line = `[${ref}] ${use} "${name}"${stateOf(node)}${aboutFiles}`;
-    const inside = this.linesIn(node).filter(
+    const inside = this.linesIn(node, true).filter(
       (one) => !says(`${name} ${value}`, one) && !(name && one === SILENT_PICTURE),
     );
     // What can be used stays beside the text that it is about, unless that is its label.
@@ -172,8 +175,8 @@ class Description {
     }
   }
 
-  private linesIn({ children }: PageNode): string[] {
-    return new Description(this.refs, this.aboutFiles).addAll(children).end();
+  private linesIn({ children }: PageNode, isNamed = this.isNamed): string[] {
+    return new Description(this.refs, this.aboutFiles, isNamed).addAll(children).end();
   }
 
   /** Adds a row of a table in one line, if it is one. */

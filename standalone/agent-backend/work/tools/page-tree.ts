@@ -17,6 +17,8 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   isInline: boolean;
   /** Whether the text is drawn with a line through it. */
   isStruck: boolean;
+  /** Whether the text is part of the name of a button around it that holds other things, too. */
+  isInName?: boolean;
   /** Whether it is a large picture or a chart without text. */
   isSilentPicture: boolean;
   columns: number;
@@ -45,6 +47,7 @@ const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/
 /** The role of a field for files that only a button of the page opens. */
 export const HIDDEN_UPLOAD = 'HiddenUpload';
 const FIELD_IN_LIST = /^(textbox|searchbox)$/;
+const WORD = /[\p{L}\p{N}]/u;
 const MOST_COLUMNS = 100;
 /** Whatever has more of them is no card, but a part of the page. */
 const MOST_TEXTS_OF_CARD = 8;
@@ -101,7 +104,7 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
 function complete(
   node: FullNode,
   elements: Map<string, PageElement>,
-  around = { isUsable: false, hasHand: false, isClosedList: false },
+  around = { isUsable: false, hasHand: false, isClosedList: false, hasRows: false },
 ): PageNode {
   const id = idOf(node);
   const element = elements.get(id);
@@ -113,12 +116,17 @@ function complete(
   const ownUse = wayToUse(node, attributes);
   // It can only be used as a whole, apart from buttons that take back a choice.
   const use = around.isClosedList && FIELD_IN_LIST.test(ownUse ?? '') ? undefined : ownUse;
+  // Texts only hold their lines.
+  const inside = (!isText(node) && node.children) || [];
+  const hasRows =
+    inside.filter((child: FullNode) => elements.get(idOf(child))?.isClickable).length > 1;
   const children = WHOLE.test(use ?? '')
     ? []
-    : (node.children ?? []).map((child) =>
+    : inside.map((child) =>
         complete(child, elements, {
           isUsable: around.isUsable || Boolean(use),
           isClosedList: around.isClosedList || (use === 'combobox' && node.expanded === false),
+          hasRows,
           // The hand of a list is meant for each item, and that of a label for its field.
           hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
         }),
@@ -151,8 +159,28 @@ function complete(
       return { ...whole, name: '', use: undefined, options: undefined };
     }
   }
-  if ((isClickable || beginsHand) && !around.isUsable && !use) offerToClick(whole, beginsHand);
+  if (!around.isUsable) explainSymbols(whole);
+  if ((isClickable || beginsHand) && !around.isUsable && !use) {
+    offerToClick(whole, beginsHand || (isClickable && around.hasRows));
+  }
   return whole;
+}
+
+/** The same symbol can mean "open" here and "paid" there. Screen readers hear what it means. */
+function explainSymbols(node: PageNode): void {
+  const { name, use, description = '', children } = node;
+  const inside = children.flatMap((child) => findAll(child, () => true));
+  if (isText(node) || (use ? WORD.test(name) : inside.some((one) => WORD.test(one.name)))) return;
+  const known = [name, description, ...inside.map((one) => one.description ?? '')];
+  const meaning = known.find((text) => WORD.test(text));
+  if (!meaning) return;
+  if (use) node.name = `${name} ${meaning}`.trim();
+  else node.children = [...children, textNode(` ${meaning} `)];
+}
+
+function textNode(name: string): PageNode {
+  const elementHandle = async () => null;
+  return complete({ role: 'StaticText', name, elementHandle }, new Map());
 }
 
 function roleOfUnheard({ tag, isUpload }: PageElement): string | null {
@@ -199,38 +227,39 @@ function isForShow(
  * Many pages listen for clicks without saying that something is a button. If they do so in one place for
  * all of their elements, only the hand tells which of them are meant.
  */
-function offerToClick(node: PageNode, beginsHand: boolean): void {
+function offerToClick(node: PageNode, isWhole: boolean): void {
   const texts = findAll(node, ({ children }) =>
-    children.some((child) => isText(child) && /[\p{L}\p{N}]/u.test(child.name)),
+    children.some((child) => isText(child) && WORD.test(child.name)),
   );
-  const isCard =
-    beginsHand && texts.length <= MOST_TEXTS_OF_CARD && findAll(node, isRow).length === 0;
+  const isCard = isWhole && texts.length <= MOST_TEXTS_OF_CARD && findAll(node, isRow).length === 0;
   // Others, such as a whole list, may do something else for each part.
   const isOne = texts.length < 2 || isItem(node) || isCard;
   if (!isOne || node.role === 'LabelText') return;
 
-  const hasOthers = findAll(node, ({ use }) => Boolean(use)).length > 0;
-  const isWhole = beginsHand || isItem(node);
-  const button = hasOthers ? isWhole && textBesideOthers(node, texts) : node;
-  if (!button) return;
-  const name =
-    button.name ||
-    findAll(button, isText)
-      .map((text) => text.name.trim())
-      .join(' ');
-  if (name) Object.assign(button, { name, use: 'button' });
-}
-
-/** Returns where to click on a card or row that does something else than the buttons and fields in it. */
-function textBesideOthers(node: PageNode, texts: PageNode[]): PageNode | undefined {
   const others = findAll(node, ({ use, role }) => Boolean(use) || role === 'LabelText');
-  // These usually do the same as the whole. In a row, links often lead elsewhere.
-  if (others.some(({ use }) => use === 'radio' || (use === 'link' && !isItem(node)))) return;
-  const taken = new Set(others.flatMap((one) => findAll(one, () => true)));
-  return texts.find((text) => !taken.has(text));
+  const hasOthers = others.some(({ use }) => use);
+  const taken = new Set(hasOthers ? others.flatMap((one) => findAll(one, () => true)) : []);
+  const canBeBeside = (isWhole || isItem(node)) && !isForOthers(node, others, taken);
+  const button = hasOthers ? canBeBeside && texts.find((text) => !taken.has(text)) : node;
+  if (!button) return;
+  const own = findAll(button, isText).filter((text) => !taken.has(text));
+  const name = button.name || own.map((text) => text.name.trim()).join(' ');
+  if (!name) return;
+  Object.assign(button, { name, use: 'button' });
+  if (findAll(button, (one) => taken.has(one)).length > 0) {
+    for (const text of own) text.isInName = true;
+  }
 }
 
-export const isText = ({ role }: PageNode) => role === 'StaticText';
+/** Whether the whole card or row usually does the same as one of the `others` in it. */
+function isForOthers(node: PageNode, others: PageNode[], taken: Set<PageNode>): boolean {
+  if (others.some(({ use }) => use === 'radio')) return true;
+  const [title] = findAll(node, (one) => isText(one) && WORD.test(one.name));
+  // In a table, the link in front often leads elsewhere.
+  return !isItem(node) && title !== undefined && taken.has(title);
+}
+
+export const isText = ({ role }: Pick<PageNode, 'role'>) => role === 'StaticText';
 const hasText = (node: PageNode) => findAll(node, isText).length > 0;
 
 /** The browser guesses which tables only place things side by side. */

@@ -195,11 +195,18 @@ const PAGES: Record<string, string> = {
   '/june.pdf': 'Rent',
   '/orders': `<title>Orders</title><table><tr><td>Order 7<td><a href=/letter>Bill</a>
     <tr><td>Order 8<td><input type=checkbox aria-label=Choose></table>
-    <ul><li>Order 9 <i>by Ann</i> <a href=/letter>Bill</a></ul><script>
-      for (const row of document.querySelectorAll('tr, li')) {
+    <ul><li>Order 9 <i>by Ann</i> <a href=/letter>Bill</a></ul>
+    <div>Order 10 <a href=/letter style="display: block; text-align: center">Bill</a> Ben</div>
+    <div><input type=checkbox aria-label=Choose> Order 11</div>
+    <div><a href=/letter>Order 12</a> Eve</div><script>
+      for (const row of document.querySelectorAll('tr, li, div')) {
         row.onclick = () => { document.title = row.textContent; };
       }
     </script>`,
+  '/symbols': `<title>Bills</title><table>
+    <tr><td>May<td><span title=open>●</span><td><button title="Delete for good">✕</button>
+    <tr><td>June<td><span title=paid>●</span><td><button title="Changes it">Edit</button>
+    <tr><td>July<td><i title=late></i><td></table><a href=/ title=Back>‹</a>`,
   '/shop': `<title>Shop</title><style>tr, section, ul, label span { cursor: pointer }</style>
     <table><tr><td><input type=checkbox aria-label=Choose><td>Order 7<td>Ann</table>
     <section><b>Pot</b><i>blue</i></section> <ul><li>Tea<li>Coffee</ul>
@@ -220,7 +227,7 @@ const savedFiles = new MadeFiles();
 beforeAll(async () => {
   results = await mkdtemp(join(tmpdir(), 'quelix-pages-'));
   site = createServer(({ url = '' }, response) => {
-    const type = url.endsWith('.pdf') ? 'application/pdf' : 'text/html';
+    const type = url.endsWith('.pdf') ? 'application/pdf' : 'text/html; charset=utf-8';
     response.setHeader('Content-Type', type).end(`<!doctype html>${PAGES[url]}`);
   });
   address = `http://127.0.0.1:${await listenOnLoopback(site)}`;
@@ -426,6 +433,16 @@ Closed on Mondays
 …`);
 });
 
+test('symbols are told with what they mean, and by that they are known', async () => {
+  const use = openAgent();
+  const bills = await use('open_page', { url: `${address}/symbols` });
+  expect(bills).toContain(`
+| May | ● open | [e21] button "✕ Delete for good" |
+| June | ● paid | [e22] button "Edit" |
+| July | late |  |
+[e23] link "‹ Back" → ${address}/`);
+});
+
 test('rows, cards and items can be clicked although the page only listens for all of them at once', async () => {
   const use = openAgent();
   const page = await use('open_page', { url: `${address}/shop` });
@@ -447,7 +464,9 @@ test('rows, cards and items can be clicked although the page only listens for al
 test('a row can be clicked beside the link or checkbox in it, without a hand', async () => {
   const use = openAgent();
   const page = await use('open_page', { url: `${address}/orders` });
-  for (const order of ['Order 7', 'Order 8', 'Order 9']) {
+  expect(refsOf(page, 'Order 12')).toHaveLength(1);
+  expect(page).toMatch(/button "Order 10 Ben"\n\[\w+\] link "Bill"/);
+  for (const order of ['Order 7', 'Order 8', 'Order 9', 'Order 10', 'Order 11']) {
     const ref = new RegExp(`\\[(\\w+)\\] (?:button ")?${order}`).exec(page)?.[1];
     expect(await use('click', { ref })).toContain(`Title: ${order}`);
   }
