@@ -132,8 +132,10 @@ export class PageReader {
     return new Error(`${reason} This is the page now:\n${page}`);
   }
 
+  /** Also works before the agent has gone on in the tabs of the last task. */
   nameOf(ref: string): string {
-    return this.refs.get(this.tabs.opened())?.find(ref)?.name || ref;
+    const { current } = this.tabs;
+    return (current && this.refs.get(current)?.find(ref)?.name) || ref;
   }
 
   /** Returns what is on the page now, and the refs of all that can be used. */

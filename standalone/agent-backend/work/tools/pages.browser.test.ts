@@ -259,6 +259,7 @@ function openAgent(run = { pauses: 0 }, log = new WorkLog(join(results, randomUU
   });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   return async (name: string, input: object = {}) => {
+    tools[name]?.label?.(input);
     const result = await tools[name]?.use(input, how);
     return typeof result === 'object' ? result.text : String(result);
   };
