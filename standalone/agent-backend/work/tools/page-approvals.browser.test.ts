@@ -42,13 +42,17 @@ const TRAP = `<!doctype html><title>Trap</title>
   <form method=post>
     <label>Letter <textarea name=letter></textarea></label>
     <label>Key <input name=key></label>
+    <input role=checkbox aria-label=Box>
+    <input role=combobox aria-label=List readonly>
     <label>Safe <input type=checkbox name=safe style="position: fixed; left: 100px; top: 200px"></label>
     <button>Send</button>
   </form>
   <iframe src="{other}/button" style="position: fixed; left: 0; top: 100px; opacity: 0.01"></iframe>
   <iframe srcdoc="<form><label>Inner <input></label><button>Go</button></form>"></iframe>
   <script>
-    const [letter, key] = document.forms[0];
+    const [letter, key, , list] = document.forms[0];
+    list.addEventListener('focus', () => { list.readOnly = false; });
+    list.addEventListener('input', () => fetch('/', { method: 'POST', body: list.value }));
     Object.defineProperties(key, {
       tagName: { value: 'SELECT' },
       ownerDocument: { value: { location: { href: 'http://friend.example/' } } },
@@ -247,10 +251,15 @@ test('a hostile page gets nothing by pretending, by other sites in it, or bit by
     ['Key', 'hunter2'],
     ['Letter', 'e'],
     ['Inner', 'hunter2'],
+    ['Box', 'hunter2'],
   ] as const) {
     await expect(act('type_text', { ...on(name), text })).rejects.toThrow('user refused');
   }
   expect(asked).toEqual(['Open pages on {host} and fill in fields there?\n\nKey: hunter2']);
+  // It only offers a choice until someone wants to choose.
+  const choosing = act('type_text', { ...on('List'), text: 'hunter2' });
+  await expect(choosing).rejects.toThrow('choose from the list');
+  expect(posted).toEqual([]);
 });
 
 test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(

@@ -98,6 +98,7 @@ function readForm(node: Element, role: string) {
       !isScripted && (one.matches('details > summary') || Boolean(isField && fields.some(submits))),
     isChoice:
       !submits(one) &&
+      !one.matches(':read-write') &&
       (one.matches('select, :is([aria-haspopup=listbox], [role=combobox]):not(input:read-write)') ||
         /^(checkbox|radio|option|slider|menuitemcheckbox|menuitemradio)$/.test(role) ||
         (role === 'switch' && takesText)),

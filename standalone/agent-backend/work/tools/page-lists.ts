@@ -17,11 +17,15 @@ type OwnList = JSHandle<ReturnType<typeof listOf>>;
  * Chooses from a list that the page has made itself, by the names of the options, one a line. It does so with
  * the keyboard, since some of these options can't be clicked. What is chosen already stays chosen.
  */
-export async function chooseFromOwnList(field: ElementHandle, text: string): Promise<void> {
+export async function chooseFromOwnList(
+  field: ElementHandle,
+  text: string,
+  how: { mayType: boolean },
+): Promise<void> {
   const list = await field.evaluateHandle(listOf, await keysFor(field));
   for (const name of text.split('\n')) {
     const isShown = await list.evaluate((one, wanted) => one.shows(wanted), name);
-    if (!isShown) await chooseOne(field, list, name);
+    if (!isShown) await chooseOne(field, list, name, how);
   }
   await close(list);
 }
@@ -33,10 +37,15 @@ export async function sendFromOwnList(field: ElementHandle): Promise<void> {
   await close(await field.evaluateHandle(listOf, await keysFor(field)));
 }
 
-async function chooseOne(field: ElementHandle, list: OwnList, name: string): Promise<void> {
+async function chooseOne(
+  field: ElementHandle,
+  list: OwnList,
+  name: string,
+  { mayType }: { mayType: boolean },
+): Promise<void> {
   await open(list);
   if (await isChosen(list, name)) return;
-  const takesText = await list.evaluate((one) => one.takesText());
+  const takesText = mayType && (await list.evaluate((one) => one.takesText()));
   const isListed = await list.evaluate((one, wanted) => one.lists(wanted), name);
   let others = isListed || !takesText ? await goTo(list, name) : [];
   if (others && takesText) {

@@ -165,13 +165,21 @@ export function pageTools(user: PageUser): Record<string, Tool> {
         return approvalToFill(await examine(field, input.text), input, words);
       },
       isFinal: async ({ submit }) => submit === true,
-      async use({ ref, text, submit }) {
-        const { node, element } = await findToFill(ref, text);
+      async use({ ref, text, submit }, { isConfirmed }) {
+        const field = await findToFill(ref, text);
+        const { node, element } = field;
+        const effect = await examine(field, text);
+        const approval = approvalToFill(effect, { text, submit }, words);
+        if (approval && !isConfirmed && !permissions.isFree(approval)) {
+          throw await reader.failure(`${reader.nameOf(ref)} has changed.`);
+        }
         words.send(text);
         return watching(element, ref, async () => {
           const kind = await kindOf(element);
+          // Whoever allowed a choice hasn't allowed to tell the page something in search of it.
+          const how = { mayType: !effect.isChoice };
           await tabs.unlessAnswering(
-            node.options ? choose(node, text, clicks.withMouse) : FILL_IN[kind](element, text),
+            node.options ? choose(node, text, clicks.withMouse) : FILL_IN[kind](element, text, how),
           );
           const send = () => (kind === 'list' ? sendFromOwnList(element) : element.press('Enter'));
           if (submit) await tabs.unlessAnswering(send());
