@@ -85,7 +85,8 @@ const INBOX = `<title>Inbox</title><a href=/offers?folder=trash>Trash</a>
       (mail) =>
         `<tr><td>${mail}<td>Ann<td>${ICONS.join('')}<td><button onclick="${post(mail)}">Delete</button>`,
     )
-    .join('')}</table>`;
+    .join('')}</table>
+  <p>1 of 9 <button>&rsaquo;</button></p>`;
 const DAYS = Array.from(
   { length: 31 },
   (_, day) => `${day % 7 ? '' : '<tr>'}<td role=gridcell onclick="1">${day + 1}`,
@@ -362,7 +363,7 @@ test('links that act, and buttons of the same name or without one, are asked abo
     expect(await act('click', on(name))).toContain('Title: Tea');
   }
   await act('open_page', { url: `${site}inbox` });
-  for (const name of ['Bin', 'Away', 'Confirm the order', 'Delete', '"']) {
+  for (const name of ['Bin', 'Away', 'Confirm the order', 'Delete', '"', '›']) {
     await expect(act('click', on(name)), name).rejects.toThrow('user refused');
   }
   expect(asked).toEqual([
@@ -372,6 +373,7 @@ test('links that act, and buttons of the same name or without one, are asked abo
     'Click "Confirm the order" on {host}?\n\n{site}offers?a=1',
     'Click "Delete" at "Invoice 8, Ann" on {host}?',
     'Click button 2 of 2 at "Invoice 8, Ann" (DeleteIcon) on {host}?',
+    'Click "›" on {host}?',
   ]);
 });
 
