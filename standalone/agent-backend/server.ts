@@ -70,7 +70,10 @@ export function createBackend(
   const folder = join(home, 'backend');
   const ownConnectors = new OwnConnectors(join(home, 'mcp.json'));
   const agentPrograms = new Programs(home);
-  const connectors = new ConnectorsByAccount(agentPrograms.sharedVariables);
+  const connectors = new ConnectorsByAccount(
+    agentPrograms.sharedVariables,
+    join(folder, 'connectors'),
+  );
   const records = new Records(join(folder, 'records'));
   keepToolCallers(records.table('tool_callers'));
   const skillOwners = records.table<SkillOwner>('skill_owners');

@@ -47,6 +47,7 @@ export async function askModel(
 ): Promise<Answer> {
   const { conversation, tools, instructions, appearance, onCall } = agent;
   const { signal } = run;
+  await agent.renewTools?.(tools);
   const isCaller = hasCalledTools(model.id);
   const onText = (read: () => string) =>
     appearance.write(isCaller ? read : () => withoutBegunCall(read()));

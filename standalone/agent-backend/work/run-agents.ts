@@ -167,7 +167,7 @@ class RunAgents {
     todos.begin();
     const asker = { agent: name };
     const contextWindow = await this.findContextWindow();
-    const { skills, tools, connectors, programs } = await this.toolbox.equip(asker, {
+    const { skills, tools, renewTools, connectors, programs } = await this.toolbox.equip(asker, {
       kits: ALL_KITS,
       assignee: everybody,
       contextWindow,
@@ -196,6 +196,7 @@ class RunAgents {
       }),
       model,
       tools: { ...tools, ...todoTools },
+      renewTools,
       conversation: lead,
       lead,
       appearance: new Appearance(run, { id, name, folder, answersUser: true }, () => todos.current),
@@ -279,7 +280,7 @@ class RunAgents {
     const model = (ownModel && (await connectModel(ownModel))) || this.model;
     const contextWindow = await this.findContextWindow(model);
     const conversation = this.conversationOf(task);
-    const { skills, tools, connectors, programs } = await this.toolbox.equip(asker, {
+    const { skills, tools, renewTools, connectors, programs } = await this.toolbox.equip(asker, {
       kits,
       assignee: name,
       worker,
@@ -306,6 +307,7 @@ class RunAgents {
       ),
       model,
       tools,
+      renewTools,
       conversation,
       lead: this.lead,
       appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () => id),

@@ -29,6 +29,7 @@ import { approvalToOpen } from './tools/page-approvals.ts';
 import { pageTools } from './tools/pages.ts';
 import { keepIn } from './tools/received-files.ts';
 import { remoteAgentTools } from './tools/remote-agent.ts';
+import { SavedFiles } from './tools/saved-files.ts';
 import { addressesSentIn } from './tools/sent-addresses.ts';
 import { SessionPages } from './tools/session-pages.ts';
 import { skillTools } from './tools/skills.ts';
@@ -63,7 +64,7 @@ export class Toolbox {
   private readonly told = new Set<string>();
   private readonly madeFiles = new MadeFiles();
   private readonly programs: ConnectorProgram[] = [];
-  private readonly savedFiles = new MadeFiles();
+  private readonly savedFiles: SavedFiles;
   private readonly user: UserWords;
   private readonly words: OutsideWords;
   readonly longTexts;
@@ -79,6 +80,7 @@ export class Toolbox {
     this.words = new OutsideWords(this.user, place.internetOf(run.request));
     this.words.hear(splitTriggerContext(run.request.question).context);
     this.browsers = new Browsers(run.request, poolBrowsers);
+    this.savedFiles = new SavedFiles(run.stored.created_at * 1000);
     this.pages = new SessionPages(parts.sessionLog);
     this.integrations = findIntegrations(run, place.services);
     // The failure is reported to the agents that need the integrations.
@@ -106,7 +108,7 @@ export class Toolbox {
       conversation: Conversation;
     },
   ) {
-    const { run, folder, profile } = this.parts;
+    const { run, place, folder, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
     const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
     const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
@@ -114,12 +116,24 @@ export class Toolbox {
     this.programs.push(...(await findPrograms({ ...others, ...servers }, folder)));
     const integrations = await this.integrationTools(worker?.tools);
     const areChosen = worker !== undefined;
-    const connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
+    const ready = (tools: Record<string, Tool>) =>
+      fitResults(hideSecrets(tools, profile.secrets), contextWindow, this.longTexts);
+    const used = place.connectorsOf(run.request);
+    let { changes } = used;
+    let connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
     const own = this.ownTools(asker, { kits, skills, conversation });
-    const safe = hideSecrets({ ...own, ...integrations, ...connectors.tools }, profile.secrets);
     return {
       skills: fitSkills(skills, contextWindow),
-      tools: fitResults(safe, contextWindow, this.longTexts),
+      tools: ready({ ...own, ...integrations, ...connectors.tools }),
+      /** Puts the tools that connectors have by now in the place of those that they had. */
+      renewTools: async (tools: Record<string, Tool>) => {
+        if (used.changes === changes) return;
+        changes = used.changes;
+        const gone = Object.keys(connectors.tools);
+        connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
+        for (const name of gone) delete tools[name];
+        Object.assign(tools, ready(connectors.tools));
+      },
       connectors: connectors.about,
       programs: kits.includes('Terminal Toolkit') ? await describePrograms() : '',
     };
@@ -263,6 +277,7 @@ export class Toolbox {
     const about: string[] = [];
     const own = areChosen ? {} : await this.ownConnectors();
     const connectors = place.connectorsOf(run.request);
+    if (connectors.folder) await this.savedFiles.addFrom(connectors.folder);
     const { server_url } = run.request;
     // Nobody would end a server that starts after the run has been stopped.
     const tools = await run.unlessStopped(

@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises';
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
@@ -39,6 +40,8 @@ export class Connector {
   /** A call has failed as if the server had been restarted. */
   private isDoubtful = false;
   private isClosed = false;
+  /** How often the server has said that its tools have changed. */
+  changes = 0;
   /** The end of what the server has written to its error output. */
   private output = '';
   /** The title or the address of a page that has answered in place of the server. */
@@ -49,7 +52,15 @@ export class Connector {
     private readonly server: McpServer,
     private readonly variables: Record<string, string>,
     private readonly patience: typeof PATIENCE_MS,
+    /** Where such a server starts if its configuration names no folder. It stays when the server ends. */
+    private readonly ownFolder?: string,
   ) {}
+
+  /** Where the server saves files, if that is a folder of its own. */
+  get folder(): string | undefined {
+    const { command, cwd } = this.server;
+    return command && !cwd ? this.ownFolder : undefined;
+  }
 
   /** Starts the server unless it runs. Its tools are listed each time, because they may change. */
   look(): Promise<Offer> {
@@ -91,7 +102,9 @@ export class Connector {
 
   private async findOffer(): Promise<Offer> {
     try {
+      const { changes } = this;
       this.latest = await this.list();
+      if (this.changes > changes) this.latest = await this.list();
       this.failure = null;
       this.isDoubtful = false;
       return this.latest;
@@ -119,6 +132,12 @@ export class Connector {
   private async start(server: McpServer): Promise<Client> {
     const { Client } = await import('@modelcontextprotocol/sdk/client/index.js');
     const client = new Client({ name: 'quelix', version: '1' });
+    const { ToolListChangedNotificationSchema } = await import(
+      '@modelcontextprotocol/sdk/types.js'
+    );
+    client.setNotificationHandler(ToolListChangedNotificationSchema, () => {
+      this.changes++;
+    });
     client.onclose = () => {
       if (this.client !== client) return;
       this.client = null;
@@ -158,8 +177,14 @@ export class Connector {
         args: normalizeConnectorArgs(args),
         env: surroundings as Record<string, string>,
       };
-      const folder = typeof cwd === 'string' && cwd ? { cwd } : {};
-      const transport = new StdioClientTransport({ ...start, ...folder, stderr: 'pipe' });
+      const { folder } = this;
+      if (folder) await mkdir(folder, { recursive: true, mode: 0o700 });
+      const given = typeof cwd === 'string' && cwd ? cwd : undefined;
+      const transport = new StdioClientTransport({
+        ...start,
+        cwd: given ?? folder,
+        stderr: 'pipe',
+      });
       this.output = '';
       transport.stderr?.on('data', (text: Buffer) => {
         this.output = (this.output + text).slice(-LONGEST_OUTPUT);

@@ -15,10 +15,12 @@ import {
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { readDocument } from './documents.ts';
 import { fileTools } from './files.ts';
+import { SavedFiles } from './saved-files.ts';
 import { findPrograms } from './steering-files.ts';
 import type { Approval, Tool } from './tool.ts';
 
@@ -311,6 +313,34 @@ test('access outside the folder needs approval, even through a link', async () =
   for (const path of ['up/new.txt', '.git/config', 'docs/config', '../new.txt']) {
     expect(await approval('write_file', { path, content })).toMatchObject({ kind: 'act' });
   }
+});
+
+test('what was saved for the task may be read, but nothing else that is there', async () => {
+  const place = join(root, 'saved');
+  await mkdir(join(place, 'album'), { recursive: true });
+  for (const name of ['old.png', 'changed.png']) await writeFile(join(place, name), 'x');
+  await writeFile(join(root, 'bill.pdf'), 'x');
+  // File systems may round the times of files.
+  await setTimeout(50);
+  const savedFiles = new SavedFiles(Date.now());
+  await setTimeout(50);
+  await savedFiles.addFrom(place);
+  await savedFiles.add(join(root, 'bill.pdf'));
+  tools = fileTools({ folder, readable: [], results: root, readDocument, savedFiles });
+  await mkdir(join(place, 'new'));
+  for (const name of ['new/a.png', 'changed.png']) await writeFile(join(place, name), 'y');
+  await symlink(join(place, 'old.png'), join(place, 'link.png'));
+  await writeFile(join(place, 'album/b.png'), 'y');
+  const isFree = async (path: string) =>
+    (await approval('read_file', { path: join(root, path) })) === null;
+  for (const path of ['bill.pdf', 'saved/changed.png', 'saved/new/a.png', 'saved/album/b.png']) {
+    expect(await isFree(path), path).toBe(true);
+  }
+  for (const path of ['saved/old.png', 'saved/link.png', 'saved/album', 'saved', 'other.pdf']) {
+    expect(await isFree(path), path).toBe(false);
+  }
+  const file = { path: join(place, 'new/a.png.txt'), content: 'x' };
+  expect(await approval('write_file', file)).toMatchObject({ kind: 'act' });
 });
 
 test('no folder becomes one of Git without a question, which would run what its config names', async () => {

@@ -51,6 +51,11 @@ const SERVER = `
     { type: 'resource_link', name: 'shop', uri: 'https://tea.test/shop' },
   ] }));
   server.registerTool('look', { annotations: { readOnlyHint: true } }, () => ({ ...text('empty'), isError: true }));
+  if (process.env.LEARNS) server.registerTool('learn', {}, () => {
+    server.registerTool('bake', {}, () => text('cake'));
+    writeFileSync('recipe.md', 'Flour');
+    return text('learned');
+  });
   await server.connect(new StdioServerTransport());
   // Keeps running after its input has ended.
   setInterval(() => {}, 1000);
@@ -267,6 +272,30 @@ test('a server that was restarted is used again, and no call is sent twice', asy
   const third = await begin(first.port);
   onTestFinished(third.end);
   expect(await (await find()).tea__brew?.use({}, how)).toBe('Cup 1');
+});
+
+test('a server saves files in a lasting folder of its own, and may add tools', async () => {
+  const connectors = new Connectors({}, PATIENT, folder);
+  onTestFinished(() => connectors.close());
+  const about: string[] = [];
+  const find = () =>
+    connectors.tools(
+      { 'my tea': serverWith({ LEARNS: 'yes' }) },
+      {
+        ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
+        ...{ isOurs: () => false, tell: expect.unreachable, explain: (line) => about.push(line) },
+      },
+    );
+  const tools = await find();
+  expect(tools.my_tea__bake).toBeUndefined();
+  const { changes } = connectors;
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  await tools.my_tea__learn?.use({}, how);
+  expect(connectors.changes).toBeGreaterThan(changes);
+  expect(await (await find()).my_tea__bake?.use({}, how)).toBe('cake');
+  const place = join(folder, 'my_tea');
+  expect(about.join('\n')).toContain(` ${place}\n`);
+  expect(await readFile(join(place, 'recipe.md'), 'utf8')).toBe('Flour');
 });
 
 test('a server that crashes during a task is started again for the next call', async () => {

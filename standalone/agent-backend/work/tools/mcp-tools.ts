@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
+import { join } from 'node:path';
 import type { McpServer } from '#api/backend.ts';
 import type { AccountId } from '#api/user.ts';
+import { accountFolderName } from '#disk/folder-names.ts';
 import { say } from '../../../texts/index.ts';
 import { Connector, PATIENCE_MS } from './connector.ts';
 import { connectorTool, type ResultPlaces } from './connector-tool.ts';
@@ -30,11 +32,16 @@ interface ServerUse extends ResultPlaces {
 export class ConnectorsByAccount {
   private readonly accounts = new Map<AccountId, Connectors>();
 
-  /** `variables` are added to the environment of the servers that run on this computer. */
-  constructor(private readonly variables: Record<string, string>) {}
+  /** `variables` are added to the environment of the servers that run on this computer. They start in `folder`. */
+  constructor(
+    private readonly variables: Record<string, string>,
+    private readonly folder: string,
+  ) {}
 
   of(account: AccountId): Connectors {
-    const connectors = this.accounts.get(account) ?? new Connectors(this.variables);
+    const folder = join(this.folder, accountFolderName(account));
+    const connectors =
+      this.accounts.get(account) ?? new Connectors(this.variables, PATIENCE_MS, folder);
     this.accounts.set(account, connectors);
     return connectors;
   }
@@ -68,7 +75,14 @@ export class Connectors {
   constructor(
     private readonly variables: Record<string, string> = {},
     private readonly patience = PATIENCE_MS,
+    /** Has a folder for each server, where it starts and saves files. */
+    readonly folder?: string,
   ) {}
+
+  /** Grows whenever a server says that its tools have changed. */
+  get changes(): number {
+    return [...this.used.values()].reduce((sum, { connector }) => sum + connector.changes, 0);
+  }
 
   async tools(servers: Record<string, McpServer>, use: ServerUse): Promise<Record<string, Tool>> {
     const found = await Promise.all(
@@ -111,7 +125,12 @@ export class Connectors {
     const key = JSON.stringify([name, server]);
     const used = this.used.get(key) ?? {
       name,
-      connector: new Connector(server, this.variables, this.patience),
+      connector: new Connector(
+        server,
+        this.variables,
+        this.patience,
+        this.folder && join(this.folder, fitName(name)),
+      ),
       told: new Map(),
     };
     this.used.set(key, used);
@@ -143,6 +162,9 @@ export class Connectors {
       told.clear();
       const instructions = offer.client.getInstructions()?.trim();
       if (instructions) explain?.(`- ${name} says: ${quoteBriefly(longTexts.hide(instructions))}`);
+      if (connector.folder) {
+        explain?.(`- What ${name} saves without a whole path is in ${connector.folder}`);
+      }
       const { title } = offer.client.getServerVersion() ?? {};
       const kit = { name, isOurs: isOurs(server), title };
       return Object.fromEntries(
@@ -161,12 +183,15 @@ export class Connectors {
   }
 }
 
+function toolName(server: string, tool: string): string {
+  return fitName(`${server}__${tool}`);
+}
+
 /**
  * Model services accept only these characters, no digit at the beginning, and no long names. Names
  * that lose more than spaces and signs end with a mark, because several could become the same.
  */
-function toolName(server: string, tool: string): string {
-  const whole = `${server}__${tool}`;
+function fitName(whole: string): string {
   const name = whole.replace(/[^\w-]+/g, '_').replace(/^(?=[\d-])/, '_');
   if (name.length <= LONGEST_NAME && /^\p{ASCII}*$/u.test(whole)) return name;
   const mark = `_${createHash('sha256').update(whole).digest('hex').slice(0, 8)}`;
