@@ -42,6 +42,21 @@ export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_IN
     return { root: parseXml(isWhole ? text : text.slice(0, text.lastIndexOf('<'))), isWhole };
   }
 
+  /** Lists the parts to which a part refers. The whole document is the part without a name. */
+  async function listRelations(name: string) {
+    const { dir, base } = posix.parse(name);
+    const list = posix.join(dir, '_rels', `${base}.rels`);
+    if (!entries.has(list)) return [];
+    const { root } = await readXml(list);
+    return childrenOf(root, 'Relationship')
+      .filter(({ attributes }) => attributes.TargetMode !== 'External')
+      .map(({ attributes: { Id = '', Type = '', Target = '' } }) => ({
+        id: Id,
+        kind: posix.basename(Type),
+        part: posix.resolve('/', dir, Target).slice(1),
+      }));
+  }
+
   return {
     has: (name: string) => entries.has(name),
     read,
@@ -49,25 +64,13 @@ export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_IN
 
     /** Returns the names of the parts that a part refers to, by reference id. */
     async relations(name: string): Promise<Map<string, string>> {
-      const { dir, base } = posix.parse(name);
-      const list = `${dir}/_rels/${base}.rels`;
-      if (!entries.has(list)) return new Map();
-      const { root } = await readXml(list);
-      return new Map(
-        childrenOf(root, 'Relationship')
-          .filter(({ attributes }) => attributes.TargetMode !== 'External')
-          .map(({ attributes: { Id = '', Target = '' } }) => [
-            Id,
-            posix.resolve('/', dir, Target).slice(1),
-          ]),
-      );
+      return new Map((await listRelations(name)).map(({ id, part }) => [id, part]));
     },
 
-    /** Unpacks everything once to check the sizes given in the archive. */
-    async verify(): Promise<void> {
-      for (const entry of entries.values()) {
-        for await (const _ of await zip.openReadStreamPromise(entry));
-      }
+    /** Returns the names of the parts of a kind, such as "footnotes", that a part refers to. */
+    async related(name: string, kind: string): Promise<string[]> {
+      const found = (await listRelations(name)).filter((relation) => relation.kind === kind);
+      return found.map(({ part }) => part).filter((part) => entries.has(part));
     },
   };
 }

@@ -18,14 +18,14 @@ export function pack(
   return buffer(zip.outputStream);
 }
 
+const KINDS = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 /** The attribute that a part needs for its references to other parts. */
-export const RELATIONS =
-  'xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"';
+export const RELATIONS = `xmlns:r="${KINDS}"`;
 
-/** The list of the parts that another one refers to, by reference id. */
+/** The list of the parts that another one refers to, by reference id. That is also their kind. */
 export function relations(targets: Record<string, string>): string {
   const list = Object.entries(targets).map(
-    ([id, target]) => `<Relationship Id="${id}" Target="${target}"/>`,
+    ([id, target]) => `<Relationship Id="${id}" Type="${KINDS}/${id}" Target="${target}"/>`,
   );
   return `<Relationships>${list.join('')}</Relationships>`;
 }

@@ -3,6 +3,8 @@ import { XMLParser } from 'fast-xml-parser';
 export interface XmlElement {
   /** Without the namespace prefix, which differs between programs. */
   name: string;
+  /** The name with its prefix. */
+  tag: string;
   attributes: Record<string, string | undefined>;
   children: XmlElement[];
   /** Its own text, without that of its children. */
@@ -27,7 +29,7 @@ const parser = new XMLParser({
 });
 
 export function parseXml(text: string): XmlElement {
-  const document = { name: '', attributes: {}, children: [], text: '' };
+  const document = { name: '', tag: '', attributes: {}, children: [], text: '' };
   addNodes(document, parser.parse(text));
   const [root] = document.children;
   if (!root) throw new Error('The document has an empty part');
@@ -44,6 +46,7 @@ function addNodes(parent: XmlElement, nodes: ParsedNode[]): void {
     if (tag === undefined) continue;
     const element: XmlElement = {
       name: tag.slice(tag.indexOf(':') + 1),
+      tag,
       attributes: node[':@'] ?? {},
       children: [],
       text: '',
@@ -52,6 +55,16 @@ function addNodes(parent: XmlElement, nodes: ParsedNode[]): void {
     addNodes(element, node[tag] ?? []);
   }
 }
+
+export function writeXml({ tag, attributes, children, text }: XmlElement): string {
+  const written = Object.entries(attributes).map(
+    ([name, value = '']) => ` ${name}="${asText(value)}"`,
+  );
+  return `<${tag}${written.join('')}>${asText(text)}${children.map(writeXml).join('')}</${tag}>`;
+}
+
+const asText = (text: string) =>
+  text.replace(/[&<>"\t\r\n]/g, (character) => `&#${character.charCodeAt(0)};`);
 
 export function childrenOf(element: XmlElement | undefined, name: string): XmlElement[] {
   return element?.children.filter((child) => child.name === name) ?? [];
@@ -66,8 +79,18 @@ export function findInside(element: XmlElement | undefined, name: string): XmlEl
   return undefined;
 }
 
+/** Returns an attribute whose name has a prefix. */
+export function attributeOf(element: XmlElement | undefined, name = 'val'): string | undefined {
+  const key = Object.keys(element?.attributes ?? {}).find((key) => key.endsWith(`:${name}`));
+  return element?.attributes[key ?? ''];
+}
+
 /** Returns the id with which an element refers to another part of the document. */
 export function relationOf(element: XmlElement, name = 'id'): string {
-  const key = Object.keys(element.attributes).find((key) => key.endsWith(`:${name}`));
-  return element.attributes[key ?? ''] ?? '';
+  return attributeOf(element, name) ?? '';
+}
+
+/** Whether a setting is on. One without a value is. */
+export function isOn(setting: XmlElement | undefined): boolean {
+  return setting !== undefined && !['0', 'false', 'off'].includes(attributeOf(setting) ?? '');
 }

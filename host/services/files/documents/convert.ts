@@ -2,6 +2,8 @@ import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { type Archive, openArchive } from '#documents/archive.ts';
 import { readSheets } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
+import { openWordDocument } from '#documents/word-document.ts';
+import { writeXml } from '#documents/xml.ts';
 import { mediaType } from '../media-type.ts';
 import { toHtml, toTable } from './html.ts';
 
@@ -11,6 +13,11 @@ const MAXIMUM_CELLS = 100_000;
 const MAXIMUM_XML_BYTES = 4 * 1024 * 1024;
 /** Browsers can't show other formats, such as Windows metafiles. */
 const SHOWN_PICTURES = /^image\/(png|jpeg|gif|webp|bmp|svg\+xml)$/;
+/**
+ * Lists whose numbers are part of their text, unlike those of footnotes, which have ids; and items that only
+ * hold deeper ones.
+ */
+const UNMARKED = /<ol>(?!<li id=)|<li>(?=<[ou]l>)/g;
 
 /**
  * Converts an office document to HTML. Fails for the older binary formats, unless the file is
@@ -21,13 +28,27 @@ export async function convertDocument(
   content: Buffer,
   locale = 'en-US',
 ): Promise<string> {
+  if (type.startsWith('doc')) return convertText(await openArchive(content));
   const archive = await openArchive(content, MAXIMUM_XML_BYTES);
-  if (type.startsWith('xls')) return convertSheets(archive, locale);
-  if (type.startsWith('ppt')) return convertSlides(archive);
-  await archive.verify();
+  return type.startsWith('xls') ? convertSheets(archive, locale) : convertSlides(archive);
+}
+
+async function convertText(archive: Archive): Promise<string> {
+  const { name, read } = await openWordDocument(archive);
+  const text = Buffer.from(writeXml(await read()));
+  const file = {
+    exists: archive.has,
+    async read(part: string, encoding?: BufferEncoding) {
+      const content = part === name ? text : await archive.read(part);
+      return encoding ? content.toString(encoding) : content;
+    },
+  };
   // Only text documents need this package, the largest of all.
   const { convertToHtml } = await import('mammoth');
-  return (await convertToHtml({ buffer: content })).value;
+  // Its types don't know that it also takes a file that is open.
+  const given: unknown = { file };
+  const { value } = await convertToHtml(given as Parameters<typeof convertToHtml>[0]);
+  return value.replace(UNMARKED, (tag) => tag.replace('>', ' style="list-style: none">'));
 }
 
 async function convertSheets(archive: Archive, locale: string): Promise<string> {

@@ -110,7 +110,7 @@ test('many escaped characters don’t fail', async () => {
 });
 
 test('archives that are too large when unpacked fail, even if they claim otherwise', async () => {
-  const bomb = { ...letter('text'), 'word/media/a.png': Buffer.alloc(201 * 1024 * 1024) };
+  const bomb = { ...letter('text'), 'word/document.xml': Buffer.alloc(201 * 1024 * 1024) };
   const packed = await pack(bomb);
   await expect(convertDocument('docx', packed)).rejects.toThrow('too large when unpacked');
 

@@ -1,6 +1,14 @@
 import { hex } from 'dingbat-to-unicode';
 import type { Archive } from '#documents/archive.ts';
-import { childrenOf, findInside, relationOf, type XmlElement } from '#documents/xml.ts';
+import { openWordDocument, type WordDocument } from '#documents/word-document.ts';
+import {
+  attributeOf,
+  childrenOf,
+  findInside,
+  isOn,
+  relationOf,
+  type XmlElement,
+} from '#documents/xml.ts';
 
 /** Deleted text, the instructions of fields, looks, and phonetic guides. */
 const NO_TEXT = new Set([
@@ -28,11 +36,11 @@ const SIGNS = new Map([
 
 /** Returns the text of a Word document, with one line for each row of a table. */
 export async function readWordText(archive: Archive): Promise<string> {
-  const name = await findDocument(archive);
-  const { root } = await archive.readXml(name);
+  const document = await openWordDocument(archive);
+  const root = await document.read();
   const body = textOf(findInside(root, 'body'));
   const [headers, footers] = await Promise.all(
-    ['header', 'footer'].map((kind) => readEdges(archive, name, root, kind)),
+    ['header', 'footer'].map((kind) => readEdges(archive, document, root, kind)),
   );
   return [
     ...(headers ?? []).map((text) => `--- Header\n${text}`),
@@ -41,19 +49,10 @@ export async function readWordText(archive: Archive): Promise<string> {
   ].join('\n');
 }
 
-async function findDocument(archive: Archive): Promise<string> {
-  if (!archive.has('_rels/.rels')) return 'word/document.xml';
-  const { root } = await archive.readXml('_rels/.rels');
-  const relation = childrenOf(root, 'Relationship').find(({ attributes: { Type = '' } }) =>
-    Type.endsWith('/officeDocument'),
-  );
-  return relation?.attributes.Target?.replace(/^\//, '') ?? 'word/document.xml';
-}
-
 /** Returns the different headers or footers that the pages show. */
 async function readEdges(
   archive: Archive,
-  name: string,
+  { name, read }: WordDocument,
   document: XmlElement,
   kind: string,
 ): Promise<string[]> {
@@ -73,14 +72,9 @@ async function readEdges(
     .map((reference) => relations.get(relationOf(reference)) ?? '')
     .filter(archive.has);
   const texts = await Promise.all(
-    [...new Set(parts)].map(async (part) => textOf((await archive.readXml(part)).root)),
+    [...new Set(parts)].map(async (part) => textOf(await read(part))),
   );
   return [...new Set(texts)].filter(Boolean);
-}
-
-function isOn(setting: XmlElement | undefined): boolean {
-  const value = Object.values(setting?.attributes ?? {})[0];
-  return setting !== undefined && !['0', 'false', 'off'].includes(value ?? '');
 }
 
 function allInside(element: XmlElement, name: string): XmlElement[] {
@@ -119,9 +113,9 @@ function readParagraph(element: XmlElement): string {
 
 /** Forms have boxes to tick that are letters of a font with symbols. */
 function readSymbol(element: XmlElement): string {
-  const letter = relationOf(element, 'char');
+  const letter = attributeOf(element, 'char') ?? '';
   // Word adds F000 to the letters of such fonts.
-  const known = hex(relationOf(element, 'font'), letter.replace(/^F0/i, ''));
+  const known = hex(attributeOf(element, 'font') ?? '', letter.replace(/^F0/i, ''));
   return known?.string ?? String.fromCharCode(Number.parseInt(letter, 16) || 0x20);
 }
 

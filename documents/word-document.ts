@@ -1,0 +1,67 @@
+import type { Archive } from './archive.ts';
+import { type Counts, createNumbering } from './word-numbering.ts';
+import { childrenOf, findInside, type XmlElement } from './xml.ts';
+
+export type WordDocument = Awaited<ReturnType<typeof openWordDocument>>;
+
+/**
+ * Opens a Word document. In the parts that `read` returns, the automatic numbers of paragraphs belong to their
+ * text.
+ */
+export async function openWordDocument(archive: Archive) {
+  const [name = 'word/document.xml'] = await archive.related('', 'officeDocument');
+  const [numbering, styles] = await Promise.all(
+    ['numbering', 'styles'].map(async (kind) => {
+      const [part] = await archive.related(name, kind);
+      return part === undefined ? undefined : (await archive.readXml(part)).root;
+    }),
+  );
+  const countParagraph = createNumbering(numbering, styles);
+
+  function addNumbers(element: XmlElement, counts: Counts): void {
+    if (element.name === 'p') addNumber(element, counts);
+    if (element.name !== 'AlternateContent') {
+      for (const child of element.children) addNumbers(child, counts);
+      return;
+    }
+    // Each holds the same paragraphs, for another generation of programs.
+    const before = structuredClone(counts);
+    element.children.forEach((version, index) => {
+      addNumbers(version, index === 0 ? counts : structuredClone(before));
+    });
+  }
+
+  function addNumber(paragraph: XmlElement, counts: Counts): void {
+    const [properties] = childrenOf(paragraph, 'pPr');
+    // A number looks like the mark at the end of its paragraph.
+    const looks = childrenOf(properties, 'rPr');
+    if (findInside(looks[0], 'del') || findInside(looks[0], 'moveFrom')) return;
+    const number = countParagraph(properties, counts);
+    if (!number) return;
+    const prefix = paragraph.tag.slice(0, -1);
+    const text = {
+      name: 't',
+      tag: `${prefix}t`,
+      attributes: { 'xml:space': 'preserve' },
+      children: [],
+      text: number,
+    };
+    const run = {
+      name: 'r',
+      tag: `${prefix}r`,
+      attributes: {},
+      children: [...looks, text],
+      text: '',
+    };
+    paragraph.children.splice(properties ? paragraph.children.indexOf(properties) + 1 : 0, 0, run);
+  }
+
+  return {
+    name,
+    async read(part = name): Promise<XmlElement> {
+      const { root } = await archive.readXml(part);
+      addNumbers(root, { numbers: new Map(), restarted: new Set() });
+      return root;
+    },
+  };
+}
