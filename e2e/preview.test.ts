@@ -45,6 +45,7 @@ test('a user works on with what an agent wrote, and keeps a version of it', {
   await page.emulateMedia({ reducedMotion: 'no-preference' });
   await preview.typeInTerminal(`trap 'echo "$cup broke"' WINCH`);
   await preview.closeAndOpen();
+  await preview.openWhileItCloses();
   await preview.typeInTerminal('echo "$cup whole"');
   await preview.expectToShow('china whole');
   await preview.expectNotToShow('china broke');
@@ -176,6 +177,11 @@ class Preview {
   async closeAndOpen(): Promise<void> {
     await this.page.getByRole('button', { name: 'Close preview' }).click();
     await expect(this.content).toHaveCount(0);
+    await this.page.getByRole('button', { name: 'Open preview' }).click();
+  }
+
+  async openWhileItCloses(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Close preview' }).click();
     await this.page.getByRole('button', { name: 'Open preview' }).click();
   }
 

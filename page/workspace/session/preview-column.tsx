@@ -22,12 +22,16 @@ interface Props extends Pick<ReturnType<typeof useChatWidth>, 'startDrag' | 'cha
 export function PreviewColumn({ isDragging, chatWidth, startDrag, changeBy }: Props) {
   const isMotionReduced = useReducedMotionPreference();
   const [isSettled, setIsSettled] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(setIsSettled, SETTLED_AFTER_MS, true);
-    return () => clearTimeout(timer);
-  }, []);
-  // While the column leaves, it gets narrower.
+  // While the column leaves, it gets narrower. It may also be called back before it has gone.
   const isPresent = useIsPresent();
+  useEffect(() => {
+    if (!isPresent) return;
+    const timer = setTimeout(setIsSettled, SETTLED_AFTER_MS, true);
+    return () => {
+      clearTimeout(timer);
+      setIsSettled(false);
+    };
+  }, [isPresent]);
   const away = isMotionReduced
     ? { opacity: 0 }
     : { opacity: 0, flexGrow: 0, x: `${readingShift(3)}%` };
