@@ -78,6 +78,7 @@ beforeAll(async () => {
       surfaces: {
         async ask({ message }) {
           questions.push(message);
+          shown?.input({ key: { type: 'keyUp', key: 'Enter' } });
           return 0;
         },
         open(place, input) {

@@ -205,7 +205,8 @@ export class PaintedView {
   private pass(input: Exclude<SurfaceInput, { pasted: string }>): void {
     const { session, onPress } = this.options;
     if ('key' in input || ('mouse' in input && input.mouse.type === 'mousePressed')) {
-      this.answered = 0;
+      // The key that has answered a dialog may be released in the page.
+      if (!('key' in input && input.key.type === 'keyUp')) this.answered = 0;
       onPress?.();
     }
     if ('mouse' in input) this.onMouse(input.mouse);
@@ -250,8 +251,8 @@ export class PaintedView {
     const { dialog } = this;
     if (!dialog) return;
     let accept = dialog.type === 'beforeunload';
+    if (!accept && !this.surface) return;
     if (!accept && this.answered < MOST_DIALOGS) {
-      if (!this.surface) return;
       const choices = dialog.type === 'alert' ? [texts.ok] : [texts.ok, texts.cancel];
       const { message, url } = dialog;
       const question = { title: new URL(url).host || url, message, buttons: choices };
