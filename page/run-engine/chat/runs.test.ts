@@ -19,6 +19,7 @@ import { providersQuery } from '../models/model-providers.ts';
 import { getProjectStore } from '../projects/project-store.ts';
 import { onRunReport } from '../reports.ts';
 import { reportExecutionStatus } from './reporting/execution-report.ts';
+import { isForWantOfSettings } from './start/choose-model.ts';
 import { findRecorded } from './task/recorded-tasks.ts';
 import { Transcript } from './transcript/transcript.ts';
 
@@ -418,7 +419,7 @@ test.each<[string, () => Response | Promise<Response>]>([
   await stream.send('end', 'Done');
   choose(4);
   services.answer('GET /api/v1/providers', fail);
-  await expect(send()).rejects.toThrow();
+  await expect(send()).rejects.toSatisfy(isForWantOfSettings);
   expect(keys()).toEqual(['key 3']);
   queryClient.setQueryData(shown, providers);
   await send();

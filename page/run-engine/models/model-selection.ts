@@ -1,3 +1,4 @@
+/** The model that a session keeps using, even if the user's default changes. */
 export interface ModelSelection {
   modelType: 'custom' | 'local' | 'cloud' | 'codex_subscription';
   cloud_model_type?: string;

@@ -5,7 +5,6 @@ import type { ChatAttachment } from '../chat/task/task-types.ts';
 import type { ModelSelection } from '../models/model-selection.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
 
-/** The model that a session keeps using, even if the user's default changes. */
 /** Also stored in the cloud, where other programs add keys of their own. */
 export interface ProjectMetadata {
   /** "active", "completed" for an ended session, "archived". */

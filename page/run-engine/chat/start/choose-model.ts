@@ -14,6 +14,9 @@ import type { RunModel, RunSettings } from './run-settings.ts';
 /** The user's settings are known, but no task can begin with them. */
 export class UnusableSettings extends Error {}
 
+/** Something that no task can begin without couldn't be read. */
+export class UnreadableSettings extends Error {}
+
 /** No model is set up for the task. The settings of the models help. */
 class MissingModel extends UnusableSettings {}
 
@@ -150,9 +153,9 @@ export function isForWantOfModel(error: unknown): boolean {
   return isCausedBy(MissingModel, error);
 }
 
-/** Whether it can succeed once the user has changed the settings. */
+/** Whether it can succeed once the settings can be read, or the user has changed them. */
 export function isForWantOfSettings(error: unknown): boolean {
-  return isCausedBy(UnusableSettings, error);
+  return isCausedBy(UnusableSettings, error) || isCausedBy(UnreadableSettings, error);
 }
 
 function isCausedBy(reason: typeof UnusableSettings, error: unknown): boolean {

@@ -6,7 +6,7 @@ import { isSameJson } from '#page/foundation/json-value.ts';
 import { answerInTime } from '#page/foundation/requests/answer-in-time.ts';
 import { cloudGet } from '#page/foundation/requests/cloud.ts';
 import { untilAnswered } from '#page/foundation/requests/repeat-lost-request.ts';
-import { listOf } from '#page/foundation/requests/service-response.ts';
+import { listOf, reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { providerToModelConfig } from '../../models/model-config.ts';
 import { fetchModelProviders } from '../../models/model-providers.ts';
@@ -19,7 +19,12 @@ import {
 import { getServerCapabilitiesStore } from '../../models/server-capabilities.ts';
 import { buildSearchConfig, needsOwnSearchKeys } from '../../search-settings.ts';
 import { getProjects } from '../neighbours.ts';
-import { modelTypeOf, resolveRunModel, UnusableSettings } from './choose-model.ts';
+import {
+  modelTypeOf,
+  resolveRunModel,
+  UnreadableSettings,
+  UnusableSettings,
+} from './choose-model.ts';
 import { cloudApiBaseUrl, loadConnectors, type McpServers } from './run-connectors.ts';
 import type { RunSettings } from './run-settings.ts';
 import { ownWorkers } from './run-workers.ts';
@@ -109,9 +114,11 @@ async function orElse<Part>(
   try {
     return await (instead === undefined ? untilAnswered(read) : read());
   } catch (error) {
-    if (instead === undefined || error instanceof UnusableSettings) throw error;
+    if (error instanceof UnusableSettings) throw error;
     console.error(failure, error);
-    return instead;
+    if (instead !== undefined) return instead;
+    const reason = reasonOf(error, translate('chat.task-admission-failed'));
+    throw new UnreadableSettings(reason, { cause: error });
   }
 }
 
