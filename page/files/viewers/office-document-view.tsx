@@ -15,7 +15,8 @@ const LOOK = `
   img { max-width: 100%; height: auto }
   table { border-collapse: collapse; margin: 1em 0 }
   td, th { border: 1px solid #d1d9e0; padding: .3em .6em; vertical-align: top; overflow-wrap: break-word }
-  td > p, th > p { margin: 0 }`;
+  ol, ul { padding-inline-start: 1.75em }
+  td > :is(p, ol, ul), th > p { margin: 0 }`;
 
 /** Columns are as wide as what they hold, up to a line of text. The frame scrolls sideways. */
 const SHEET_LOOK = `
