@@ -2,6 +2,8 @@ import { posix } from 'node:path';
 import { type Entry, fromBufferPromise } from 'yauzl';
 import { childrenOf, parseXml, type XmlElement } from './xml.ts';
 
+/** Older office documents begin with it, and so do those that a password protects. */
+const OLD_SIGNATURE = Buffer.from('D0CF11E0', 'hex');
 const MAXIMUM_UNPACKED_BYTES = 200 * 1024 * 1024;
 
 export type Archive = Awaited<ReturnType<typeof openArchive>>;
@@ -11,6 +13,9 @@ export type Archive = Awaited<ReturnType<typeof openArchive>>;
  * would. Of each XML part, only the first `xmlLimit` bytes are read.
  */
 export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_INFINITY) {
+  if (content.subarray(0, OLD_SIGNATURE.length).equals(OLD_SIGNATURE)) {
+    throw new Error('The document is protected by a password, or in an older format');
+  }
   const zip = await fromBufferPromise(content, { lazyEntries: true });
   const entries = new Map<string, Entry>();
   let size = 0;
