@@ -1,5 +1,10 @@
+import { fileURLToPath } from 'node:url';
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
 import { readDocument } from './documents.ts';
+import { provideCharacterMaps } from './pdf-pages.ts';
+
+/** As seen from the build of this program. */
+const CHARACTER_MAPS = new URL('../../resources/cmaps', import.meta.url);
 
 /** More would hold up the backend, which shows the agent a part of it. */
 const LONGEST_TEXT = 20_000_000;
@@ -12,6 +17,7 @@ async function main(port: MessagePort): Promise<void> {
     page?: number;
   };
   const { buffer, byteOffset, byteLength } = content;
+  provideCharacterMaps(fileURLToPath(CHARACTER_MAPS));
   const read = await readDocument(path, Buffer.from(buffer, byteOffset, byteLength), page);
   if (read && read.text.length > LONGEST_TEXT) throw new RangeError('The text is too long');
   port.postMessage(read);

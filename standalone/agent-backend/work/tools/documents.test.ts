@@ -1,12 +1,19 @@
+import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { readDocument } from './documents.ts';
+import { provideCharacterMaps } from './pdf-pages.ts';
 
 const stream = (fields: string, content: string) =>
   `<< ${fields} /Length ${content.length} >>\nstream\n${content}\nendstream`;
 
-/** A PDF document with a picture P and a font F. `pages` are the drawing commands of each page. */
+const JAPANESE_FONT = `<< /Type /Font /Subtype /Type0 /BaseFont /Ryumin /Encoding /90ms-RKSJ-H /DescendantFonts [
+  << /Type /Font /Subtype /CIDFontType0 /BaseFont /Ryumin /CIDSystemInfo
+  << /Registry (Adobe) /Ordering (Japan1) /Supplement 2 >> /FontDescriptor
+  << /Type /FontDescriptor /FontName /Ryumin /Flags 4 >> >>] >>`;
+
+/** A PDF document with a picture P, a font F, and J, which it names only. `pages` are the drawing commands of each page. */
 function pdf(pages: string[]): Buffer {
   const ids = pages.map((_, index) => 5 + index * 2);
   const objects = [
@@ -19,7 +26,7 @@ function pdf(pages: string[]): Buffer {
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
     ...pages.flatMap((commands, index) => [
       `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents ${6 + index * 2} 0 R
-        /Resources << /XObject << /P 3 0 R >> /Font << /F 4 0 R >> >> >>`,
+        /Resources << /XObject << /P 3 0 R >> /Font << /F 4 0 R /J ${JAPANESE_FONT} >> >> >>`,
       stream('', commands),
     ]),
   ];
@@ -47,6 +54,19 @@ test('scanned pages of a PDF are named, and shown when they are asked for', asyn
   expect(corners.map((grey = 0) => String.fromCharCode(grey))).toEqual(['b', 'd', 'a', 'c']);
   expect((await readDocument('letter.pdf', bytes, 1))?.picture).toBeUndefined();
   await expect(readDocument('letter.pdf', bytes, 4)).rejects.toThrow('only 3 pages');
+});
+
+test('a Japanese PDF is read without the fonts that it names', async () => {
+  provideCharacterMaps(join(import.meta.dirname, '../../../../resources/cmaps'));
+  const bytes = pdf(['BT /J 9 Tf <90bf8b818f91> Tj ET']);
+  expect(await textOf('bill.pdf', bytes)).toBe('--- Page 1\n請求書');
+});
+
+test('a document with a password is no damaged one, and one with macros is read', async () => {
+  const locked = Buffer.from('D0CF11E0A1B11AE1', 'hex');
+  await expect(readDocument('pay.xlsx', locked)).rejects.toThrow('protected by a password');
+  const text = '<w:document><w:body><w:p><w:r><w:t>Tea</w:t></w:r></w:p></w:body></w:document>';
+  expect(await textOf('letter.docm', await pack({ 'word/document.xml': text }))).toBe('Tea');
 });
 
 /** Draws texts at these places, as the program of a document does. */

@@ -12,6 +12,13 @@ const PAGES_BEFORE = 20;
 /** In characters. Longer texts are what the page says. */
 const LONGEST_MARK = 100;
 
+let characterMaps = {};
+
+/** East Asian texts whose fonts a PDF only names can be read with the maps in this folder. */
+export function provideCharacterMaps(folder: string): void {
+  characterMaps = { cMapUrl: `${folder}/` };
+}
+
 interface PageText {
   text: string;
   /** Whether there is little text, but a picture with more of it. */
@@ -53,7 +60,11 @@ export async function readPdfPage(
 
 async function open(bytes: Buffer, maxImageSize: number): Promise<Pdf> {
   const { getDocumentProxy } = await import('unpdf');
-  return getDocumentProxy(new Uint8Array(bytes), { maxImageSize, verbosity: 0 });
+  return getDocumentProxy(new Uint8Array(bytes), {
+    ...characterMaps,
+    maxImageSize,
+    verbosity: 0,
+  });
 }
 
 /** See `layOut`. */
