@@ -1,4 +1,3 @@
-import { extname } from 'node:path';
 import { readInWorker } from '#documents/in-worker.ts';
 import { Turns } from '../../turns.ts';
 import type { DocumentContent } from './documents.ts';
@@ -11,7 +10,7 @@ export type ReadDocument = (
   signal: AbortSignal,
 ) => Promise<DocumentContent | null>;
 
-const DOCUMENTS = ['.pdf', '.docx', '.pptx', '.xlsx', '.eml'];
+const DOCUMENTS = /\.(pdf|eml|(doc|ppt|xls)[xm])$/i;
 /** Each may take a lot of memory. */
 const MOST_AT_ONCE = 2;
 
@@ -19,7 +18,7 @@ const MOST_AT_ONCE = 2;
 export function createDocumentReader(script: URL): ReadDocument {
   const turns = new Turns(MOST_AT_ONCE);
   return async (path, content, page, signal) => {
-    if (!DOCUMENTS.includes(extname(path).toLowerCase())) return null;
+    if (!DOCUMENTS.test(path)) return null;
     return turns.run('document', async () => {
       signal.throwIfAborted();
       try {

@@ -28,8 +28,10 @@ export async function readDocument(
     case '.pdf':
       return page === undefined ? readPages(bytes) : readPage(bytes, page);
     case '.docx':
+    case '.docm':
       return { text: await readWordText(await openArchive(bytes)) };
-    case '.pptx': {
+    case '.pptx':
+    case '.pptm': {
       const slides = await readSlides(await openArchive(bytes));
       return {
         text: slides
@@ -37,7 +39,8 @@ export async function readDocument(
           .join('\n'),
       };
     }
-    case '.xlsx': {
+    case '.xlsx':
+    case '.xlsm': {
       const sheets = await readSheets(await openArchive(bytes));
       return {
         text: sheets

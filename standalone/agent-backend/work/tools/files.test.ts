@@ -527,7 +527,9 @@ test('a match at the end of a large file is found', async () => {
 
 test('plain text is not written under the name of a document', async () => {
   const write = (path: string) => approval('write_file', { path, content: 'Dear Ann' });
-  await expect(write('letter.docx')).rejects.toThrow("aren't plain text");
+  for (const name of ['letter.docx', 'prices.xlsm']) {
+    await expect(write(name)).rejects.toThrow("aren't plain text");
+  }
   expect(await write('letter.md')).toMatchObject({ details: expect.stringContaining('Dear Ann') });
 });
 

@@ -33,12 +33,12 @@ const LARGEST_DOCUMENT = 100 * 1024 * 1024;
 /** Whoever reads on until they find it carries all of it through the task. */
 const SEARCH_ADVICE = ', or find what you need with search_files';
 /** A search for text finds nothing in these. */
-const UNSEARCHED = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|eml|mbox|msg)$/i;
+const UNSEARCHED = /\.(doc[xm]?|xls[xm]?|ppt[xm]?|od[tsp]|pdf|epub|eml|mbox|msg)$/i;
 const MOST_UNSEARCHED = 10;
 /** Most of a mail is encoded. */
 const MAIL = /\.eml$/i;
 /** No program could open these if they held plain text. */
-const NO_TEXTS = /\.(docx?|xlsx?|pptx?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
+const NO_TEXTS = /\.(doc[xm]?|xls[xm]?|ppt[xm]?|od[tsp]|pdf|epub|zip|png|jpe?g|gif|webp)$/i;
 
 const turns = new Turns();
 
