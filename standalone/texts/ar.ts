@@ -234,6 +234,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
   'A yes for the task covers only this command.': 'السماح لهذه المهمة يشمل هذا الأمر فقط.',
   'A yes for the task covers only this file.': 'السماح لهذه المهمة يشمل هذا الملف فقط.',
+  'Let the page on {place} load something from {sites}?':
+    'هل تسمح للصفحة على {place} بتحميل محتوى من {sites}؟',
   'A yes for the task covers the whole program of the connector {name}.':
     'السماح لهذه المهمة يشمل برنامج الموصل {name} كاملًا.',
   'A yes for the task covers all files that it creates.':

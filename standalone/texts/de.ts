@@ -255,6 +255,8 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt nur für diesen Befehl.',
   'A yes for the task covers only this file.':
     'Ein Ja für diesen Vorgang gilt nur für diese Datei.',
+  'Let the page on {place} load something from {sites}?':
+    'Darf die Seite auf {place} etwas von {sites} laden?',
   'A yes for the task covers the whole program of the connector {name}.':
     'Ein Ja für diesen Vorgang gilt für das ganze Programm des Konnektors {name}.',
   'A yes for the task covers all files that it creates.':

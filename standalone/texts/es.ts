@@ -248,6 +248,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command.':
     'Un sí para la tarea vale solo para este comando.',
   'A yes for the task covers only this file.': 'Un sí para la tarea vale solo para este archivo.',
+  'Let the page on {place} load something from {sites}?':
+    '¿Permitir que la página de {place} cargue contenido de {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':
     'Un sí para la tarea vale para todo el programa del conector {name}.',
   'A yes for the task covers all files that it creates.':

@@ -252,6 +252,8 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut uniquement pour cette commande.',
   'A yes for the task covers only this file.':
     'Un oui pour la tâche vaut uniquement pour ce fichier.',
+  'Let the page on {place} load something from {sites}?':
+    'Autoriser la page sur {place} à charger du contenu depuis {sites} ?',
   'A yes for the task covers the whole program of the connector {name}.':
     'Un oui pour la tâche vaut pour tout le programme du connecteur {name}.',
   'A yes for the task covers all files that it creates.':

@@ -252,6 +252,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command.':
     'Un sì per l’attività vale solo per questo comando.',
   'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
+  'Let the page on {place} load something from {sites}?':
+    'Consentire alla pagina su {place} di caricare contenuti da {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':
     'Un sì per l’attività vale per l’intero programma del connettore {name}.',
   'A yes for the task covers all files that it creates.':

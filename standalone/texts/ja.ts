@@ -251,6 +251,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command.':
     'この実行での許可は、このコマンドだけが対象です。',
   'A yes for the task covers only this file.': 'この実行での許可は、このファイルだけが対象です。',
+  'Let the page on {place} load something from {sites}?':
+    '{place} のページが {sites} から読み込むことを許可しますか？',
   'A yes for the task covers the whole program of the connector {name}.':
     'この実行での許可は、コネクタ {name} のプログラム全体が対象です。',
   'A yes for the task covers all files that it creates.':

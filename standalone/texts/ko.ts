@@ -239,6 +239,8 @@ export const texts: Translation = {
   'Keep this note for this session?': '이 세션을 위해 이 메모를 저장할까요?',
   'A yes for the task covers only this command.': '이번 실행 동안 허용하면 이 명령에만 적용됩니다.',
   'A yes for the task covers only this file.': '이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
+  'Let the page on {place} load something from {sites}?':
+    '{place}의 페이지가 {sites}에서 콘텐츠를 불러오도록 허용할까요?',
   'A yes for the task covers the whole program of the connector {name}.':
     '이번 실행 동안 허용하면 {name} 커넥터의 프로그램 전체에 적용됩니다.',
   'A yes for the task covers all files that it creates.':

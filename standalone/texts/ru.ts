@@ -244,6 +244,8 @@ export const texts: Translation = {
     'Разрешение для этого запуска касается только этой команды.',
   'A yes for the task covers only this file.':
     'Разрешение для этого запуска касается только этого файла.',
+  'Let the page on {place} load something from {sites}?':
+    'Разрешить странице на {place} загружать данные с {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':
     'Разрешение для этого запуска касается всей программы коннектора {name}.',
   'A yes for the task covers all files that it creates.':

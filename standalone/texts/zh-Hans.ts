@@ -222,6 +222,8 @@ export const texts: Translation = {
   'Keep this note for this session?': '要保存这条笔记供此会话使用吗？',
   'A yes for the task covers only this command.': '本任务内的允许仅适用于此命令。',
   'A yes for the task covers only this file.': '本任务内的允许仅适用于此文件。',
+  'Let the page on {place} load something from {sites}?':
+    '允许 {place} 上的页面从 {sites} 加载内容吗？',
   'A yes for the task covers the whole program of the connector {name}.':
     '本任务内的允许适用于连接器 {name} 的整个程序。',
   'A yes for the task covers all files that it creates.':

@@ -224,6 +224,8 @@ export const texts: Translation = {
   'Keep this note for this session?': '要儲存這則筆記供此工作階段使用嗎？',
   'A yes for the task covers only this command.': '對此任務的允許僅適用於此指令。',
   'A yes for the task covers only this file.': '對此任務的允許僅適用於此檔案。',
+  'Let the page on {place} load something from {sites}?':
+    '允許 {place} 上的頁面從 {sites} 載入內容嗎？',
   'A yes for the task covers the whole program of the connector {name}.':
     '對此任務的允許適用於連接器 {name} 的整個程式。',
   'A yes for the task covers all files that it creates.':

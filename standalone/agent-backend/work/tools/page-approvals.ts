@@ -4,6 +4,7 @@ import type { OutsideWords } from './outside-words.ts';
 import type { Effect } from './page-effects.ts';
 import { isDate, isToLook, saysThatItActs } from './page-words.ts';
 import { shortLine } from './short-line.ts';
+import { isOnThisComputer } from './this-computer.ts';
 import type { Approval } from './tool.ts';
 
 /** These usually only change what the page shows. */
@@ -45,12 +46,29 @@ function approvalToTellByAddress(address: string, words: OutsideWords): Approval
   };
 }
 
+/** The page would tell its own words to the sites of the addresses, of which there is at least one. */
+export function approvalToLoad(page: string, addresses: string[], words: OutsideWords): Approval {
+  const sites = [...new Set(addresses.map(placeOf))].join(', ');
+  const question = say('Let the page on {place} load something from {sites}?', {
+    place: placeOf(page),
+    sites,
+  });
+  const parts = addresses.map((address) => {
+    const part = approvalToTellByAddress(address, words);
+    return part.isAboutOther ? { ...part, question } : part;
+  });
+  return { ...(parts[0] as Approval), also: parts.slice(1) };
+}
+
 /** Returns null if the click only leads somewhere, or prepares what is sent later. */
 export function approvalToClick(effect: Effect, words: OutsideWords): Approval | null {
   const { name, page, address, isPreparing, isChoice } = effect;
   const step = approvalToStep(effect);
   if (address) {
-    if (!saysThatItActs(address, name)) return null;
+    // Agents may have written the link, too.
+    const isOwn = isOnThisComputer(page) && !isOnThisComputer(address);
+    const toOpen = isOwn ? approvalToOpen(address, words) : null;
+    if (toOpen || !saysThatItActs(address, name)) return toOpen;
     return { ...step, kind: 'tell', details: address, key: `follow ${address}`, covers: undefined };
   }
   const toTell = isChoice ? approvalToChoose(page, name, name, words) : null;

@@ -31,6 +31,11 @@ export interface Found {
   tree: PageNode;
 }
 
+interface Opened {
+  address: string;
+  load(): Promise<void>;
+}
+
 /** What an agent has read of its pages, and finds there again. */
 export class PageReader {
   private readonly refs = new Map<Page, PageRefs>();
@@ -85,7 +90,8 @@ export class PageReader {
     return lines.join('\n');
   }
 
-  async readWhenSettled(used?: string): Promise<string> {
+  /** `opened` is given if the agent has just opened the page by its address, and can do it again. */
+  async readWhenSettled({ used, ...opened }: { used?: string } & Partial<Opened>): Promise<string> {
     const { tabs } = this;
     await sleep(REACTION_MS);
     await tabs.enterNew();
@@ -96,6 +102,7 @@ export class PageReader {
       .waitForFunction(hasArrived, { timeout: SETTLING_LIMIT_MS, polling: 100 })
       .catch(() => {});
     await waitUntilQuiet(open);
+    await this.loadHeldBack(open, opened);
     await tabs.downloads.arrived();
     const pdf = await keepPdf(open, this.longTexts.folder).catch(() => null);
     if (pdf) tabs.note(`The page is a PDF. read_file shows it with path ${pdf}`);
@@ -104,6 +111,22 @@ export class PageReader {
       await sleep(REACTION_MS);
       return this.read({ used });
     });
+  }
+
+  /** Whatever the user allows may load more. */
+  private async loadHeldBack(open: Page, { address, load }: Partial<Opened>): Promise<void> {
+    const { tabs } = this;
+    while (tabs.ownPages.hasHeldBack) {
+      const { sites, isAllowed } = await tabs.ownPages.ask(address ?? open.url());
+      if (!isAllowed)
+        return tabs.note(`The page may load nothing from ${sites}: the user refused it.`);
+      if (!load)
+        return tabs.note(
+          `The page may load from ${sites} from now on. Open it again if you need that.`,
+        );
+      await load();
+      await waitUntilQuiet(open);
+    }
   }
 
   /** The page may have changed since the model read it. */

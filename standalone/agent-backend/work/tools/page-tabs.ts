@@ -3,6 +3,8 @@ import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { Browsers } from './browsers.ts';
 import type { MadeFiles } from './made-files.ts';
+import type { OutsideWords } from './outside-words.ts';
+import { OwnPages } from './own-pages.ts';
 import { approvalToConfirm } from './page-approvals.ts';
 import { Downloads } from './page-files.ts';
 import type { LeftTabs, SessionPages } from './session-pages.ts';
@@ -19,6 +21,7 @@ interface TabUser {
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
+  words: OutsideWords;
   /** Receives the files that the browser saves. */
   savedFiles: MadeFiles;
 }
@@ -39,8 +42,10 @@ export class PageTabs {
   private knownPauses;
 
   readonly downloads: Downloads;
+  readonly ownPages: OwnPages;
 
   constructor(private readonly user: TabUser) {
+    this.ownPages = new OwnPages(user);
     this.downloads = new Downloads(user.browsers, user.savedFiles, this.note);
     this.knownPauses = user.run.pauses;
   }
@@ -180,7 +185,7 @@ export class PageTabs {
     this.tabs.push(tab);
     this.page = tab;
     // Some tabs close again at once.
-    await this.downloads.watch(tab).catch(() => {});
+    await Promise.all([this.downloads.watch(tab), this.ownPages.watch(tab)]).catch(() => {});
     return tab;
   }
 

@@ -68,7 +68,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     try {
       await act();
       for (const refused of await findRefused()) tabs.note(`The page doesn't accept ${refused}`);
-      return await reader.readWhenSettled(ref);
+      return await reader.readWhenSettled({ used: ref });
     } finally {
       await session.detach().catch(() => {});
     }
@@ -112,14 +112,20 @@ export function pageTools(user: PageUser): Record<string, Tool> {
         const address = webAddress(url);
         words.open(address);
         const open = await tabs.take();
-        const opening = open.goto(address, {
-          timeout: LOADING_LIMIT_MS,
-          waitUntil: 'domcontentloaded',
-        });
-        await tabs.unlessAnswering(opening).catch((error: Error) => {
-          throw new Error(`The page could not be opened: ${error.message}`);
-        });
-        return reader.readWhenSettled();
+        const load = async () => {
+          tabs.ownPages.expect(address);
+          const opening = open.goto(address, {
+            timeout: LOADING_LIMIT_MS,
+            waitUntil: 'domcontentloaded',
+          });
+          await tabs.unlessAnswering(opening).catch((error: Error) => {
+            // The user is asked about that first.
+            if (tabs.ownPages.hasHeldBack) return;
+            throw new Error(`The page could not be opened: ${error.message}`);
+          });
+        };
+        await load();
+        return reader.readWhenSettled({ address, load });
       },
     }),
     read_page: createTool('read_page', {
@@ -147,6 +153,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
         // The page could make something else of a click that the user hasn't allowed: with its scripts,
         // or by moving a button of another site under the mouse.
         const mayBeAnything = permissions.isFree(approvalToStep(effect));
+        if (effect.address && isConfirmed) tabs.ownPages.expect(effect.address);
         const text = await watching(found.element, ref, async () => {
           if (effect.isPreparing && !mayBeAnything) await clicks.press(found.element);
           else if (effect.address && !mayBeAnything && !isConfirmed)

@@ -1,0 +1,136 @@
+import { createServer, type Server } from 'node:http';
+import type { Browser } from 'puppeteer-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
+import type { Ask } from '#api/run-stream.ts';
+import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
+import { freePort } from '../../../../tools/services.mjs';
+import type { Run } from '../../runs/run.ts';
+import { type Allowed, Permissions } from '../permissions.ts';
+import { Browsers } from './browsers.ts';
+import { LongTexts } from './long-text.ts';
+import { MadeFiles } from './made-files.ts';
+import { OutsideWords } from './outside-words.ts';
+import { pageTools } from './pages.ts';
+import { SessionPages } from './session-pages.ts';
+import { UserWords } from './user-words.ts';
+
+let servers: Server[];
+let browser: Browser;
+let port: number;
+/** What an agent may have written. */
+let site: string;
+let stranger: string;
+/** What the stranger has been asked for. */
+let told: string[];
+
+beforeAll(async () => {
+  const other = createServer(({ url = '' }, response) => {
+    told.push(url);
+    response.setHeader('Access-Control-Allow-Origin', '*');
+    response.setHeader('Content-Type', 'text/javascript').end('document.title += " and more"');
+  });
+  other.on('upgrade', ({ url = '' }, socket) => {
+    told.push(url);
+    socket.destroy();
+  });
+  const own = createServer(({ url = '' }, response) => {
+    const at = (name: string) => `${stranger}${name}?key=tulips`;
+    const send = (name: string) =>
+      `fetch('${at(name)}').catch(() => {}); new WebSocket('${at(`${name}-socket`)}'.replace('http', 'ws'));`;
+    const pages: Record<string, string> = {
+      '/': `<title>Shop</title><img src="${at('picture')}"><script src="${at('script')}"></script>
+        <link rel=stylesheet href="${at('style')}"><iframe src="${at('frame')}"></iframe>
+        <iframe srcdoc="<img src='${at('inner')}'>"></iframe>
+        <script>${send('page')} new Worker('/worker.js'); new SharedWorker('/worker.js');
+          navigator.sendBeacon('${at('beacon')}')</script>`,
+      '/leave': `<script>location = '${at('leave')}'</script>`,
+      '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
+      '/worker.js': send('worker'),
+    };
+    if (url === '/moved') return response.writeHead(302, { Location: at('moved') }).end();
+    response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html');
+    response.end(pages[url]);
+  });
+  servers = [own, other];
+  site = `http://127.0.0.1:${await listenOnLoopback(own)}/`;
+  stranger = `http://stranger.test:${await listenOnLoopback(other)}/`;
+  port = await freePort();
+  const names = '--host-resolver-rules=MAP stranger.test 127.0.0.1';
+  browser = await startBrowser([`--remote-debugging-port=${port}`, names]);
+});
+afterAll(async () => {
+  await browser?.close();
+  for (const server of servers) {
+    server.close();
+    server.closeAllConnections();
+  }
+});
+beforeEach(() => {
+  told = [];
+});
+
+/** An agent of a user who always gives the same answer. */
+function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') {
+  const asked: string[] = [];
+  const ask = async ({ question }: Pick<Ask, 'question'>) => {
+    asked.push(question);
+    return { decision: { decision } };
+  };
+  const permissions = new Permissions({ ask } as unknown as Run, { profile });
+  const tools = pageTools({
+    run: { pauses: 0 },
+    isWatched: false,
+    session: new SessionPages({ recall: () => undefined, remember: (_, value) => value }),
+    browsers: new Browsers({} as ChatRunRequest, [{ port }]),
+    permissions,
+    asker: { agent: 'agent' },
+    words: new OutsideWords(
+      new UserWords(['', 'links', 'leave', 'moved'].map((path) => `Look at ${site}${path}`)),
+    ),
+    longTexts: new LongTexts('', []),
+    savedFiles: new MadeFiles(),
+  });
+  async function act(name: string, input: object): Promise<string> {
+    const tool = tools[name];
+    const approval = await tool?.approval?.(input);
+    if (approval) await permissions.obtain(approval, { agent: 'agent' });
+    const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+    const result = await tool?.use(input, { ...how, isConfirmed: Boolean(approval) });
+    return typeof result === 'object' ? result.text : (result ?? '');
+  }
+  return { asked, act };
+}
+
+test.each(['', 'leave', 'moved'])(
+  "the user's own page /%s tells other sites nothing before a yes, and then only those",
+  async (path) => {
+    const { host } = new URL(stranger);
+    const refusing = browse('auto_reviewer', 'rejected');
+    const page = await refusing.act('open_page', { url: site + path });
+    expect(page).toContain(`may load nothing from ${host}`);
+    expect(told).toEqual([]);
+    expect(refusing.asked).toEqual([expect.stringContaining(`load something from ${host}?\n`)]);
+    expect(refusing.asked[0]).toContain(`${stranger}`);
+
+    const allowing = browse('auto_reviewer', 'approved');
+    await allowing.act('open_page', { url: site + path });
+    expect(allowing.asked).toHaveLength(1);
+    const wanted = path ? [path] : ['picture', 'script', 'page', 'page-socket', 'worker-socket'];
+    for (const name of wanted) await expect.poll(() => told).toContain(`/${name}?key=tulips`);
+  },
+);
+
+test('a link that an agent may have written is asked about, but nothing with full access', async () => {
+  const refusing = browse('auto_reviewer', 'rejected');
+  const page = await refusing.act('open_page', { url: `${site}links` });
+  const [, ref] = /\[(\w+)\] (?:\w+ ")?More/.exec(page) ?? [];
+  await expect(refusing.act('click', { ref })).rejects.toThrow('user refused');
+  expect(told).toEqual([]);
+
+  const free = browse('full_access', 'rejected');
+  await free.act('open_page', { url: site });
+  await expect.poll(() => told).toContain('/page-socket?key=tulips');
+  expect(free.asked).toEqual([]);
+});

@@ -1,0 +1,207 @@
+import type { CDPSession, Page, Protocol } from 'puppeteer-core';
+import type { Asker } from '../../runs/run.ts';
+import type { Permissions } from '../permissions.ts';
+import type { OutsideWords } from './outside-words.ts';
+import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
+import { addressesOfThisComputer, isOnThisComputer } from './this-computer.ts';
+
+type Paused = Protocol.Fetch.RequestPausedEvent;
+
+const DOCUMENTS: Protocol.Fetch.RequestPattern[] = [
+  { resourceType: 'Document', requestStage: 'Request' },
+  { resourceType: 'Document', requestStage: 'Response' },
+];
+const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
+  { requestStage: 'Request' },
+  { resourceType: 'Document', requestStage: 'Response' },
+  // Workers are among them.
+  { resourceType: 'Other', requestStage: 'Response' },
+];
+const OWN_HOSTS = ['localhost:*', '*.localhost:*', '127.0.0.1:*'];
+/** They describe the body as it was sent. */
+const OF_BODY = /^(content-(encoding|length)|transfer-encoding)$/i;
+
+interface Guard {
+  permissions: Permissions;
+  asker: Asker;
+  words: OutsideWords;
+}
+
+/** A tab as the browser tells about it. */
+interface Watched {
+  session: CDPSession;
+  mainFrame: string;
+  /** The page that it shows or is about to show. */
+  page: string;
+  /** Limits the sockets of its next pages. */
+  script?: string;
+}
+
+/**
+ * Lets pages of this computer load nothing from other sites before the user has allowed it: an agent could write into
+ * such a page whatever should leave, as part of an address.
+ */
+export class OwnPages {
+  /** The addresses that were held back and that the user hasn't been asked about yet. */
+  private readonly heldBack = new Set<string>();
+  private readonly allowed = new Set<string>();
+  /** What was asked for by each request that may still lead on. */
+  private readonly opening = new Map<string, string>();
+  private readonly watched = new Set<Watched>();
+  private expected = '';
+
+  constructor(private readonly guard: Guard) {}
+
+  get hasHeldBack(): boolean {
+    return this.heldBack.size > 0;
+  }
+
+  async watch(tab: Page): Promise<void> {
+    const { permissions, words } = this.guard;
+    // With full access, agents could tell anybody anything by a command.
+    if (permissions.isFree(approvalToLoad(tab.url(), ['https://any.invalid/'], words))) return;
+    const session = await tab.createCDPSession();
+    const { frameTree } = await session.send('Page.getFrameTree');
+    const watched: Watched = { session, mainFrame: frameTree.frame.id, page: tab.url() };
+    session.on('Fetch.requestPaused', (paused) => {
+      // The tab may have been closed, or is somewhere else by now.
+      this.decide(watched, paused).catch(() => {});
+    });
+    // The browser tells about sockets only in this way.
+    session.on('Audits.issueAdded', ({ issue }) => {
+      const { blockedURL = '' } = issue.details.contentSecurityPolicyIssueDetails ?? {};
+      if (/^\w+:\/\/./.test(blockedURL) && isOwn(watched.page)) this.heldBack.add(blockedURL);
+    });
+    await session.send('Page.enable');
+    await session.send('Audits.enable');
+    this.watched.add(watched);
+    await this.limitSockets(watched);
+    await session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
+  }
+
+  /** Call this before the agent opens an address that it may open. */
+  expect(address: string): void {
+    this.expected = new URL(address).href;
+  }
+
+  /** Asks once about all that was held back. Returns its sites, and whether they may be used from now on. */
+  async ask(page: string): Promise<{ sites: string; isAllowed: boolean }> {
+    const { permissions, asker, words } = this.guard;
+    const addresses = [...this.heldBack];
+    this.heldBack.clear();
+    const hosts = [...new Set(addresses.map((address) => new URL(address).host))];
+    const sites = hosts.join(', ');
+    try {
+      await permissions.obtain(approvalToLoad(page, addresses, words), asker);
+    } catch {
+      return { sites, isAllowed: false };
+    }
+    for (const host of hosts) this.allowed.add(host);
+    await Promise.allSettled([...this.watched].map((one) => this.limitSockets(one)));
+    return { sites, isAllowed: true };
+  }
+
+  private async decide(watched: Watched, paused: Paused): Promise<void> {
+    const { session } = watched;
+    const { requestId, request, responseStatusCode: status, responseErrorReason } = paused;
+    if (status === undefined && !responseErrorReason) {
+      const from = this.opening.get(paused.redirectedRequestId ?? '') ?? watched.page;
+      if (paused.resourceType === 'Document') this.opening.set(requestId, request.url);
+      if (this.mayLoad(request.url, from))
+        return session.send('Fetch.continueRequest', { requestId });
+      this.heldBack.add(request.url);
+      return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    }
+    const isRedirect = status !== undefined && status >= 300 && status < 400;
+    if (!isRedirect) this.opening.delete(requestId);
+    if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
+    if (paused.frameId === watched.mainFrame && paused.resourceType === 'Document') {
+      watched.page = request.url;
+      await session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
+    } else if (isOwn(request.url)) {
+      return this.restrict(watched, paused, status);
+    }
+    await session.send('Fetch.continueRequest', { requestId });
+  }
+
+  /** This can't be done any more when the page comes. */
+  private async limitSockets(watched: Watched): Promise<void> {
+    const { session, script } = watched;
+    const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
+    const given = [policy, addressesOfThisComputer()].map((one) => JSON.stringify(one));
+    const added = await session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(${limitPage})(${given})`,
+      worldName: 'limits',
+    });
+    watched.script = added.identifier;
+    if (script) {
+      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: script });
+    }
+  }
+
+  /** Workers, and frames of another name for this computer, have requests that the tab isn't told of. */
+  private async restrict({ session, page }: Watched, paused: Paused, responseCode: number) {
+    const { requestId, request, resourceType, responseHeaders: given = [] } = paused;
+    const sources = this.sources(['http:', 'https:', 'ws:', 'wss:']);
+    const value = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${sources}`;
+    const responseHeaders = [...given, { name: 'Content-Security-Policy', value }];
+    const isNear = new URL(request.url).hostname === new URL(page).hostname;
+    if (resourceType !== 'Document') {
+      return session.send('Fetch.continueResponse', { requestId, responseCode, responseHeaders });
+    }
+    if (isNear) return session.send('Fetch.continueRequest', { requestId });
+    // The browser has already read the headers of a document, unless the whole answer is replaced.
+    const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId });
+    await session.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode,
+      responseHeaders: responseHeaders.filter(({ name }) => !OF_BODY.test(name)),
+      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+    });
+  }
+
+  private sources(schemes: string[]): string {
+    const sites = [...OWN_HOSTS, ...this.allowed];
+    return sites.flatMap((site) => schemes.map((scheme) => `${scheme}//${site}`)).join(' ');
+  }
+
+  private mayLoad(address: string, from: string): boolean {
+    if (!/^https?:/.test(address) || address === this.expected) return true;
+    if (!isOwn(from) || isOnThisComputer(address)) return true;
+    const approval = approvalToOpen(address, this.guard.words);
+    return !approval || this.guard.permissions.isFree(approval);
+  }
+}
+
+function isOwn(page: string): boolean {
+  return /^https?:/.test(page) && isOnThisComputer(page);
+}
+
+function patternsFor(page: string): Protocol.Fetch.RequestPattern[] {
+  return isOwn(page) ? EVERYTHING : DOCUMENTS;
+}
+
+/** Runs in the page, before its own scripts. */
+function limitPage(policy: string, own: string[]): void {
+  const { hostname } = location;
+  // Frames without an address of their own have the limits of the page around them.
+  if (!/(^|\.)localhost$|^127\.|^0\.0\.0\.0$/.test(hostname) && !own.includes(hostname)) return;
+  function limit(): boolean {
+    const root = document.documentElement;
+    if (!root) return false;
+    const head = document.createElement('head');
+    const meta = document.createElement('meta');
+    meta.httpEquiv = 'Content-Security-Policy';
+    meta.content = policy;
+    head.append(meta);
+    root.append(head);
+    // It holds on without them.
+    head.remove();
+    return true;
+  }
+  if (limit()) return;
+  const observer = new MutationObserver(() => {
+    if (limit()) observer.disconnect();
+  });
+  observer.observe(document, { childList: true });
+}
