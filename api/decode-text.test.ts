@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decodeText } from './decode-text.ts';
+import { decodeText, recognizeText } from './decode-text.ts';
 
 test.each([
   ['UTF-8', Buffer.from('Grüße für 5 €'), 'Grüße für 5 €'],
@@ -12,3 +12,21 @@ test.each([
 ])('text in %s', (_, bytes, text) => {
   expect(decodeText(bytes)).toBe(text);
 });
+
+/** What programs on Windows store there, by the locale of the system. */
+const TABLES = {
+  'ru-RU': ['Дата;Имя\n1 мая;Пётр', 'c4e0f2e03bc8ecff0a3120ece0ff3bcfb8f2f0'],
+  'ja-JP': ['日付;品名\n5;PDFデータ', '93fa95743b956996bc0a353b5044468366815b835e'],
+  'ko-KR': ['날짜;이름\n5;Excel 표', 'b3afc2a53bc0ccb8a70a353b457863656c20c7a5'],
+  'zh-CN': ['日期;名称\n5;Excel表', 'c8d5c6da3bc3fbb3c60a353b457863656cb1ed'],
+  'cs-CZ': ['Příjmení;Částka', '50f8ed6a6d656eed3bc8e173746b61'],
+};
+
+test.each(Object.entries(TABLES))(
+  'a table of a system in %s, and a German one there',
+  (locale, [text, hex = '']) => {
+    expect(recognizeText(Buffer.from(hex, 'hex'), {}, locale).text).toBe(text);
+    const german = Buffer.from('Gr\xf6\xdfe;St\xfcck;5 \x80;\xd6l f\xfcr M\xe4rz', 'latin1');
+    expect(recognizeText(german, {}, locale).text).toBe('Größe;Stück;5 €;Öl für März');
+  },
+);

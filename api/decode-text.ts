@@ -1,3 +1,5 @@
+import { makesSense, windowsEncoding } from './windows-encodings.ts';
+
 /**
  * Decodes a text in UTF-8, or in one of the encodings that programs on Windows use. Leaves out a
  * character that was cut in two at the end.
@@ -6,10 +8,14 @@ export function decodeText(bytes: Uint8Array, options?: TextDecoderOptions): str
   return recognizeText(bytes, options).text;
 }
 
-/** Like `decodeText`, but also tells the name of the encoding. */
+/**
+ * Like `decodeText`, but also tells the name of the encoding. Older texts are usually in that of the system's
+ * language.
+ */
 export function recognizeText(
   bytes: Uint8Array,
   options: TextDecoderOptions = {},
+  locale = Intl.DateTimeFormat().resolvedOptions().locale,
 ): { text: string; encoding: string } {
   const decode = (encoding: string) => ({
     text: new TextDecoder(encoding, options).decode(bytes, { stream: true }),
@@ -18,9 +24,16 @@ export function recognizeText(
   const utf16 = findUtf16(bytes);
   if (utf16) return decode(utf16);
   const plain = decode('utf-8');
-  // Where only a few characters are damaged, others are whole.
-  const isOther = plain.text.includes('\uFFFD') && !/[^\0-\x7F\uFFFD]/.test(plain.text);
-  return isOther ? decode('windows-1252') : plain;
+  if (!plain.text.includes('\uFFFD') || isDamaged(plain.text)) return plain;
+  const usual = decode(windowsEncoding(locale));
+  return makesSense(usual.text) ? usual : decode('windows-1252');
+}
+
+/** Some characters of another encoding are also whole ones in UTF-8, by chance. */
+function isDamaged(text: string): boolean {
+  const broken = text.match(/\uFFFD/g)?.length ?? 0;
+  const special = text.match(/[^\0-\x7F]/gu)?.length ?? 0;
+  return special - broken > broken;
 }
 
 /** Texts in UTF-16 begin with a mark that says which byte of a character comes first. */

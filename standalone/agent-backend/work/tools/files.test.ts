@@ -77,10 +77,10 @@ test('what the user sent can be read by its name, unless the folder has such a f
 
 test('the agent learns which letters are damaged, and which documents a search leaves out', async () => {
   const line = (encoding: BufferEncoding) => Buffer.from('München\n', encoding);
-  await put('guests.csv', Buffer.concat([line('utf8'), line('latin1')]));
+  await put('guests.csv', Buffer.concat([line('utf8'), line('latin1'), line('utf8')]));
   await put('guests.docx', 'no text');
   expect(await use('read_file', { path: 'guests.csv' })).toMatch(
-    /^Damaged letters are shown as \uFFFD.*line 2\.\n1\tMünchen\n2\tM\uFFFDnchen$/,
+    /^Damaged letters are shown as \uFFFD.*line 2\.\n1\tMünchen\n2\tM\uFFFDnchen\n3\tMünchen$/,
   );
   expect(await use('search_files', { pattern: 'Ann' })).toMatch(
     /^Nothing found\.\n.*guests\.docx$/,
