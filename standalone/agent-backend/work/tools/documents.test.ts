@@ -14,7 +14,7 @@ const JAPANESE_FONT = `<< /Type /Font /Subtype /Type0 /BaseFont /Ryumin /Encodin
   << /Type /FontDescriptor /FontName /Ryumin /Flags 4 >> >>] >>`;
 
 /** A PDF document with a picture P, a font F, and J, which it names only. `pages` are the drawing commands of each page. */
-function pdf(pages: string[]): Buffer {
+function pdf(pages: string[], fields: string[] = []): Buffer {
   const ids = pages.map((_, index) => 5 + index * 2);
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
@@ -25,7 +25,7 @@ function pdf(pages: string[]): Buffer {
     ),
     '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
     ...pages.flatMap((commands, index) => [
-      `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Contents ${6 + index * 2} 0 R
+      `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [${fields.join(' ')}] /Contents ${6 + index * 2} 0 R
         /Resources << /XObject << /P 3 0 R >> /Font << /F 4 0 R /J ${JAPANESE_FONT} >> >> >>`,
       stream('', commands),
     ]),
@@ -105,6 +105,31 @@ test('the rows of a table in a PDF stay together, and its empty cells stay empty
       '2 May\tRent, returned\t800',
       'Please check all of this within six weeks from now.\n',
     ].join('\n'),
+  );
+});
+
+test('what was entered into a form stands beside its label', async () => {
+  const labels = draw([5, 90, 'Name'], [5, 80, 'Pin'], [5, 70, 'yes'], [25, 70, 'no']);
+  const field = (x: number, y: number, more: string) =>
+    `<< /Type /Annot /Subtype /Widget /Rect [${x} ${y - 1} ${x + 20} ${y + 3}] ${more} >>`;
+  const box = (
+    x: number,
+    state: string,
+  ) => `<< /Type /Annot /Subtype /Widget /Rect [${x} 70 ${x + 2} 72]
+    /FT /Btn /V /${state} /AS /${state} /AP << /N << /On 3 0 R /Off 3 0 R >> >> >>`;
+  const bytes = pdf(
+    [labels],
+    [
+      field(5, 60, '/FT /Tx /V (Nothing stands beside this)'),
+      field(12, 90, '/FT /Tx /V (Ada)'),
+      field(12, 80, '/FT /Tx /Ff 8192 /V (1234)'),
+      field(40, 80, '/FT /Tx /F 2 /V (hidden)'),
+      box(9, 'Off'),
+      box(28, 'On'),
+    ],
+  );
+  expect(await textOf('form.pdf', bytes)).toBe(
+    '--- Page 1\nName Ada\nPin\nyes ☐ no ☒\nNothing stands beside this\n',
   );
 });
 

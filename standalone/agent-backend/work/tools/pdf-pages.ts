@@ -1,4 +1,5 @@
 import type { getDocumentProxy } from 'unpdf';
+import { type Annotation, type Entry, entryOf, withEntries } from './form-fields.ts';
 import { type Column, layOut, type Piece } from './page-layout.ts';
 import { type Drawn, joinPictures, LEAST_PART, type Matrix } from './page-picture.ts';
 
@@ -33,9 +34,9 @@ export async function readPdf(bytes: Buffer): Promise<PageText[]> {
   let columns: Column[] = [];
   for (let number = 1; number <= pdf.numPages; number++) {
     const page = await pdf.getPage(number);
-    const { text, ...read } = await readText(page, columns);
+    const { text, printed, ...read } = await readText(page, columns);
     columns = read.columns;
-    pages.push({ text, isPicture: await isPicture(page, text.trim()) });
+    pages.push({ text, isPicture: await isPicture(page, printed.trim()) });
   }
   return pages;
 }
@@ -67,19 +68,30 @@ async function open(bytes: Buffer, maxImageSize: number): Promise<Pdf> {
   });
 }
 
-/** See `layOut`. */
-async function readText(page: Page, columns: Column[]): Promise<ReturnType<typeof layOut>> {
-  const { transform } = page.getViewport({ scale: 1 });
+/** See `layOut`. `printed` is the text without what was entered into a form. */
+async function readText(page: Page, columns: Column[]) {
+  const viewport = page.getViewport({ scale: 1 });
   const { items } = await page.getTextContent();
-  return layOut(
-    items.flatMap((item): Piece[] => {
-      if (!('str' in item)) return [];
-      const [, , , , x, y] = multiply(transform, item.transform);
-      const { str: text, width, height, hasEOL: endsLine, dir } = item;
-      return [{ text, x, y, width, height, endsLine, isRtl: dir === 'rtl' }];
-    }),
-    columns,
-  );
+  const pieces = items.flatMap((item): Piece[] => {
+    if (!('str' in item)) return [];
+    const [, , , , x, y] = multiply(viewport.transform, item.transform);
+    const { str: text, width, height, hasEOL: endsLine, dir } = item;
+    return [{ text, x, y, width, height, endsLine, isRtl: dir === 'rtl' }];
+  });
+  const annotations: (Annotation & { rect: number[] })[] = await page.getAnnotations();
+  const entries = annotations.flatMap((field): Entry[] => {
+    const text = entryOf(field);
+    const [x = 0, y = 0, z = 0, w = 0] = viewport.convertToViewportRectangle(field.rect);
+    const [left, right, top, bottom] = [
+      Math.min(x, z),
+      Math.max(x, z),
+      Math.min(y, w),
+      Math.max(y, w),
+    ];
+    return text ? [{ text, left, right, top, bottom }] : [];
+  });
+  const printed = pieces.map(({ text }) => text).join('');
+  return { ...layOut(withEntries(pieces, entries), columns), printed };
 }
 
 /** Many programs for scans write their own name on each page. */
