@@ -39,6 +39,11 @@ test.each<[string, number | null, (round: number) => Step[]]>([
     5,
     (round) => [plan(`t${round}`, `**t${round}-2**\n\nTea\n\n**t${round} (failed)**\n\nNo milk`)],
   ],
+  [
+    'a plan with new ids in a text',
+    5,
+    (round) => [['make_plan', { tasks: `[{"id": "t${round}"}]` }, `**t${round}**\n\nTea`]],
+  ],
   ['a failed plan', 5, (round) => [plan(`${round}`, `It needs task ${round}, which failed.`)]],
   ['a plan with news', null, (round) => [plan(`t${round}`, `**t${round}**\n\n**${round}** teas`)]],
   ['waiting and looking', null, () => [run('sleep 30'), run('ls')]],

@@ -2,6 +2,7 @@ import { isRecord } from '#api/json.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { say } from '../../texts/index.ts';
 import type { Entry } from './entry.ts';
+import { parseLooseJson } from './model/loose-json.ts';
 import type { ToolCall } from './model/model.ts';
 import { isWindows } from './tools/user-shell.ts';
 
@@ -76,7 +77,13 @@ function keyOf({ name, input }: ToolCall): string {
   // Whatever the model wanted with them, they can't be read.
   if (!isRecord(input)) return 'broken';
   const ignored = IGNORED[name] ?? [];
-  return JSON.stringify([name, input], (key, value) => (ignored.includes(key) ? undefined : value));
+  const said = name === 'make_plan' ? { ...input, tasks: tasksIn(input) } : input;
+  return JSON.stringify([name, said], (key, value) => (ignored.includes(key) ? undefined : value));
+}
+
+/** Some models write the list as text. */
+function tasksIn({ tasks }: Record<string, unknown>): unknown {
+  return typeof tasks === 'string' ? (parseLooseJson(tasks) ?? tasks) : tasks;
 }
 
 /** Returns a result without what changes although nothing is new. */
@@ -84,9 +91,10 @@ function newsIn(result: string, { name, input }: ToolCall): string {
   if (!isRecord(input)) return '';
   // A page that is opened again has new refs.
   const news = result.replace(/\[e\d+\]/g, '');
-  if (name !== 'make_plan' || !Array.isArray(input.tasks)) return news;
+  const tasks = tasksIn(input);
+  if (name !== 'make_plan' || !Array.isArray(tasks)) return news;
   // Ids that were taken have got a number.
-  const ids = input.tasks.map((task) => literalPattern(String(Object(task).id))).join('|');
+  const ids = tasks.map((task) => literalPattern(String(Object(task).id))).join('|');
   const [before = '', after = ''] = say('It needs task {id}, which failed.', { id: '\n' })
     .split('\n')
     .map(literalPattern);
