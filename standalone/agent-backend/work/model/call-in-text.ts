@@ -68,22 +68,31 @@ const LAST_LINE = new RegExp(
   'i',
 );
 
+const QUOTED = /"[^"]*"|'[^'\n]*'/g;
+/** What only an example has for an argument, as in `read_file(path)` and `{"arguments": {...}}`. */
+const PLACEHOLDER = /[({:=,]\s*(?:\.{3}|…|<|[a-z_]\w*\s*[,)}])/i;
+
 /** Whether a part of the text seems to be a call, complete or not. */
 export function holdsCall(text: string, tools: object): boolean {
   if (MARKED_CALL.test(text) || LAST_LINE.test(text)) return true;
-  const names = anyOf(Object.keys({ ...TOOLS, ...tools }));
-  const named = `["'](?:${NAME_KEYS.join('|')})["']\\s*:\\s*["'](?:\\w+\\.)?(?:${names})["']`;
+  const names = Object.keys({ ...TOOLS, ...tools });
+  const named = (some: string[]) =>
+    `["'](?:${NAME_KEYS.join('|')})["']\\s*:\\s*["'](?:\\w+\\.)?(?:${anyOf(some)})["']\\s*`;
   // What defines a tool describes it before its arguments, or names their types.
-  const goesOn = `\\s*(?:\\}|,\\s*["'](?:${INPUT_KEYS.join('|')})["']\\s*:(?!\\s*\\{\\s*["'](?:type|properties)["']))`;
-  return new RegExp(named + goesOn, 'i').test(text);
+  const inputs = `,\\s*["'](?:${INPUT_KEYS.join('|')})["']\\s*:(?!\\s*\\{\\s*["'](?:type|properties)["'])`;
+  // Without arguments, a single word may be anything, as in {"action": "click"}.
+  const alone = named(names.filter((name) => name.includes('_')));
+  return new RegExp(`${named(names)}${inputs}|${alone}\\}`, 'i').test(text);
 }
 
 /** Whether the text is meant as calls and nothing else, and can't be read. */
 function isBrokenCall(text: string, tools: Tools): boolean {
   const start = text.search(BEGUN_CALL);
   const isCall = start >= 0 && !NEXT_SENTENCE.test(text.slice(0, start).replace(FIRST_WORD, ''));
-  const isUnfinished = !isBalanced(text) || !PROSE_END.test(text);
-  return isCall && isUnfinished && holdsCall(text, tools);
+  if (!isCall || !holdsCall(text, tools)) return false;
+  if (!isBalanced(text)) return true;
+  const isExample = PLACEHOLDER.test(text.slice(start).replace(QUOTED, '""'));
+  return !isExample && !PROSE_END.test(text);
 }
 
 /** Returns what the user may read of an answer that the model is still writing. */
