@@ -8,9 +8,12 @@ export type SlidePart =
   | { kind: 'text'; isTitle: boolean; paragraphs: string[] }
   | { kind: 'table'; rows: string[][] }
   /** `name` is that of its file in the archive. */
-  | { kind: 'picture'; name: string };
+  | { kind: 'picture'; name: string }
+  | { kind: 'drawing'; name: 'chart' | 'diagram' }
+  /** What only the speaker sees. */
+  | { kind: 'notes'; paragraphs: string[] };
 
-/** Reads the texts, tables and pictures of all slides, in presentation order. */
+/** Reads what is on the slides, in presentation order. */
 export async function readSlides(archive: Archive): Promise<SlidePart[][]> {
   const { root } = await archive.readXml(PRESENTATION);
   const relations = await archive.relations(PRESENTATION);
@@ -19,9 +22,24 @@ export async function readSlides(archive: Archive): Promise<SlidePart[][]> {
     const name = relations.get(relationOf(reference)) ?? '';
     const { root: slide } = await archive.readXml(name);
     const files = await archive.relations(name);
-    slides.push(shapesOf(findInside(slide, 'spTree')).flatMap((shape) => readShape(shape, files)));
+    const shapes = shapesOf(findInside(slide, 'spTree')).flatMap((shape) =>
+      readShape(shape, files),
+    );
+    slides.push([...shapes, ...(await readNotes(archive, name))]);
   }
   return slides;
+}
+
+async function readNotes(archive: Archive, slide: string): Promise<SlidePart[]> {
+  const [name] = await archive.related(slide, 'notesSlide');
+  if (name === undefined) return [];
+  const { root } = await archive.readXml(name);
+  // The page with the notes also shows the slide, and its number.
+  const paragraphs = shapesOf(findInside(root, 'spTree'))
+    .filter((shape) => findInside(shape, 'ph')?.attributes.type === 'body')
+    .flatMap(readParagraphs)
+    .filter(Boolean);
+  return paragraphs.length > 0 ? [{ kind: 'notes', paragraphs }] : [];
 }
 
 /** Shapes may be in nested groups. */
@@ -43,6 +61,9 @@ function readShape(shape: XmlElement, files: Map<string, string>): SlidePart[] {
     const rows = childrenOf(table, 'tr').map((row) => childrenOf(row, 'tc').map(readCell));
     return [{ kind: 'table', rows }];
   }
+  const kind = findInside(shape, 'graphicData')?.attributes.uri ?? '';
+  const [drawing] = /chart|diagram/.exec(kind) ?? [];
+  if (drawing) return [{ kind: 'drawing', name: drawing as 'chart' | 'diagram' }];
   const picture = shape.name === 'pic' && findInside(shape, 'blip');
   if (!picture) return [];
   return [{ kind: 'picture', name: files.get(relationOf(picture, 'embed')) ?? '' }];

@@ -74,6 +74,7 @@ async function convertSlides(archive: Archive): Promise<string> {
   async function convertPart(part: SlidePart): Promise<string> {
     if (part.kind === 'picture') return convertPicture(part.name);
     if (part.kind === 'table') return toTable(part.rows);
+    if (part.kind !== 'text') return '';
     const tag = part.isTitle ? 'h2' : 'p';
     return part.paragraphs.map((text) => `<${tag}>${toHtml(text)}</${tag}>`).join('');
   }

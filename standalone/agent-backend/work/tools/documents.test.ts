@@ -211,3 +211,45 @@ test('a Word document says what stands in empty cells, headers and footers', asy
     ].join('\n'),
   );
 });
+
+test('a Word document has its notes and comments, marked as in the text', async () => {
+  const p = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+  const bytes = await pack({
+    '_rels/.rels': relations({ officeDocument: 'word/document.xml' }),
+    'word/_rels/document.xml.rels': relations({
+      footnotes: 'footnotes.xml',
+      endnotes: 'endnotes.xml',
+      comments: 'comments.xml',
+    }),
+    'word/document.xml': `<w:document><w:body><w:p><w:r><w:t>Rent</w:t><w:footnoteReference w:id="8"/></w:r>
+      <w:del><w:r><w:footnoteReference w:id="5"/></w:r></w:del><w:r><w:commentRangeStart w:id="0"/>
+      <w:t xml:space="preserve"> is 500</w:t><w:endnoteReference w:id="2"/><w:commentRangeEnd w:id="0"/>
+      <w:footnoteReference w:id="7"/></w:r></w:p></w:body></w:document>`,
+    'word/footnotes.xml': `<w:footnotes><w:footnote w:id="0" w:type="separator">${p('')}</w:footnote>
+      <w:footnote w:id="5">${p('Old')}</w:footnote><w:footnote w:id="7">${p('Monthly')}</w:footnote>
+      <w:footnote w:id="8">${p('Without heating')}</w:footnote></w:footnotes>`,
+    'word/endnotes.xml': `<w:endnotes><w:endnote w:id="2">${p('Since May')}</w:endnote></w:endnotes>`,
+    'word/comments.xml': `<w:comments><w:comment w:id="0" w:author="Ann">${p('Too much?')}</w:comment></w:comments>`,
+  });
+  expect((await textOf('lease.docx', bytes))?.split('\n')).toEqual([
+    'Rent[1] is 500[i][2]',
+    ...['--- Footnotes', '[1] Without heating', '[2] Monthly', '--- Endnotes', '[i] Since May'],
+    ...['--- Comments', 'Ann on "is 500": Too much?'],
+  ]);
+});
+
+test('slides have their notes, and name their charts', async () => {
+  const shape = (type: string, text: string) =>
+    `<p:sp><p:nvPr><p:ph type="${type}"/></p:nvPr><p:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`;
+  const bytes = await pack({
+    'ppt/presentation.xml': `<p:presentation ${RELATIONS}><p:sldIdLst><p:sldId r:id="a"/></p:sldIdLst></p:presentation>`,
+    'ppt/_rels/presentation.xml.rels': relations({ a: 'slides/slide1.xml' }),
+    'ppt/slides/slide1.xml': `<p:sld><p:spTree>${shape('title', 'Sales')}<p:graphicFrame><a:graphic>
+      <a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/chart"/></a:graphic></p:graphicFrame></p:spTree></p:sld>`,
+    'ppt/slides/_rels/slide1.xml.rels': relations({ notesSlide: '../notesSlides/notesSlide1.xml' }),
+    'ppt/notesSlides/notesSlide1.xml': `<p:notes><p:spTree>${shape('body', 'Smile')}${shape('sldNum', '1')}</p:spTree></p:notes>`,
+  });
+  expect(await textOf('talk.pptx', bytes)).toBe(
+    '--- Slide 1\nSales\n(A chart)\n--- Speaker notes\nSmile',
+  );
+});

@@ -4,7 +4,7 @@ import { readSheets } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
 import { readMail } from './mail-text.ts';
 import { readPdf, readPdfPage } from './pdf-pages.ts';
-import { readWordText } from './word-text.ts';
+import { readWordText } from './word-parts.ts';
 
 /** What a document says, or one of its pages. */
 export interface DocumentContent {
@@ -78,8 +78,18 @@ async function readPage(bytes: Buffer, number: number): Promise<DocumentContent>
 }
 
 function linesOf(part: SlidePart): string[] {
-  if (part.kind === 'picture') return [];
-  return part.kind === 'table' ? part.rows.map(withTabs) : part.paragraphs;
+  switch (part.kind) {
+    case 'text':
+      return part.paragraphs;
+    case 'table':
+      return part.rows.map(withTabs);
+    case 'drawing':
+      return [part.name === 'chart' ? '(A chart)' : '(A SmartArt graphic)'];
+    case 'notes':
+      return ['--- Speaker notes', ...part.paragraphs];
+    default:
+      return [];
+  }
 }
 
 function withTabs(cells: string[]): string {

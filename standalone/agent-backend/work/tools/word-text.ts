@@ -1,14 +1,5 @@
 import { hex } from 'dingbat-to-unicode';
-import type { Archive } from '#documents/archive.ts';
-import { openWordDocument, type WordDocument } from '#documents/word-document.ts';
-import {
-  attributeOf,
-  childrenOf,
-  findInside,
-  isOn,
-  relationOf,
-  type XmlElement,
-} from '#documents/xml.ts';
+import { attributeOf, findInside, type XmlElement } from '#documents/xml.ts';
 
 /** Deleted text, the instructions of fields, looks, and phonetic guides. */
 const NO_TEXT = new Set([
@@ -34,56 +25,8 @@ const SIGNS = new Map([
   ['noBreakHyphen', '-'],
 ]);
 
-/** Returns the text of a Word document, with one line for each row of a table. */
-export async function readWordText(archive: Archive): Promise<string> {
-  const document = await openWordDocument(archive);
-  const root = await document.read();
-  const body = textOf(findInside(root, 'body'));
-  const [headers, footers] = await Promise.all(
-    ['header', 'footer'].map((kind) => readEdges(archive, document, root, kind)),
-  );
-  return [
-    ...(headers ?? []).map((text) => `--- Header\n${text}`),
-    headers?.length || footers?.length ? `--- Text\n${body}` : body,
-    ...(footers ?? []).map((text) => `--- Footer\n${text}`),
-  ].join('\n');
-}
-
-/** Returns the different headers or footers that the pages show. */
-async function readEdges(
-  archive: Archive,
-  { name, read }: WordDocument,
-  document: XmlElement,
-  kind: string,
-): Promise<string[]> {
-  const relations = await archive.relations(name);
-  const sections = allInside(document, 'sectPr');
-  const settings = archive.has('word/settings.xml')
-    ? (await archive.readXml('word/settings.xml')).root
-    : undefined;
-  const isShown = ({ attributes }: XmlElement) => {
-    const type = Object.entries(attributes).find(([key]) => /(^|:)type$/.test(key))?.[1];
-    if (type === 'first') return sections.some((section) => isOn(findInside(section, 'titlePg')));
-    return type !== 'even' || isOn(findInside(settings, 'evenAndOddHeaders'));
-  };
-  const parts = sections
-    .flatMap((section) => childrenOf(section, `${kind}Reference`))
-    .filter(isShown)
-    .map((reference) => relations.get(relationOf(reference)) ?? '')
-    .filter(archive.has);
-  const texts = await Promise.all(
-    [...new Set(parts)].map(async (part) => textOf(await read(part))),
-  );
-  return [...new Set(texts)].filter(Boolean);
-}
-
-function allInside(element: XmlElement, name: string): XmlElement[] {
-  return element.children.flatMap((child) =>
-    child.name === name ? child : allInside(child, name),
-  );
-}
-
-function textOf(element: XmlElement | undefined): string {
+/** Returns the text of a part of a Word document, with one line for each row of a table. */
+export function textOf(element: XmlElement | undefined): string {
   return readBlocks(element)
     .join('')
     .replace(/\n{3,}/g, '\n\n')
@@ -120,7 +63,7 @@ function readSymbol(element: XmlElement): string {
 }
 
 /** Newer parts of a document have a second version for older programs. */
-function visible(element: XmlElement | undefined): XmlElement[] {
+export function visible(element: XmlElement | undefined): XmlElement[] {
   const children = element?.children.filter(({ name }) => !NO_TEXT.has(name)) ?? [];
   return element?.name === 'AlternateContent' ? children.slice(0, 1) : children;
 }
