@@ -33,7 +33,7 @@ export {
   toolActionLabel,
   toolkitLabel,
 } from './tool-names.ts';
-export { agentDisplayName, SINGLE_AGENT_NAME } from './transcript/folds/agent-names.ts';
+export { agentDisplayName, LEADER, SINGLE_AGENT_NAME } from './transcript/folds/agent-names.ts';
 export { HIDDEN_AGENTS } from './transcript/folds/agents.ts';
 export { findPlan } from './transcript/folds/plan.ts';
 export { optionsOf } from './transcript/folds/questions.ts';

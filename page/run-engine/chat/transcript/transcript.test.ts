@@ -150,6 +150,17 @@ test('of two calls at once, each gets its own output', () => {
   expect(messages).toEqual(['cat 1', 'cat 2\nSencha', 'cat 3']);
 });
 
+test("what a team's leader asks after the work changes nothing of it", () => {
+  const transcript = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 5)) transcript.takeLive(step, data, 1000);
+  transcript.takeLive('task_state', { task_id: 's1', state: 'DONE', result: 'Seen' }, 1000);
+  const before = seen(transcript);
+  const asking = { ...call, agent_id: 'c', agent_name: 'coordinator_agent', process_task_id: '' };
+  transcript.takeLive('activate_toolkit', { ...asking, message: 'Send it?' }, 2000);
+  transcript.takeLive('deactivate_toolkit', { ...asking, message: 'Yes' }, 3000);
+  expect(seen(transcript)).toEqual(before);
+});
+
 test('a call that was cut off is no longer at work when its run is resumed', () => {
   const transcript = new Transcript(RECORD);
   for (const [step, data] of RUN.slice(0, 7)) transcript.takeJournaled(step, data, 1000);

@@ -3,6 +3,7 @@ import {
   type ChatMessage,
   type ChatTask,
   type InteractionRequest,
+  LEADER,
   normalizeToolToken,
 } from '#page/run-engine/chat/index.ts';
 import { shownAgentName } from '../agent-names.ts';
@@ -10,8 +11,8 @@ import type { HumanInputItem, WorkLogBlock } from './log-records.ts';
 
 /**
  * Places the agents' questions and their answers where they were asked: at the tool call that
- * asked, or else at the end of the agent's work. What a team's leader asked before there was a plan comes
- * first. Approvals are left out.
+ * asked, or else at the end of the agent's work. A team's leader has a group of its own for what it asked:
+ * above the others until there is a plan, and then below them. Approvals are left out.
  */
 export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[]): WorkLogBlock[] {
   const asks = messages.filter(
@@ -27,15 +28,21 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
   );
   const planAt = messages.findIndex(({ step }) => step === 'to_sub_tasks');
   const beforePlan: WorkLogBlock[] = [];
+  const afterPlan: WorkLogBlock[] = [];
   for (const ask of asks) {
     const { interaction, agent_name } = ask;
     const item = readHumanInput(ask, messages);
     const agent = agent_name || interaction?.agent;
     const token = normalizeToolToken(agent);
-    if (messages.indexOf(ask) < planAt && !blocks.some((one) => matchesAgent(one, token))) {
-      const known = beforePlan.find((one) => matchesAgent(one, token));
+    const isBeforePlan = messages.indexOf(ask) < planAt;
+    const hasWorked = blocks.some((one) => matchesAgent(one, token));
+    if (!hasWorked && (isBeforePlan || agent === LEADER)) {
+      const apart = isBeforePlan ? beforePlan : afterPlan;
+      const known = apart.find((one) => matchesAgent(one, token));
+      const group = known ?? newGroup(ask, agent, item);
       if (known) known.items.push(item);
-      else beforePlan.push({ ...newGroup(ask, agent, item), status: 'done' });
+      else apart.push(group);
+      group.status = isBeforePlan || item.response || item.isExpired ? 'done' : 'running';
       continue;
     }
     const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
@@ -51,7 +58,7 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
     block.status = 'running';
     block.openCardId = item.id;
   }
-  return [...beforePlan, ...blocks];
+  return [...beforePlan, ...blocks, ...afterPlan];
 }
 
 /** A question with its answer, both among the messages of one task. */

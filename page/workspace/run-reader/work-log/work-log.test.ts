@@ -304,18 +304,20 @@ test('a group counts as running while its question waits, even if other agents h
   expect(statuses({ ...asked, isExpired: true })).toEqual(['done', 'running']);
 });
 
-test("what a team's leader asked before the plan stays above the work, with its answer", () => {
+test("what a team's leader asked stands apart from the work: above it until there is a plan, then below", () => {
   const asking = entry('activate_toolkit', call('Human Toolkit', 'ask human via gui', 'Which?'));
   const messages = [
     { ...ask, agent_name: 'coordinator_agent' },
     message('answer', { role: 'user', content: 'Green' }),
     message('plan', { step: 'to_sub_tasks' }),
-    { ...ask, id: 'later' },
+    { ...ask, id: 'later', agent_name: 'coordinator_agent', content: 'When?' },
+    { ...ask, id: 'last' },
   ];
   const shown = attachHumanInputs(build([agent('A'), agent('B', asking)]), messages);
   expect(shown.map(({ agentName, items }) => [agentName, ...items.map(summarize)])).toEqual([
     ['Coordinator agent', 'asked Which? > Green'],
     ['B', 'Human Toolkit · Ask a question [>] running (asked Which? > undefined)'],
+    ['Coordinator agent', 'asked When? > undefined'],
   ]);
 });
 

@@ -2,6 +2,9 @@ import { translate } from '#page/foundation/texts/translation.ts';
 
 export const SINGLE_AGENT_NAME = 'Zarno Agent';
 
+/** Plans a team's work and has no subtask of its own. */
+export const LEADER = 'coordinator_agent';
+
 /** The type of a user's own worker is its name. */
 export function agentDisplayName(type: string): string {
   switch (type) {

@@ -2,7 +2,7 @@ import { keepLists, withMore } from '../../task/growing-lists.ts';
 import { changeAt, changeById } from '../../task/subtasks.ts';
 import type { AgentWebview, Subtask, SubtaskStatus, TaskAgent } from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
-import { agentDisplayName } from './agent-names.ts';
+import { agentDisplayName, LEADER } from './agent-names.ts';
 import { saidBy } from './messages.ts';
 import { beginWork } from './plan.ts';
 import { logEntry, normalizeToolkitStep } from './tools.ts';
@@ -13,7 +13,7 @@ export const HIDDEN_AGENTS = [
   'new_worker_agent',
   'task_agent',
   'task_summary_agent',
-  'coordinator_agent',
+  LEADER,
   'question_confirm_agent',
 ];
 

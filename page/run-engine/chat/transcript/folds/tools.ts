@@ -12,7 +12,7 @@ import {
 import type { AgentLogEntry, ChatTask, TaskAgent, ToolkitEntry } from '../../task/task-types.ts';
 import { isPreparation } from '../../tool-names.ts';
 import type { Folds, Given, RunStep } from '../run-step.ts';
-import { isSingleAgentName, lastPart } from './agent-names.ts';
+import { isSingleAgentName, LEADER, lastPart } from './agent-names.ts';
 import { toDisplayText } from './step-text.ts';
 import { newSingleAgent } from './todos.ts';
 
@@ -98,6 +98,10 @@ function readCall(task: ChatTask, given: RunStep) {
     message: data.message ?? '',
     toolkitStatus: step.step === 'activate_toolkit' ? 'running' : 'completed',
   };
+  // It has no subtask, and the most likely one would seem to be at work again.
+  if (data.agent_name === LEADER && !data.process_task_id) {
+    return { step, subtaskId: '', call, agents: task.taskAssigning, index: -1 };
+  }
   return { step, subtaskId, call, ...findCaller(task, subtaskId, data) };
 }
 
