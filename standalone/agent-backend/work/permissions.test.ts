@@ -72,6 +72,14 @@ test('the user is asked once about an action, whatever it consists of', async ()
   expect(ask.mock.lastCall?.[0]).toMatchObject({ question: 'Send?\n\nlemon5' });
 });
 
+test('a yes for the task allows nothing that its question left out', async () => {
+  const { ask, obtain } = openPermissions('auto_reviewer', undefined, 'run');
+  const tell = { ...about, kind: 'tell', question: 'Open tea.example?', key: 'tea' } as const;
+  await obtain({ key: 'send', also: [{ ...tell, isAboutOther: true, coveredBy: 'send' }] });
+  await obtain({ ...tell, isAboutOther: true });
+  expect(ask.mock.lastCall?.[0]).toMatchObject({ question: 'Open tea.example?' });
+});
+
 test.each([
   ['run', 2],
   ['once', 3],

@@ -130,11 +130,12 @@ export class Permissions {
   ): Promise<boolean> {
     const id = `int-${randomUUID()}`;
     this.asked.set(id, approval);
+    const shown = [first, ...others.filter(({ coveredBy }) => coveredBy !== first.key)];
     const question = {
       interaction_type: 'approval',
       ...asker,
       title: showOnOneLine(first.title),
-      question: this.wholeQuestion(first, others),
+      question: this.wholeQuestion(shown, first),
       purpose: first.purpose && showDirectionMarks(first.purpose),
       shows_change: first.showsChange,
       target_resources: [showDirectionMarks(first.target)],
@@ -147,8 +148,8 @@ export class Permissions {
     // What the answer to another question covers must not be allowed beyond that.
     if (this.settled.has(id)) return false;
     if (decision.scope === 'run' || first.isAboutOther) {
-      for (const part of [first, ...others.filter(({ isAboutOther }) => isAboutOther)]) {
-        this.allow(part);
+      for (const part of shown) {
+        if (part === first || part.isAboutOther) this.allow(part);
       }
     }
     return true;
@@ -189,13 +190,11 @@ export class Permissions {
   }
 
   /** It also says what else a yes for the whole task allows. The details follow a blank line. */
-  private wholeQuestion(first: Approval, others: Approval[]): string {
+  private wholeQuestion(shown: Approval[], first: Approval): string {
     const isForNewFiles = this.keysOf(first)[0] === NEW_FILES;
     const covers = isForNewFiles
       ? say('A yes for the task covers all files that it creates.')
       : first.covers;
-    const unsaid = others.filter(({ coveredBy }) => coveredBy !== first.key);
-    const shown = [first, ...unsaid];
     const questions = new Set(shown.map(({ question }) => showOnOneLine(question)));
     const details = new Set(shown.map((part) => showDirectionMarks(part.details ?? '')));
     const lines = [...questions, covers].filter(Boolean).join('\n');
