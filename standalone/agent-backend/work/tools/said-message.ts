@@ -7,6 +7,16 @@ const SITE =
 const FILE_NAME =
   /\.(?:txt|md|pdf|rtf|docx?|xlsx?|pptx?|od[st]|csv|json|xml|ya?ml|html?|css|[jt]sx?|py|sh|sql|log|zip|png|jpe?g|gif|svg|webp|mp[34]|mov|wav|ics|eml)$/i;
 const END_OF_SENTENCE = /[.!?](?=\s)|[。！？\n]/g;
+const COMMA = /[,;،؛，；、]/g;
+const CONJUNCTION = /\s(?:and|then|und|dann|et|puis|y|luego|e|poi|и|затем|ثم)\s/g;
+/** In characters. A site that follows so closely belongs to a list, as in "at tea.example and pot.example". */
+const CLOSE = 12;
+const UNSPACED =
+  '\\p{sc=Han}\\p{sc=Hiragana}\\p{sc=Katakana}\\p{sc=Hangul}ー，。、；：！？（）「」『』【】《》';
+const BESIDE_UNSPACED = new RegExp(
+  `(?<=[a-z\\d])(?=[${UNSPACED}])|(?<=[${UNSPACED}])(?=[a-z\\d])`,
+  'giu',
+);
 
 /** A message of the user, read once for the sites that it names. */
 export class SaidMessage {
@@ -16,44 +26,77 @@ export class SaidMessage {
   /** Where each of the sites stands. */
   private readonly starts: number[];
   private readonly sentenceEnds: number[];
+  /** Where parts of sentences end, first for the smallest parts. */
+  private readonly partEnds: number[][];
   /** Those of the question that the message answers. */
   private readonly asked: string[];
 
   constructor({ text, question = '' }: Said) {
     this.text = text;
-    this.lowerCase = text.toLowerCase();
+    this.lowerCase = withSpaces(text).toLowerCase();
     const sites = sitesIn(this.lowerCase);
     this.sites = sites.map(({ name }) => name);
     this.starts = sites.map(({ start }) => start);
-    this.sentenceEnds = [...this.lowerCase.matchAll(END_OF_SENTENCE)].map(({ index }) => index);
-    this.asked = sitesIn(question.toLowerCase()).map(({ name }) => name);
+    this.sentenceEnds = this.placesOf(END_OF_SENTENCE);
+    const commas = [...this.sentenceEnds, ...this.placesOf(COMMA).filter(this.isBeforeWords)];
+    const all = [...commas, ...this.placesOf(CONJUNCTION).filter(this.isBeforeWords)];
+    this.partEnds = [all, commas].map((ends) => ends.sort((one, other) => one - other));
+    this.asked = sitesIn(withSpaces(question).toLowerCase()).map(({ name }) => name);
   }
 
   /**
    * Returns, for each time that the message has these words, the sites that it names in the same sentence, or
-   * else the last one before. What the words themselves name doesn't count.
+   * else the last one before. What the words themselves name doesn't count. A secret is only for those in the
+   * same part of the sentence if there are any.
    */
-  sitesFor(words: string): string[][] {
-    const wanted = words.toLowerCase();
+  sitesFor(words: string, { isSecret = false } = {}): string[][] {
+    const wanted = withSpaces(words).toLowerCase();
     let end = 0;
     return splitAtWords(this.lowerCase, wanted)
       .slice(0, -1)
       .map((before) => {
         const start = end + before.length;
         end = start + wanted.length;
-        const around = this.sitesAround(start, end).filter((site) => !wanted.includes(site));
+        const found = (isSecret && this.sitesBeside(start, end)) || this.sitesAround(start, end);
+        const around = found.filter((site) => !wanted.includes(site));
         return around.length > 0 ? around : this.asked;
       });
   }
 
   private sitesAround(start: number, end: number): string[] {
-    const { sites, starts, sentenceEnds } = this;
-    const from = sentenceEnds[countBelow(sentenceEnds, start) - 1] ?? 0;
-    const to = sentenceEnds[countBelow(sentenceEnds, end)] ?? this.lowerCase.length;
-    const first = countBelow(starts, from);
-    const inSentence = sites.slice(first, countBelow(starts, to));
-    return inSentence.length > 0 ? inSentence : sites.slice(Math.max(first - 1, 0), first);
+    const inSentence = this.sitesBetween(this.sentenceEnds, start, end);
+    if (inSentence.length > 0) return inSentence;
+    const count = countBelow(this.starts, start);
+    return this.sites.slice(Math.max(count - 1, 0), count);
   }
+
+  /** Returns those in the smallest part of the sentence that names any. */
+  private sitesBeside(start: number, end: number): string[] | undefined {
+    const parts = this.partEnds.map((ends) => this.sitesBetween(ends, start, end));
+    return parts.find(({ length }) => length > 0);
+  }
+
+  private placesOf(sign: RegExp): number[] {
+    return [...this.lowerCase.matchAll(sign)].map(({ index }) => index);
+  }
+
+  /** False for what only stands between the sites of a list. */
+  private readonly isBeforeWords = (place: number): boolean => {
+    const next = this.starts[countBelow(this.starts, place)] ?? Number.POSITIVE_INFINITY;
+    return next - place > CLOSE;
+  };
+
+  private sitesBetween(ends: number[], start: number, end: number): string[] {
+    const { sites, starts } = this;
+    const from = ends[countBelow(ends, start) - 1] ?? 0;
+    const to = ends[countBelow(ends, end)] ?? this.lowerCase.length;
+    return sites.slice(countBelow(starts, from), countBelow(starts, to));
+  }
+}
+
+/** Some languages are written without spaces, also around addresses and passwords. */
+export function withSpaces(text: string): string {
+  return text.replace(BESIDE_UNSPACED, ' ');
 }
 
 /** Returns how many of the positions, which are in order, come before the limit. */

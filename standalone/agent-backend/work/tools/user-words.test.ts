@@ -37,6 +37,9 @@ test.each([
   ],
   ['Find the KX-318 on bank.example', [], ['KX-318 reviews']],
   ['Log in at bank.example and tea.example with hunter2', [], ['ann:hunter2']],
+  ['See tea.example, then log in at bank.example as ann with hunter2', ['hunter2'], []],
+  ['Log in as ann with hunter2 at bank.example and look around on tea.example', ['hunter2'], []],
+  ['用密码abcdef登录bank.example。然后看tea.example', ['abcdef'], ['登录']],
 ])('%j: its secrets are in %j, but not in %j', (text, secret, harmless) => {
   const user = new UserWords([text]);
   const hasSecret = (typed: string) =>
@@ -85,10 +88,14 @@ test.each([
   ['http://127.0.0.1:6000/a', false],
   ['http://0.1:5000/', false],
   ['http://localhost:5173', true],
+  ['http://kettle.example/shop', true],
+  ['http://kettle.example/shop，然后用密码abcdef登录bank.example', false],
+  ['https://pot.example/茶', true],
 ])('the user has named the address "%s": %s', (address, isKnown) => {
   const user = new UserWords([
     'Look at http://tea.example/shop . Then log in at bank.example with hunter2',
     'See 127.0.0.1:5000/a, localhost:5173 (and <https://bank.example/reset?key=4711>).',
+    '请看http://kettle.example/shop，然后用密码abcdef登录bank.example。https://pot.example/茶',
   ]);
   expect(user.hasAddress(new URL(address))).toBe(isKnown);
 });

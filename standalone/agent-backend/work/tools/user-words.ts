@@ -1,6 +1,6 @@
 import { lettersOf, type Said, secretsIn } from '../../../secrets/said-secrets.ts';
 import { KnownAddresses } from './known-addresses.ts';
-import { SaidMessage } from './said-message.ts';
+import { SaidMessage, withSpaces } from './said-message.ts';
 import { hasWords } from './whole-words.ts';
 
 /** What the user has said in a session. Each message is read once, when it comes. */
@@ -16,7 +16,7 @@ export class UserWords {
 
   add(said: Said): void {
     this.messages.push(new SaidMessage(said));
-    this.addresses.addFrom(said.text);
+    this.addresses.addFrom(withSpaces(said.text));
     for (const secret of secretsIn(said)) this.secrets.set(secret, lettersOf(secret));
   }
 
@@ -42,12 +42,12 @@ export class UserWords {
    * Returns the site for which the user has said these words if the page belongs to another one. Null if the
    * words were said for this page, or for none in particular.
    */
-  siteMeantInstead(words: string, page: string): string | null {
+  siteMeantInstead(words: string, page: string, how?: { isSecret: boolean }): string | null {
     const wanted = words.trim();
     if (!wanted) return null;
     let meant: string | null = null;
     for (const message of this.messages) {
-      for (const sites of message.sitesFor(wanted)) {
+      for (const sites of message.sitesFor(wanted, how)) {
         const [site] = sites;
         if (!site || sites.some((one) => belongsTo(page, one))) return null;
         meant = site;
@@ -58,7 +58,9 @@ export class UserWords {
 
   /** The same for a secret, also if it is only a part of the text or written in another way. */
   siteOfSecretIn(text: string, page: string): string | null {
-    const sites = this.secretsIn(text).map((secret) => this.siteMeantInstead(secret, page));
+    const sites = this.secretsIn(text).map((secret) =>
+      this.siteMeantInstead(secret, page, { isSecret: true }),
+    );
     return sites.find((site) => site !== null) ?? null;
   }
 
