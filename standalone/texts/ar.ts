@@ -267,6 +267,7 @@ export const texts: Translation = {
     'هل تريد كتابة ما ذكرته من أجل {site} في «{name}» على {place}؟',
   'Open an address on {place} that contains what you said for {site}?':
     'هل تريد فتح عنوان على {place} يتضمن ما ذكرته من أجل {site}؟',
+  'Pass what you said for {site} on to {name}?': 'هل تريد تمرير ما ذكرته من أجل {site} إلى {name}؟',
   'Open pages on {place} and fill in fields there?':
     'هل تريد فتح صفحات في {place} وملء الحقول فيها؟',
   'Answer this question of {place} with OK?': 'هل تريد الإجابة عن سؤال {place} هذا بـ«موافق»؟',

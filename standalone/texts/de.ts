@@ -288,6 +288,8 @@ export const texts = {
     '„{name}“ auf {place} mit dem ausfüllen, was Sie für {site} angegeben haben?',
   'Open an address on {place} that contains what you said for {site}?':
     'Auf {place} eine Adresse öffnen, die enthält, was Sie für {site} angegeben haben?',
+  'Pass what you said for {site} on to {name}?':
+    'Was Sie für {site} angegeben haben, an {name} weitergeben?',
   'Open pages on {place} and fill in fields there?':
     'Auf {place} Seiten öffnen und Felder ausfüllen?',
   'Answer this question of {place} with OK?': 'Diese Frage von {place} mit „OK“ beantworten?',

@@ -281,6 +281,7 @@ export const texts: Translation = {
     '¿Escribir en «{name}» de {place} lo que indicaste para {site}?',
   'Open an address on {place} that contains what you said for {site}?':
     '¿Abrir una dirección de {place} que contiene lo que indicaste para {site}?',
+  'Pass what you said for {site} on to {name}?': '¿Pasar a {name} lo que indicaste para {site}?',
   'Open pages on {place} and fill in fields there?':
     '¿Abrir páginas de {place} y rellenar campos en ellas?',
   'Answer this question of {place} with OK?': '¿Responder «Aceptar» a esta pregunta de {place}?',

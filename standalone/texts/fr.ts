@@ -286,6 +286,8 @@ export const texts: Translation = {
     'Saisir dans « {name} » sur {place} ce que vous avez indiqué pour {site} ?',
   'Open an address on {place} that contains what you said for {site}?':
     'Ouvrir sur {place} une adresse qui contient ce que vous avez indiqué pour {site} ?',
+  'Pass what you said for {site} on to {name}?':
+    'Transmettre à {name} ce que vous avez indiqué pour {site} ?',
   'Open pages on {place} and fill in fields there?':
     'Ouvrir des pages de {place} et y remplir des champs ?',
   'Answer this question of {place} with OK?': 'Répondre « OK » à cette question de {place} ?',

@@ -286,6 +286,8 @@ export const texts: Translation = {
     'Scrivere in «{name}» su {place} ciò che hai indicato per {site}?',
   'Open an address on {place} that contains what you said for {site}?':
     'Aprire un indirizzo di {place} che contiene ciò che hai indicato per {site}?',
+  'Pass what you said for {site} on to {name}?':
+    'Comunicare a {name} ciò che hai indicato per {site}?',
   'Open pages on {place} and fill in fields there?':
     'Aprire pagine di {place} e compilarne i campi?',
   'Answer this question of {place} with OK?': 'Rispondere «OK» a questa domanda di {place}?',

@@ -284,6 +284,8 @@ export const texts: Translation = {
     '{site} 用として伝えられた内容を、{place} の「{name}」に入力しますか？',
   'Open an address on {place} that contains what you said for {site}?':
     '{site} 用として伝えられた内容を含む {place} のアドレスを開きますか？',
+  'Pass what you said for {site} on to {name}?':
+    '{site} 用として伝えられた内容を {name} に渡しますか？',
   'Open pages on {place} and fill in fields there?':
     '{place} のページを開き、入力欄に記入しますか？',
   'Answer this question of {place} with OK?': '{place} からの次の質問に「OK」と答えますか？',

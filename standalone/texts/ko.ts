@@ -272,6 +272,8 @@ export const texts: Translation = {
     '{site}용으로 알려 주신 내용을 {place}의 ‘{name}’에 입력할까요?',
   'Open an address on {place} that contains what you said for {site}?':
     '{site}용으로 알려 주신 내용이 들어 있는 {place} 주소를 열까요?',
+  'Pass what you said for {site} on to {name}?':
+    '{site}용으로 알려 주신 내용을 {name}에 전달할까요?',
   'Open pages on {place} and fill in fields there?': '{place}의 페이지를 열고 입력란을 채울까요?',
   'Answer this question of {place} with OK?': '{place}의 다음 질문에 ‘확인’으로 답할까요?',
   'Ask the remote agent': '원격 에이전트에 요청',

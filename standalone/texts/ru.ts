@@ -277,6 +277,7 @@ export const texts: Translation = {
     'Ввести в «{name}» на {place} то, что вы указали для {site}?',
   'Open an address on {place} that contains what you said for {site}?':
     'Открыть на {place} адрес, который содержит то, что вы указали для {site}?',
+  'Pass what you said for {site} on to {name}?': 'Передать {name} то, что вы указали для {site}?',
   'Open pages on {place} and fill in fields there?':
     'Открывать страницы на {place} и заполнять там поля?',
   'Answer this question of {place} with OK?': 'Ответить «ОК» на этот вопрос сайта {place}?',

@@ -253,6 +253,7 @@ export const texts: Translation = {
     '要把您提供给 {site} 的内容填入 {place} 上的“{name}”吗？',
   'Open an address on {place} that contains what you said for {site}?':
     '要打开 {place} 上包含您提供给 {site} 的内容的网址吗？',
+  'Pass what you said for {site} on to {name}?': '要将您提供给 {site} 的内容转交给 {name} 吗？',
   'Open pages on {place} and fill in fields there?': '要打开 {place} 上的页面并填写其中的字段吗？',
   'Answer this question of {place} with OK?': '要用“确定”回答 {place} 的这个问题吗？',
   'Ask the remote agent': '请求远程智能体协助',

@@ -255,6 +255,7 @@ export const texts: Translation = {
     '要把您提供給 {site} 的內容填入 {place} 上的「{name}」嗎？',
   'Open an address on {place} that contains what you said for {site}?':
     '要開啟 {place} 上包含您提供給 {site} 的內容的網址嗎？',
+  'Pass what you said for {site} on to {name}?': '要將您提供給 {site} 的內容轉交給 {name} 嗎？',
   'Open pages on {place} and fill in fields there?': '要開啟 {place} 上的頁面並填寫其中的欄位嗎？',
   'Answer this question of {place} with OK?': '要用「確定」回答 {place} 的這個問題嗎？',
   'Ask the remote agent': '請遠端智能體協助',

@@ -17,6 +17,7 @@ import { Browsers } from './tools/browsers.ts';
 import { commandTools } from './tools/commands.ts';
 import { keyOfServer } from './tools/connector-tool.ts';
 import { fileTools } from './tools/files.ts';
+import { askAboutSecrets, inOne } from './tools/handed-secrets.ts';
 import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
 import { inFolder } from './tools/in-folder.ts';
 import { findIntegrations } from './tools/integrations.ts';
@@ -67,6 +68,8 @@ export class Toolbox {
   private readonly savedFiles: SavedFiles;
   private readonly user: UserWords;
   private readonly words: OutsideWords;
+  /** The last page that each connector was given. Those with a browser go on there. */
+  private readonly connectorPages = new Map<string, string>();
   readonly longTexts;
 
   constructor(
@@ -209,12 +212,16 @@ export class Toolbox {
     return {
       ...inFolder(folder, {
         ...(kits.includes('Terminal Toolkit') &&
-          commandTools({
-            folder,
-            variables: { ...profile.variables, ...permissions.variables },
-            programs: place.programsOf(run.request),
-            longTexts,
-          })),
+          askAboutSecrets(
+            commandTools({
+              folder,
+              variables: { ...profile.variables, ...permissions.variables },
+              programs: place.programsOf(run.request),
+              longTexts,
+            }),
+            words.user,
+            (input) => addressesSentIn(input),
+          )),
         ...words.to(
           fileTools({
             folder,
@@ -229,7 +236,7 @@ export class Toolbox {
           }),
         ),
       }),
-      ...words.from(searchTools(search_config, place.services)),
+      ...askAboutSecrets(words.from(searchTools(search_config, place.services)), words.user),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
         words.from(
@@ -247,7 +254,7 @@ export class Toolbox {
         )),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(asker.agent),
-      ...remoteAgentTools(remote_sub_agent_config, longTexts),
+      ...askAboutSecrets(remoteAgentTools(remote_sub_agent_config, longTexts), words.user),
       ask_user: this.askTool(asker),
     };
   }
@@ -256,7 +263,8 @@ export class Toolbox {
   private async integrationTools(chosen?: string[]): Promise<Record<string, Tool>> {
     const kits = Object.entries(await this.integrations);
     const own = kits.filter(([name]) => !chosen || chosen.includes(name));
-    return this.words.from(Object.assign({}, ...own.map(([, tools]) => tools)));
+    const tools = Object.assign({}, ...own.map(([, tools]) => tools));
+    return askAboutSecrets(this.words.from(tools), this.user);
   }
 
   /**
@@ -308,16 +316,22 @@ export class Toolbox {
       name,
       { ...tool, approval: (input) => this.approvalToUse(tool, input) },
     ]);
-    return { tools: this.words.from(this.words.to(Object.fromEntries(asking))), about };
+    const careful = askAboutSecrets(Object.fromEntries(asking), this.user, this.findPages);
+    return { tools: this.words.from(this.words.to(careful)), about };
   }
 
   /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */
   private async approvalToUse(tool: Tool, input: unknown): Promise<Approval | null> {
-    const approval = await tool.approval?.(input);
-    if (!approval) return null;
-    const also = addressesSentIn(input).flatMap((one) => approvalToOpen(one, this.words) ?? []);
-    return { ...approval, also };
+    const toOpen = addressesSentIn(input).map((one) => approvalToOpen(one, this.words));
+    return inOne([await tool.approval?.(input), ...toOpen]);
   }
+
+  private readonly findPages = (input: unknown, connector: string): (string | null)[] => {
+    const given = addressesSentIn(input);
+    const last = given.at(-1) ?? this.connectorPages.get(connector);
+    if (last) this.connectorPages.set(connector, last);
+    return given.length > 0 ? given : [last ?? null];
+  };
 
   /** Reports what holds for the whole session, and therefore only once in it. */
   tellOnce(notice: string): void {

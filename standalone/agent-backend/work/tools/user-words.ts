@@ -42,22 +42,25 @@ export class UserWords {
    * Returns the site for which the user has said these words if the page belongs to another one. Null if the
    * words were said for this page, or for none in particular.
    */
-  siteMeantInstead(words: string, page: string, how?: { isSecret: boolean }): string | null {
+  siteMeantInstead(words: string, page: string | null, how?: { isSecret: boolean }): string | null {
     const wanted = words.trim();
     if (!wanted) return null;
     let meant: string | null = null;
     for (const message of this.messages) {
       for (const sites of message.sitesFor(wanted, how)) {
         const [site] = sites;
-        if (!site || sites.some((one) => belongsTo(page, one))) return null;
+        if (!site || (page && sites.some((one) => belongsTo(page, one)))) return null;
         meant = site;
       }
     }
     return meant;
   }
 
-  /** The same for a secret, also if it is only a part of the text or written in another way. */
-  siteOfSecretIn(text: string, page: string): string | null {
+  /**
+   * The same for a secret, also if it is only a part of the text or written in another way. `page` is null for
+   * somebody who is no site.
+   */
+  siteOfSecretIn(text: string, page: string | null): string | null {
     const sites = this.secretsIn(text).map((secret) =>
       this.siteMeantInstead(secret, page, { isSecret: true }),
     );

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+import { askAboutSecrets } from './handed-secrets.ts';
+import type { Tool } from './tool.ts';
+import { UserWords } from './user-words.ts';
+
+const user = new UserWords(['Log in at bank.example with the password lemon5. See tea.example.']);
+
+test.each([
+  ['lemon5', null, 'Pass what you said for bank.example on to Notes?'],
+  ['L-e-m-o-n-5', 'https://tea.example/', 'Pass what you said for bank.example on to tea.example?'],
+  ['lemon5', 'https://bank.example/login', undefined],
+  ['See tea.example', null, undefined],
+])('whoever hands on "%s" to %s is asked: %s', async (text, page, question) => {
+  const label = () => ({ kit: 'Notes', method: 'keep', input: '' });
+  const { keep } = askAboutSecrets({ keep: { label } as unknown as Tool }, user, () => [page]);
+  const approval = await keep?.approval?.({ text });
+  expect(approval?.question).toBe(question);
+  expect(approval?.kind).toBe(question && 'misdirect');
+});
