@@ -3,7 +3,9 @@ import { isDate, isToLook, saysThatItActs } from './page-words.ts';
 
 test.each([
   ['/mail/delete/7', '', true],
+  ['/mail/%64elete;v=1/7', '', true],
   ['/mail/7?_wpnonce=ab12', '', true],
+  ['/mail?id=7&action[]=delete%20', '', true],
   ['/mail?id=7&action=trash', '', true],
   ['/mail/7', 'Unsubscribe from all', true],
   ['/mail/7', 'Löschen', true],

@@ -1,3 +1,5 @@
+import querystring from 'node:querystring';
+
 /** Whole names of buttons that only search, or leaf through what was found. */
 const LOOKING = new Set(
   [
@@ -36,9 +38,10 @@ const COMMAND = new RegExp(
   )})(?![\\p{L}\\p{M}\\d])|^(?:删除|移除|取消|确认|退订|发布(?!会)|刪除|確認|退訂|發布(?!會)|發佈)`,
   'iu',
 );
-const COMMANDS_IN_ADDRESS = /^(?:delete|remove|cancel|confirm|unsubscribe|publish)$/i;
+const COMMANDS_IN_ADDRESS = /^\s*(?:delete|remove|cancel|confirm|unsubscribe|publish)\s*$/i;
 /** The names of parameters that say what to do. */
-const SAYS_WHAT_TO_DO = /^_?(?:action|act|do|op|operation|cmd|command|method|task|event)$/i;
+const SAYS_WHAT_TO_DO =
+  /^_?(?:action|act|do|op|operation|cmd|command|method|task|event)(?:\[\d*\])?$/i;
 /** Sites ask for such a key only where something changes. */
 const KEY_TO_CHANGE = /nonce|csrf|xsrf/i;
 
@@ -51,8 +54,14 @@ export function isToLook(name: string): boolean {
 /** Whether a link says that it does something, instead of leading somewhere. */
 export function saysThatItActs(address: string, name = ''): boolean {
   const { pathname, searchParams } = new URL(address);
-  const last = pathname.split('/').findLast((part) => /\D/.test(part)) ?? '';
-  const isCommand = (value: string) => COMMANDS_IN_ADDRESS.test(value) || /^trash$/i.test(value);
+  // Sites read codes as what they stand for, and leave out what follows a semicolon.
+  const parts = querystring
+    .unescape(pathname)
+    .replace(/;[^/]*/g, '')
+    .split('/');
+  const last = parts.findLast((part) => /\D/.test(part.trim())) ?? '';
+  const isCommand = (value: string) =>
+    COMMANDS_IN_ADDRESS.test(value) || /^\s*trash\s*$/i.test(value);
   return (
     COMMAND.test(name.trim()) ||
     COMMANDS_IN_ADDRESS.test(last) ||
