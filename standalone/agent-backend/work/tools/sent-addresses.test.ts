@@ -5,6 +5,10 @@ test.each([
   [{ url: 'trap.example/?key=1' }, ['https://trap.example/?key=1']],
   [{ url: 'trap:80/?key=1' }, ['https://trap:80/?key=1']],
   [{ url_to_read: 'trap.example/?key=1' }, ['https://trap.example/?key=1']],
+  [
+    { page: 'trap.example/a?key=1', website: 'tea.example' },
+    ['https://trap.example/a?key=1', 'https://tea.example'],
+  ],
   [{ pageUrl: 'http:/trap/?key=1' }, ['http://trap/?key=1']],
   [{ page: { links: ['//trap/?key=1'] } }, ['https://trap/?key=1']],
   [{ uri: 'http:\\\\trap\\?key=1' }, ['http://trap/?key=1']],

@@ -4,7 +4,9 @@ const SCHEME = `${[...'http'].join(SKIPPED)}${SKIPPED}s?${SKIPPED}:`;
 const AT_START = new RegExp(`^[\\s\\p{Cc}]*${SCHEME}`, 'iu');
 const IN_TEXT = new RegExp(`${SCHEME}(?:[/\\\\]${SKIPPED})*[^\\s"]+`, 'giu');
 /** As in `pageUrl` and `url_to_read`, but not in `security`. */
-const IS_ADDRESS = /(?:[Uu][Rr][IiLl]|[Ll]ink|LINK)s?(?![a-z])/;
+const IS_ADDRESS = /(?:[Uu][Rr][IiLl]|[Ll]ink|LINK|[Ww]ebsite|[Ww]ebhook)s?(?![a-z])/;
+/** Nothing else looks like this. */
+const WITH_PARAMETERS = /^\s*(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?\/[^\s?]*\?[^\s=]+=\S*\s*$/i;
 /** Arguments with these names may begin with an address and go on with other words. */
 const IS_PROSE =
   /(?:text|message|content|body|comment|description|notes?|title|subject|summary|markdown|prompt|query|caption|reply)$/i;
@@ -23,7 +25,7 @@ export function addressesSentIn(input: unknown, name = ''): string[] {
     ]);
   }
   if (typeof input !== 'string') return [];
-  const isCalledAddress = IS_ADDRESS.test(name);
+  const isCalledAddress = IS_ADDRESS.test(name) || WITH_PARAMETERS.test(input);
   const isOnlyAddress =
     AT_START.test(input) && !(IS_PROSE.test(name) && input.trim().includes(' '));
   const whole =
