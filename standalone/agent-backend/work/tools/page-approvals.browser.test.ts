@@ -280,10 +280,12 @@ test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
     await expect(opening).rejects.toThrow('user refused');
     const question = 'Type what you said for bank.example into "Name" on {host}?\n';
     const toSend = profile === 'full_access' ? '' : 'Fill in and send "Name" on {host}?\n';
+    // The key that sends it also sends the rest of the form.
+    const sent = profile === 'full_access' ? '' : '\n\nName: lemon5\nKind: Black';
     const toOpen = 'Open an address on {host} that contains what you said for bank.example?\n\n';
     expect(asked.slice(profile === 'full_access' ? 0 : 1)).toEqual([
       `${question}\nlemon5`,
-      `${question}${toSend}\nlemon5`,
+      `${question}${toSend}\nlemon5${sent}`,
       `${question}\nann:lemon5`,
       `${toOpen}{site}?page=2&q=Lemon%2535`,
     ]);

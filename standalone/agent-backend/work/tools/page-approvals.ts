@@ -119,7 +119,7 @@ export function approvalToFill(
   { text, submit }: { text: string; submit?: boolean },
   words: OutsideWords,
 ): Approval | null {
-  const { role, page, isPreparing, takesDate } = effect;
+  const { role, page, isPreparing, takesDate, sendsBeside } = effect;
   const name = effect.name || role;
   const isChoice = effect.isChoice || (takesDate && isDate(text));
   const toType = approvalToType(effect, text, words);
@@ -132,6 +132,7 @@ export function approvalToFill(
   const field = { name: inQuotes(name), place };
   const choice = inQuotes(text);
   const isChosen = isChoice && !submit;
+  const sent = submit && sendsBeside ? `${name}: ${text}\n${sendsBeside}` : text;
   const key = `submit ${name} ${place}`;
   const isStep = submit ? role === 'searchbox' : isChoice || HARMLESS.test(role);
   return {
@@ -140,7 +141,7 @@ export function approvalToFill(
     question: isChosen
       ? say('Choose "{choice}" at "{name}" on {place}?', { ...field, choice })
       : say('Fill in and send "{name}" on {place}?', field),
-    details: isChosen && choice === text ? '' : text,
+    details: isChosen && choice === text ? '' : sent,
     key,
     covers: effect.name && say('A yes for the task covers whatever is entered there.'),
     also: saidWith(key, toTell),

@@ -21,6 +21,8 @@ export interface Effect {
   month: string;
   /** What a click sends: the form's fields, line by line. */
   sends: string;
+  /** What else is sent with it if it is a field, in the same way. */
+  sendsBeside: string;
   /** Whether its form has a field for a password. */
   hasPassword: boolean;
   /** What the page calls the picture on it. */
@@ -85,11 +87,11 @@ function readForm(node: Element, role: string) {
       ? checked
       : value && !/^(hidden|submit|button|reset)$/.test(type),
   );
-  const lines = filled.map(({ labels, name: key, type, value, textContent }) => {
+  const describe = ({ labels, name: key, type, value, textContent }: HTMLInputElement) => {
     // A label may contain its field.
     const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim();
     return `${label || key}: ${type === 'password' ? '••••' : value}`;
-  });
+  };
   // Elsewhere, switches are settings.
   const takesText = fields.some(({ type }) => /^(text|textarea|email|tel|url|number)$/.test(type));
   return {
@@ -106,7 +108,11 @@ function readForm(node: Element, role: string) {
       /^(date|datetime-local|month|week|time)$/.test(one.type) ||
       /^(dialog|grid)$/.test(one.getAttribute('aria-haspopup') ?? '') ||
       /^[dmyjatgм年]{1,4}([./\s-]+[\p{L}]{1,4}){1,2}$/iu.test(one.placeholder ?? ''),
-    sends: submits(one) ? lines.join('\n') : '',
+    sends: submits(one) ? filled.map(describe).join('\n') : '',
+    sendsBeside: filled
+      .filter((field) => field !== one)
+      .map(describe)
+      .join('\n'),
     hasPassword: fields.some(({ type }) => type === 'password'),
   };
 }
