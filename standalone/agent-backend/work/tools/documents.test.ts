@@ -253,3 +253,13 @@ test('slides have their notes, and name their charts', async () => {
     '--- Slide 1\nSales\n(A chart)\n--- Speaker notes\nSmile',
   );
 });
+
+test.each([
+  ['Your program cannot show this mail.', /<p>The tea comes on Monday/],
+  ['The tea comes on Monday between nine and eleven.', /\n\nThe tea comes/],
+])('a mail whose plain text is "%s" says when the tea comes', async (plain, expected) => {
+  const html = `<p>The tea comes on Monday${' between nine and eleven'.repeat(4)}.</p>`;
+  const part = (type: string, text: string) => `--b\nContent-Type: text/${type}\n\n${text}\n`;
+  const mail = `Subject: Tea\nContent-Type: multipart/alternative; boundary=b\n\n${part('plain', plain)}${part('html', html)}--b--`;
+  expect(await textOf('tea.eml', Buffer.from(mail))).toMatch(expected);
+});
