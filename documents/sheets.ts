@@ -1,4 +1,5 @@
 import type { Archive } from './archive.ts';
+import { collectFormulas, columnNumber } from './formulas.ts';
 import { createNumberWriter, type NumberLook } from './numbers.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
@@ -9,12 +10,20 @@ const LONGEST_GAP = 100;
 
 export interface Sheet {
   name: string;
-  rows: string[][];
+  rows: Row[];
+}
+
+interface Row {
+  /** Rows that only stand for others have none. */
+  number?: number;
+  cells: string[];
 }
 
 interface Reading extends NumberLook {
   /** Leaves out the sheets that spreadsheet programs hide. */
   visibleOnly?: boolean;
+  /** Adds formulas to their results. */
+  withFormulas?: boolean;
   /** In all sheets together. */
   mostCells?: number;
 }
@@ -28,7 +37,12 @@ interface Workbook {
 /** Reads the sheets of a workbook in their order. */
 export async function readSheets(
   archive: Archive,
-  { visibleOnly = false, mostCells = Number.POSITIVE_INFINITY, ...look }: Reading = {},
+  {
+    visibleOnly = false,
+    withFormulas = false,
+    mostCells = Number.POSITIVE_INFINITY,
+    ...look
+  }: Reading = {},
 ): Promise<Sheet[]> {
   const { root } = await archive.readXml('xl/workbook.xml');
   const relations = await archive.relations('xl/workbook.xml');
@@ -50,12 +64,13 @@ export async function readSheets(
     // A sheet may contain only a chart.
     if (!name.includes('worksheets/') || !archive.has(name)) continue;
     const { root: content, isWhole } = await archive.readXml(name);
-    const rows: string[][] = [];
+    const rows: Row[] = [];
+    const formulas = withFormulas ? collectFormulas() : undefined;
     let hasMore = !isWhole;
     let last = 0;
     for (const row of childrenOf(findInside(content, 'sheetData'), 'row')) {
-      const cells = readRow(row, workbook);
       const number = Number(row.attributes.r) || last + 1;
+      const cells = readRow(row, workbook, (...cell) => formulas?.add(number, ...cell));
       const gap = fillGap(number - last - 1);
       last = number;
       cellsLeft -= gap.length + cells.length;
@@ -63,27 +78,33 @@ export async function readSheets(
         hasMore = true;
         break;
       }
-      rows.push(...gap, cells.length > 0 ? cells : ['']);
+      rows.push(...gap, { number, cells: cells.length > 0 ? cells : [''] });
     }
-    if (hasMore) rows.push([MORE]);
+    formulas?.write();
+    if (hasMore) rows.push({ cells: [MORE] });
     sheets.push({ name: sheet.attributes.name ?? '', rows });
   }
   return sheets;
 }
 
 /** Returns rows in place of the empty ones that were left out of the file. */
-function fillGap(length: number): string[][] {
-  if (length > LONGEST_GAP) return [[MORE]];
-  return Array.from({ length: Math.max(length, 0) }, () => ['']);
+function fillGap(length: number): Row[] {
+  if (length > LONGEST_GAP) return [{ cells: [MORE] }];
+  return Array.from({ length: Math.max(length, 0) }, () => ({ cells: [''] }));
 }
 
-function readRow(row: XmlElement, workbook: Workbook): string[] {
+function readRow(
+  row: XmlElement,
+  workbook: Workbook,
+  notice: (cell: XmlElement, column: number, cells: string[]) => void,
+): string[] {
   const cells: string[] = [];
   for (const cell of childrenOf(row, 'c')) {
     const column = columnOf(cell.attributes.r) ?? cells.length;
     // Empty cells are left out of the file.
     while (cells.length < column) cells.push('');
     cells[column] = readCell(cell, workbook);
+    notice(cell, column, cells);
   }
   return cells;
 }
@@ -91,9 +112,7 @@ function readRow(row: XmlElement, workbook: Workbook): string[] {
 /** Reads a reference such as "AB12". No program uses more than three letters. */
 function columnOf(place = ''): number | null {
   const letters = /^[A-Z]{1,3}(?=\d)/.exec(place)?.[0];
-  if (!letters) return null;
-  const number = [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0);
-  return number - 1;
+  return letters ? columnNumber(letters) - 1 : null;
 }
 
 function readCell(cell: XmlElement, workbook: Workbook): string {

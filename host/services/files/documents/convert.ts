@@ -57,7 +57,9 @@ async function convertSheets(archive: Archive, locale: string): Promise<string> 
     mostCells: MAXIMUM_CELLS,
     locale,
   });
-  return sheets.map(({ name, rows }) => `<h2>${toHtml(name)}</h2>\n${toTable(rows)}`).join('\n');
+  return sheets
+    .map(({ name, rows }) => `<h2>${toHtml(name)}</h2>\n${toTable(rows.map(({ cells }) => cells))}`)
+    .join('\n');
 }
 
 async function convertSlides(archive: Archive): Promise<string> {

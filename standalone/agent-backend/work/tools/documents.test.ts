@@ -263,3 +263,27 @@ test.each([
   const mail = `Subject: Tea\nContent-Type: multipart/alternative; boundary=b\n\n${part('plain', plain)}${part('html', html)}--b--`;
   expect(await textOf('tea.eml', Buffer.from(mail))).toMatch(expected);
 });
+
+test('a sheet has its own row numbers, and each formula once', async () => {
+  const cell = (place: string, value: string, formula = '') =>
+    `<c r="${place}">${formula}<v>${value}</v></c>`;
+  const row = (number: number, ...cells: string[]) => `<row r="${number}">${cells.join('')}</row>`;
+  const shared = (text = '') => `<f t="shared" si="0">${text}</f>`;
+  const bytes = await pack({
+    'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="Bill" r:id="a"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': relations({ a: 'worksheets/sheet1.xml' }),
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${[
+      row(2, cell('A2', '2'), cell('B2', '4', shared('A2*$A$9&amp;"A2"'))),
+      row(3, cell('A3', '3'), cell('B3', '6', shared()), cell('C3', '9', shared())),
+      row(4, cell('A4', '5'), cell('B4', '10', '<f>A4*$A$9&amp;"A2"</f>')),
+      row(6, cell('B6', '20', '<f>SUM(B2:B4)</f>')),
+    ].join('')}</sheetData></worksheet>`,
+  });
+  expect((await textOf('bill.xlsx', bytes))?.split('\n')).toEqual([
+    '--- Sheet Bill',
+    'row 2\t2\t4 (=A2*$A$9&"A2", and so on to row 4)',
+    'row 3\t3\t6\t9 (=B3*$A$9&"A2")',
+    'row 4\t5\t10',
+    'row 6\t\t20 (=SUM(B2:B4))',
+  ]);
+});

@@ -1,6 +1,6 @@
 import { extname } from 'node:path';
 import { openArchive } from '#documents/archive.ts';
-import { readSheets } from '#documents/sheets.ts';
+import { readSheets, type Sheet } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
 import { readMail } from './mail-text.ts';
 import { readPdf, readPdfPage } from './pdf-pages.ts';
@@ -41,10 +41,10 @@ export async function readDocument(
     }
     case '.xlsx':
     case '.xlsm': {
-      const sheets = await readSheets(await openArchive(bytes));
+      const sheets = await readSheets(await openArchive(bytes), { withFormulas: true });
       return {
         text: sheets
-          .map(({ name, rows }) => [`--- Sheet ${name}`, ...rows.map(withTabs)].join('\n'))
+          .map(({ name, rows }) => [`--- Sheet ${name}`, ...rows.flatMap(withNumber)].join('\n'))
           .join('\n'),
       };
     }
@@ -90,6 +90,11 @@ function linesOf(part: SlidePart): string[] {
     default:
       return [];
   }
+}
+
+/** Whoever changes a sheet needs its own numbers. Rows without any text are left out. */
+function withNumber({ number, cells }: Sheet['rows'][number]): string[] {
+  return number !== undefined && cells.some(Boolean) ? [withTabs([`row ${number}`, ...cells])] : [];
 }
 
 function withTabs(cells: string[]): string {

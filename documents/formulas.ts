@@ -1,0 +1,81 @@
+import { childrenOf, type XmlElement } from './xml.ts';
+
+/** A formula, and those below that only continue it. */
+interface Run {
+  /** The cells of the row in which it begins. */
+  cells: string[];
+  column: number;
+  first: string;
+  latest: string;
+  from: number;
+  to: number;
+}
+
+/** A reference such as "$B2", or a text or name in quotation marks, in which nothing is one. */
+const REFERENCE =
+  /"[^"]*"|'[^']*'|(?<![\w.$])(?<fixed>\$?)(?<letters>[A-Z]{1,3})(?<fixedRow>\$?)(?<row>\d{1,7})(?![\w.(!])/g;
+
+/**
+ * Collects the formulas of a sheet, row by row. `write` adds them to the texts of their cells: those that only
+ * continue the one above are named there.
+ */
+export function collectFormulas() {
+  const shared = new Map<string, { text: string; row: number; column: number }>();
+  const runs: Run[] = [];
+  const latest = new Map<number, Run>();
+
+  /** Programs write a formula that many cells have only into the first of them. */
+  function textOf({ text, attributes }: XmlElement, row: number, column: number): string {
+    const { t: type, si: id = '' } = attributes;
+    if (type !== 'shared') return text;
+    if (text) shared.set(id, { text, row, column });
+    const first = shared.get(id);
+    return first ? move(first.text, row - first.row, column - first.column) : '';
+  }
+
+  return {
+    add(row: number, cell: XmlElement, column: number, cells: string[]): void {
+      const [formula] = childrenOf(cell, 'f');
+      const text = formula && textOf(formula, row, column);
+      if (!text) return;
+      const above = latest.get(column);
+      if (above?.to === row - 1 && move(above.latest, 1, 0) === text) {
+        above.latest = text;
+        above.to = row;
+        return;
+      }
+      const run = { cells, column, first: text, latest: text, from: row, to: row };
+      runs.push(run);
+      latest.set(column, run);
+    },
+
+    write(): void {
+      for (const { cells, column, first, from, to } of runs) {
+        const formula = `=${first}${to > from ? `, and so on to row ${to}` : ''}`;
+        const value = cells[column];
+        // One that no program has calculated yet already stands there.
+        cells[column] = value && value !== `=${first}` ? `${value} (${formula})` : formula;
+      }
+    },
+  };
+}
+
+/** Returns a formula as it reads after it was copied to another cell. */
+function move(formula: string, rows: number, columns: number): string {
+  return formula.replace(REFERENCE, (found, ...rest) => {
+    const { fixed, letters, fixedRow, row } = rest.at(-1) as Record<string, string | undefined>;
+    if (!letters) return found;
+    const column = fixed ? letters : lettersOf(columnNumber(letters) + columns);
+    return `${fixed}${column}${fixedRow}${fixedRow ? row : Number(row) + rows}`;
+  });
+}
+
+/** The number of column A is 1. */
+export function columnNumber(letters: string): number {
+  return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0);
+}
+
+function lettersOf(column: number): string {
+  if (column < 1) return '';
+  return lettersOf(Math.floor((column - 1) / 26)) + String.fromCharCode(65 + ((column - 1) % 26));
+}
