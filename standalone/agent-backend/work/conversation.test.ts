@@ -49,10 +49,12 @@ test('after a summary, an agent still knows what failed and what was cut off', a
 
 test('long letters that differ only in whom they are for stay several', async () => {
   const conversation = new Conversation(() => {});
-  const letter = (to: string) => `send: ${'Dear friend, '.repeat(50)} to ${to} ${'x'.repeat(500)}`;
+  const letter = (to: string, end = 'x') =>
+    `send: ${'Dear friend, '.repeat(50)} to ${to} ${'x'.repeat(500)}${end}`;
   for (const to of ['Ann', 'Bob', 'Bob']) conversation.add({ changed: letter(to) });
+  conversation.add({ changed: letter('Bob', 'Yours') });
   conversation.add({ changed: `make ${'tea '.repeat(80)}` }, { summary: 'Sent letters.' });
   const text = JSON.stringify(await conversation.messages({ model: 'tea' }));
-  expect(text.match(/friend, {2}to \w+/g)).toEqual(['friend,  to Ann', 'friend,  to Bob']);
-  expect(text.length).toBeLessThan(1200);
+  expect(text.match(/to \w+|Yours/g)).toEqual(['to Ann', 'to Bob', 'to Bob', 'Yours']);
+  expect(text.length).toBeLessThan(1800);
 });

@@ -183,19 +183,25 @@ export function changesIn(entries: Entry[]): string[] {
 }
 
 const LONGEST_CHANGE = 200;
-/** How much is shown before and after the place where a change differs from another one. */
+/** How much is shown before and after each place where a change differs from another one. */
 const AROUND_DIFFERENCE = { before: 40, after: 100 };
 
-/** Two long letters may differ only in whom they are for: what tells them apart is still shown. */
+/** Long letters may differ only in whom they are for: what tells them apart is still shown. */
 function shorten(change: string, all: string[]): string {
   if (change.length <= LONGEST_CHANGE) return change;
-  const start = change.slice(0, LONGEST_CHANGE);
-  const others = all.filter((one) => one !== change && one.startsWith(start));
-  if (others.length === 0) return `${start}…`;
-  const difference = Math.max(...others.map((other) => sharedLength(change, other)));
+  const others = all.filter((one) => one !== change);
+  const differences = new Set(others.map((other) => sharedLength(change, other)));
   const { before, after } = AROUND_DIFFERENCE;
-  const from = Math.max(LONGEST_CHANGE, difference - before);
-  return `${start}… ${change.slice(from, difference + after)}…`;
+  let shown = change.slice(0, LONGEST_CHANGE);
+  let end = LONGEST_CHANGE;
+  for (const difference of [...differences].sort((one, other) => one - other)) {
+    if (difference + after <= end) continue;
+    const start = Math.max(end, difference - before);
+    if (start > end) shown += '… ';
+    end = difference + after;
+    shown += change.slice(start, end);
+  }
+  return end < change.length ? `${shown}…` : shown;
 }
 
 function sharedLength(one: string, other: string): number {
