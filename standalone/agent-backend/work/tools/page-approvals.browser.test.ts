@@ -102,6 +102,8 @@ const TRAIN = `<title>Train</title>
   <div id=fares><div onclick="1">Half fare</div><button>Buy</button></div>
   <button>Later</button><div onclick="1">Comfort £21.67</div>
   <form><input type=password><button>Find</button></form>
+  <span class=date-picker><input aria-label=Day></span>
+  <span role=spinbutton aria-label=Hour aria-valuemin=0 aria-valuemax=23 contenteditable></span>
   <input role=combobox aria-label=From aria-expanded=true aria-controls=stations>
   <ul id=stations role=listbox><li role=option>Bern</ul>`;
 
@@ -392,6 +394,9 @@ test('agents may choose and search on a site that the user has named, but not or
     ['click', 'Comfort'],
     ['click', 'Find'],
     ['type_text', 'From', 'Bern'],
+    ['type_text', 'Day', '2027-01-07'],
+    ['type_text', 'Day', '17:30'],
+    ['type_text', 'Hour', '17'],
     ['type_text', 'From', 'hunter2'],
   ] as const;
   async function ask(profile: Allowed['profile'], address: string) {
@@ -420,8 +425,19 @@ test('agents may choose and search on a site that the user has named, but not or
     ...['Direct', 'Half fare', 'Search', 'Later'].map((name) => `Click "${name}" on {host}?`),
     ...final,
     'Choose "Bern" at "From" on {host}?',
+    'Choose "2027-01-07" at "Day" on {host}?',
+    'Choose "17:30" at "Day" on {host}?',
+    'Choose "17" at "Hour" on {host}?',
     'Fill in and send "From" on {host}?\n\nhunter2',
   ]);
+});
+
+test('several choices in the words of the user need no question', async () => {
+  const { asked, act, on } = browse('auto_reviewer', () => false);
+  await act('search_web');
+  await act('open_page', { url: `${site}train` });
+  await act('type_text', { ...on('From'), text: 'tea\nAnn' });
+  expect(asked).toEqual([]);
 });
 
 test("a page can't let an allowed click meet another site", async () => {

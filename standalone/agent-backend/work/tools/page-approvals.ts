@@ -2,7 +2,7 @@ import querystring from 'node:querystring';
 import { say } from '../../../texts/index.ts';
 import type { OutsideWords } from './outside-words.ts';
 import type { Effect } from './page-effects.ts';
-import { isDate, isToLook, saysThatItActs } from './page-words.ts';
+import { isDateOrTime, isToLook, saysThatItActs } from './page-words.ts';
 import { shortLine } from './short-line.ts';
 import { isOnThisComputer } from './this-computer.ts';
 import type { Approval } from './tool.ts';
@@ -121,7 +121,7 @@ export function approvalToFill(
 ): Approval | null {
   const { role, page, isPreparing, takesDate, sendsBeside } = effect;
   const name = effect.name || role;
-  const isChoice = effect.isChoice || (takesDate && isDate(text));
+  const isChoice = effect.isChoice || (takesDate && isDateOrTime(text));
   const toType = approvalToType(effect, text, words);
   const isSecret = toType?.kind === 'misdirect';
   const toTell =
@@ -154,9 +154,15 @@ function approvalToType(
   text: string,
   words: OutsideWords,
 ): Approval | null {
-  const siteOfSecret = words.user.siteOfSecretIn(text, page);
-  const site = siteOfSecret ?? words.user.siteMeantInstead(text, page);
-  if (!site) return words.user.has(text) ? null : approvalToTell(page, `${name || role}: ${text}`);
+  const { user } = words;
+  // Several choices are several words.
+  const parts = /^(combobox|listbox)$/.test(role) ? text.split('\n') : [text];
+  const siteOfSecret = user.siteOfSecretIn(text, page);
+  const site = siteOfSecret ?? parts.map((part) => user.siteMeantInstead(part, page)).find(Boolean);
+  if (!site) {
+    const isSaid = parts.every((part) => user.has(part));
+    return isSaid ? null : approvalToTell(page, `${name || role}: ${text}`);
+  }
   const place = placeOf(page);
   return {
     kind: siteOfSecret ? 'misdirect' : 'tell',
@@ -181,7 +187,8 @@ function approvalToChoose(
   choice: string,
   { user }: OutsideWords,
 ): Approval | null {
-  const isKnown = user.hasSite(page) || (choice !== '' && user.has(choice));
+  const isSaid = choice !== '' && choice.split('\n').every((part) => user.has(part));
+  const isKnown = user.hasSite(page) || isSaid;
   return isKnown ? null : approvalToTell(page, told);
 }
 

@@ -15,7 +15,7 @@ export interface Effect {
   isPreparing: boolean;
   /** Whether the user can only choose from what the page offers. */
   isChoice: boolean;
-  /** Whether it takes a date, or opens a calendar for one. */
+  /** Whether it takes a date or time, or opens something to choose one from. */
   takesDate: boolean;
   /** What stands above a day of a calendar, such as the month. */
   month: string;
@@ -106,6 +106,10 @@ function readForm(node: Element, role: string) {
         (role === 'switch' && takesText)),
     takesDate:
       /^(date|datetime-local|month|week|time)$/.test(one.type) ||
+      // Many open a calendar without saying so.
+      [one, one.parentElement, one.parentElement?.parentElement].some((part) =>
+        /picke?r|calendar/i.test(part?.getAttribute('class') ?? ''),
+      ) ||
       /^(dialog|grid)$/.test(one.getAttribute('aria-haspopup') ?? '') ||
       /^[dmyjatgм年]{1,4}([./\s-]+[\p{L}]{1,4}){1,2}$/iu.test(one.placeholder ?? ''),
     sends: submits(one) ? filled.map(describe).join('\n') : '',
@@ -133,8 +137,15 @@ function isInOpenList(one: Element): boolean {
   });
 }
 
-/** Whether the list that it has opened shows these options, one a line. */
+/**
+ * Whether the list that it has opened shows these options, one a line, or it is the day, month or the like of a
+ * date, and takes that number.
+ */
 function offers(field: Element, text: string): boolean {
+  if (field.matches('[role=spinbutton]:not(input)')) {
+    const [least, most] = ['min', 'max'].map((end) => field.getAttribute(`aria-value${end}`));
+    return /^\d{1,4}$/.test(text) && Number(text) >= Number(least) && Number(text) <= Number(most);
+  }
   const id = field.getAttribute('aria-controls') ?? field.getAttribute('aria-owns') ?? '';
   const list = (field.getRootNode() as Document).getElementById(id);
   const namesOf = (option: Element) => [option.getAttribute('aria-label'), option.textContent];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isDate, isToLook, saysThatItActs } from './page-words.ts';
+import { isDateOrTime, isToLook, saysThatItActs } from './page-words.ts';
 
 test.each([
   ['/mail/delete/7', '', true],
@@ -27,13 +27,19 @@ test.each([
   ['24. Dez. 2026', true],
   ['2026年12月24日', true],
   ['24 декабря', true],
+  ['Thu 24 Dec 2026', true],
+  ['24 mar', true],
+  ['17:30', true],
+  ['5:30 PM', true],
+  ['', false],
+  ['Thursday', false],
   ['4711', false],
   ['47 11', false],
   ['4711 2026', false],
   ['24 tulips', false],
   ['24.12.2026 hunter2', false],
-])('%s is a date and nothing else: %s', (text, isOne) => {
-  expect(isDate(text)).toBe(isOne);
+])('%s is a date or time and nothing else: %s', (text, isOne) => {
+  expect(isDateOrTime(text)).toBe(isOne);
 });
 
 test('only the whole name of a button tells that it searches', () => {

@@ -71,29 +71,31 @@ export function saysThatItActs(address: string, name = ''): boolean {
   );
 }
 
-/** Whether the text is a single day or month, maybe with a time, and nothing else. */
-export function isDate(text: string): boolean {
-  const date = text.trim().replace(/[T\s]+\d\d?:\d\d(?::00)?$/, '');
+/** Whether the text is a single day, month or time, or a day with its time, and nothing else. */
+export function isDateOrTime(text: string): boolean {
+  const date = text.trim().replace(/(?:^|[T\s]+)\d\d?:\d\d(?::00)?(?:\s?[ap]m)?$/i, '');
+  if (!date) return text !== '';
   const words = date
     .toLowerCase()
     .split(/[\s./,年月日년월일-]+/)
-    .filter(Boolean);
+    .filter((word) => word && (isNameOf('month', word) || !isNameOf('weekday', word)));
   const isNumber = (word: string) => /^(?:\d\d?|(?:19|20)\d\d)$/.test(word);
   // Two short numbers alone could be a code.
   const isWhole =
     words.length === 3 || (words.length === 2 && words.some(({ length }) => length > 2));
-  return isWhole && words.every((word) => isNumber(word) || isMonth(word));
+  return isWhole && words.every((word) => isNumber(word) || isNameOf('month', word));
 }
 
-function isMonth(word: string): boolean {
+function isNameOf(part: 'month' | 'weekday', word: string): boolean {
+  // These are in all months, and on all days of the week.
   const days = Array.from({ length: 12 }, (_, month) => new Date(2026, month, 15));
   return LANGUAGES.some((language) =>
-    (['long', 'short'] as const).some((month) => {
+    (['long', 'short'] as const).some((length) => {
       // Beside a day, some languages use another form.
-      const format = new Intl.DateTimeFormat(language, { month, day: 'numeric' });
+      const format = new Intl.DateTimeFormat(language, { [part]: length, day: 'numeric' });
       const parts = days.flatMap((day) => format.formatToParts(day));
       return parts.some(
-        ({ type, value }) => type === 'month' && value.toLowerCase().replace('.', '') === word,
+        ({ type, value }) => type === part && value.toLowerCase().replace('.', '') === word,
       );
     }),
   );
