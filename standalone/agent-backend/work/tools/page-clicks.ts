@@ -91,7 +91,8 @@ function isCovered(element: ElementHandle): Promise<boolean> {
     const control = 'a, button, input, select, textarea, label, summary';
     const part = '[role=row], [role=cell], [role=gridcell], [role=listitem]';
     one.scrollIntoView({ block: 'center', inline: 'center', behavior: 'instant' });
-    const box = [...one.getClientRects()].find(({ width, height }) => width * height >= 1);
+    // Pages keep some fields too small to be seen, beside what they draw for them.
+    const box = [...one.getClientRects()].find(({ width, height }) => width > 1 && height > 1);
     if (!box) return true;
     const root = one.getRootNode() as Document | ShadowRoot;
     const met = root.elementFromPoint(box.x + box.width / 2, box.y + box.height / 2);

@@ -109,7 +109,10 @@ function findUsable(
       parents.set(child, node);
       return learn(child);
     });
-    const text = node.use || node.children.length === 0 ? node.name : inside.join(' ');
+    const text =
+      node.use || node.children.length === 0
+        ? node.name
+        : inside.filter((one) => one.trim()).join(' ');
     texts.set(node, text);
     return text;
   }

@@ -206,7 +206,16 @@ const PAGES: Record<string, string> = {
   '/symbols': `<title>Bills</title><table>
     <tr><td>May<td><span title=open>●</span><td><button title="Delete for good">✕</button>
     <tr><td>June<td><span title=paid>●</span><td><button title="Changes it">Edit</button>
-    <tr><td>July<td><i title=late></i><td></table><a href=/ title=Back>‹</a>`,
+    <tr><td>July<td><i title=late></i><td></table><a href=/ title=Back>‹</a>
+    <button><i class="css-7 fa fa-star"></i></button>`,
+  '/pots': `<title>Pots</title><style>label { position: relative } [type=radio] { position: absolute; left: 4px; width: 1px; height: 1px }</style>
+    <ul><li>Red <input type=checkbox aria-label=Choose><li>Blue <input type=checkbox aria-label=Choose></ul>
+    <p><label>★<input type=radio aria-label="1 star"></label><label>★<input type=radio aria-label="2 stars"></label></p>
+    <script>
+      // They draw something where the mouse was, and prefer the star below it to the one that is chosen.
+      document.onclick = ({ target }) => target.after(document.createElement('div'));
+      document.onmousemove = ({ target }) => { document.title = target.closest('p') ? 'Wrong' : 'Pots'; };
+    </script>`,
   '/shop': `<title>Shop</title><style>tr, section, ul, label span { cursor: pointer }</style>
     <table><tr><td><input type=checkbox aria-label=Choose><td>Order 7<td>Ann</table>
     <section><b>Pot</b><i>blue</i></section> <ul><li>Tea<li>Coffee</ul>
@@ -460,6 +469,16 @@ test('rows, cards and items can be clicked although the page only listens for al
   ]) {
     expect(await use('click', { ref })).toContain(`Title: ${title}`);
   }
+});
+
+test('a choice keeps its ref when it is drawn anew, and hidden ones are made without the mouse', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/pots` });
+  const ref = refOf(page, 'Choose');
+  await use('click', { ref });
+  expect(await use('click', { ref })).toContain(`[${ref}] checkbox "Choose" not checked`);
+  const chosen = await use('click', { ref: refOf(page, '2 stars') });
+  expect(chosen).toMatch(/Title: Pots[\s\S]*"2 stars" checked/);
 });
 
 test('a row can be clicked beside the link or checkbox in it, without a hand', async () => {
