@@ -32,19 +32,18 @@ export interface Effect {
 /** `element` must be without scripts. `text` is what an agent wants to fill in. */
 export async function effectOf(
   element: ElementHandle,
-  about: Pick<Effect, 'name' | 'role' | 'around'>,
+  about: Pick<Effect, 'name' | 'role' | 'around' | 'icon'>,
   text?: string,
 ): Promise<Effect> {
   const { name, role } = about;
-  const [form, calendar, icon] = await Promise.all([
+  const [form, calendar] = await Promise.all([
     element.evaluate(readForm, role),
     element.evaluate(readCalendar, name),
-    element.evaluate(findIcon),
   ]);
   const isOffered = () =>
     text === undefined ? element.evaluate(isInOpenList) : element.evaluate(offers, text);
   const isChoice = form.isChoice || calendar.isChoice || (await isOffered());
-  return { ...about, ...form, ...calendar, isChoice, icon, page: pageOf(element.frame) };
+  return { ...about, ...form, ...calendar, isChoice, page: pageOf(element.frame) };
 }
 
 /** Returns the element as the browser knows it. The page's scripts can pretend anything about it. */
@@ -206,19 +205,4 @@ function readCalendar(one: Element, name: string) {
     return { isChoice: isAbove, month: '' };
   }
   return { isChoice: false, month: '' };
-}
-
-function findIcon(one: Element): string {
-  const parts = [...one.querySelectorAll('*'), one];
-  const nameOf = (part: Element) => {
-    const file = part.getAttribute('src') ?? part.getAttribute('href') ?? '';
-    const isFile = part.matches('img, use, image') && !file.startsWith('data:');
-    return (
-      part.getAttribute('title') ||
-      part.getAttribute('data-testid') ||
-      (isFile && file.replace(/[?].*/, '').replace(/^.*[/#]/, ''))
-    );
-  };
-  const classOf = (part: Element) => part.getAttribute('class');
-  return parts.map(nameOf).find(Boolean) || parts.map(classOf).find(Boolean) || '';
 }

@@ -65,7 +65,9 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           styles.get(place) ?? [];
         const parent = ids[nodes.parentIndex?.[place] ?? -1] ?? '';
         // The line through a text doesn't reach into these.
-        const isApart = /inline-|left|right|absolute|fixed/.test(`${display} ${float} ${position}`);
+        const isApart =
+          /inline-|left|right|absolute|fixed/.test(`${display} ${float} ${position}`) &&
+          !isUnseen(box);
         const isInStruck = !isApart && elements.get(parent)?.isStruck === true;
         elements.set(id, {
           tag,
@@ -88,7 +90,18 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
   await Promise.all(
     [...new Set(frames.map(({ client }) => client))].map((client) => read(client).catch(() => {})),
   );
+  strikeHeardTexts(elements);
   return elements;
+}
+
+/** Pages draw many prices for the eyes only, and have the same text for screen readers beside them. */
+function strikeHeardTexts(elements: Map<string, PageElement>): void {
+  const texts = [...elements.values()].filter(({ tag }) => tag === '#text');
+  const keyOf = ({ parent, text }: PageElement) => `${elements.get(parent)?.parent} ${text.trim()}`;
+  const struck = new Set(texts.filter(({ isStruck }) => isStruck).map(keyOf));
+  for (const text of texts) {
+    if (elements.get(text.parent)?.isUnseen && struck.has(keyOf(text))) text.isStruck = true;
+  }
 }
 
 export function idOf(node: { loaderId?: string; backendNodeId?: number }): string {

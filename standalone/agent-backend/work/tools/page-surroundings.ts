@@ -11,7 +11,8 @@ export interface Surroundings {
 
 /** Returns null if its name already tells it from all others. */
 export function surroundingsOf(tree: PageNode, node: PageNode): Surroundings | null {
-  const isAlike = ({ use, name }: PageNode) => Boolean(use) && name === node.name;
+  const isAlike = ({ use, name }: PageNode) =>
+    Boolean(use) && name === node.name && (name !== '' || use === node.use);
   if (node.name && findAll(tree, isAlike).length === 1) return null;
   const around = ancestorsOf(node, tree);
   const shared = around.findIndex((part) => findAll(part, isAlike).length > 1);

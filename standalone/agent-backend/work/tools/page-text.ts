@@ -1,6 +1,7 @@
 import { diffLines } from 'diff';
 import { labelsOf } from './page-fields.ts';
 import { findAll, HIDDEN_UPLOAD, isRow, isText, type PageNode } from './page-tree.ts';
+import { shortLine } from './short-line.ts';
 
 const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;
 /** Longer rows only place things side by side. */
@@ -132,12 +133,13 @@ class Description {
   }
 
   private addUsable(node: PageNode, ref: string): void {
-    const { use, isInline, value = '' } = node;
+    const { use, isInline, value = '', icon } = node;
     const before = this.text.trim();
     const own = nameWithStruck(node);
     const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
     const aboutFiles = use === 'upload' ? ` (${this.aboutFiles})` : '';
-    const line = `[${ref}] ${use} "${name}"${stateOf(node)}${aboutFiles}`;
+    const picture = icon ? ` (${shortLine(icon)})` : '';
+    const line = `[${ref}] ${use} "${name}"${picture}${stateOf(node)}${aboutFiles}`;
     const inside = this.linesIn(node, true).filter(
       (one) => !says(`${name} ${value}`, one) && !(name && one === SILENT_PICTURE),
     );

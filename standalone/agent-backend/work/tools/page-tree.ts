@@ -21,6 +21,8 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   isInName?: boolean;
   /** Whether it is a large picture or a chart without text. */
   isSilentPicture: boolean;
+  /** What the page calls the picture on a button without a name. */
+  icon?: string;
   columns: number;
   rows: number;
 }
@@ -47,7 +49,11 @@ const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/
 /** The role of a field for files that only a button of the page opens. */
 export const HIDDEN_UPLOAD = 'HiddenUpload';
 const FIELD_IN_LIST = /^(textbox|searchbox)$/;
+const TEXT_ELEMENT = /^(span|s|del|strike|p)$/;
 const WORD = /[\p{L}\p{N}]/u;
+const HAS_ICON = /^(button|link|tab|menuitem)$/;
+/** Classes that some libraries give to each of their pictures. */
+const OF_ALL_ICONS = /(?<!\S)(css|sc|jss)-\S+|\S+-(root|\w*size\w+|color\w+)(?!\S)/gi;
 const MOST_COLUMNS = 100;
 /** Whatever has more of them is no card, but a part of the page. */
 const MOST_TEXTS_OF_CARD = 8;
@@ -59,7 +65,40 @@ export async function readTree(page: Page): Promise<PageNode | null> {
   ]);
   if (!tree) return null;
   addUnheard(tree, elements);
-  return complete(tree, elements);
+  const whole = complete(tree, elements);
+  nameIcons(whole, elements);
+  return whole;
+}
+
+/** Without them, nothing would tell a star from the bin beside it. */
+function nameIcons(tree: PageNode, elements: Map<string, PageElement>): void {
+  const nameless = findAll(tree, ({ use, name }) => !name && HAS_ICON.test(use ?? ''));
+  const parts = new Map(nameless.map(({ id }) => [id, [] as PageElement[]]));
+  for (const [id, element] of elements) {
+    const around = parts.get(id) ?? parts.get(element.parent);
+    if (!around) continue;
+    around.push(element);
+    parts.set(id, around);
+  }
+  for (const node of nameless) {
+    const [own, ...inside] = parts.get(node.id) ?? [];
+    if (own) node.icon = iconOf([...inside, own]);
+  }
+}
+
+function iconOf(parts: PageElement[]): string {
+  const nameOf = ({ tag, attributes }: PageElement) => {
+    const file = attributes.src ?? attributes.href ?? attributes['xlink:href'] ?? '';
+    const isFile = /^(img|use|image)$/.test(tag) && !file.startsWith('data:');
+    return (
+      attributes.title ||
+      attributes['data-testid'] ||
+      (isFile && file.replace(/[?].*/, '').replace(/^.*[/#]/, ''))
+    );
+  };
+  const classOf = ({ attributes }: PageElement) =>
+    attributes.class?.replace(OF_ALL_ICONS, '').replace(/\s+/g, ' ').trim();
+  return parts.map(nameOf).find(Boolean) || parts.map(classOf).find(Boolean) || '';
 }
 
 /**
@@ -104,7 +143,13 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
 function complete(
   node: FullNode,
   elements: Map<string, PageElement>,
-  around = { isUsable: false, hasHand: false, isClosedList: false, hasRows: false },
+  around = {
+    isUsable: false,
+    hasHand: false,
+    isClosedList: false,
+    hasRows: false,
+    isHidden: false,
+  },
 ): PageNode {
   const id = idOf(node);
   const element = elements.get(id);
@@ -113,6 +158,10 @@ function complete(
   const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
   const beginsHand = hasHand && !around.hasHand;
   const role = (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
+  // Screen readers hear some texts in other words. Larger parts are hidden behind a dialog.
+  const isHidden =
+    around.isHidden ||
+    (attributes['aria-hidden'] === 'true' && !TEXT_ELEMENT.test(element?.tag ?? ''));
   const ownUse = wayToUse(node, attributes);
   // It can only be used as a whole, apart from buttons that take back a choice.
   const use = around.isClosedList && FIELD_IN_LIST.test(ownUse ?? '') ? undefined : ownUse;
@@ -127,13 +176,14 @@ function complete(
           isUsable: around.isUsable || Boolean(use),
           isClosedList: around.isClosedList || (use === 'combobox' && node.expanded === false),
           hasRows,
+          isHidden,
           // The hand of a list is meant for each item, and that of a label for its field.
           hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
         }),
       );
   const isStruck = element?.isStruck === true;
   // Screen readers skip most labels, but only these show that something is struck out.
-  const label = isStruck && !node.name && element.text;
+  const label = isStruck && !isHidden && !node.name && element.text;
   const whole: PageNode = {
     ...node,
     role: label ? 'StaticText' : role,

@@ -46,7 +46,8 @@ const PAGES: Record<string, string> = {
     <a href=/cake><img alt="">Cake <b><span>9</span> euros</b> 7 euros</a>
     <p><input type=radio id=size><label for=size><b>Large</b></label></p>
     <p>Guests</p><div><canvas></canvas></div><p>Closed on Mondays</p>
-    <div aria-hidden=true><div><canvas></canvas></div></div>`,
+    <p><i style="position: absolute; width: 1px">12 euros</i><s aria-hidden=true>12 euros</s> 8 euros</p>
+    <div aria-hidden=true><div><canvas></canvas></div><s>Behind a dialog</s></div>`,
   '/booking': `<title>Booking</title><details><summary>Opening</summary><p>From 9 to 5</p></details>
     <div onclick="answer.hidden = false">May dogs come?</div><p id=answer hidden>Yes, they may.</p>
     <form onsubmit="document.title = 'Sent'; return false">
@@ -440,6 +441,8 @@ Soup ~~80~~
 Guests
 [picture without text]
 Closed on Mondays
+~~12 euros~~
+8 euros
 …`);
 });
 
@@ -450,7 +453,8 @@ test('symbols are told with what they mean, and by that they are known', async (
 | May | ● open | [e21] button "✕ Delete for good" |
 | June | ● paid | [e22] button "Edit" |
 | July | late |  |
-[e23] link "‹ Back" → ${address}/`);
+[e23] link "‹ Back" → ${address}/
+[e24] button "" (fa fa-star)`);
 });
 
 test('rows, cards and items can be clicked although the page only listens for all of them at once', async () => {

@@ -93,7 +93,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
 
   function examine({ node, element, tree }: Found, text?: string): Promise<Effect> {
     const around = surroundingsOf(tree, node);
-    return effectOf(element, { name: node.name, role: node.use ?? '', around }, text);
+    const { name, use = '', icon = '' } = node;
+    return effectOf(element, { name, role: use, around, icon }, text);
   }
 
   const label = (method: string, input: string): Label => ({
