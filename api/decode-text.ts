@@ -15,7 +15,7 @@ export function decodeText(bytes: Uint8Array, options?: TextDecoderOptions): str
 export function recognizeText(
   bytes: Uint8Array,
   options: TextDecoderOptions = {},
-  locale = Intl.DateTimeFormat().resolvedOptions().locale,
+  locale = systemLocale(),
 ): { text: string; encoding: string } {
   const decode = (encoding: string) => ({
     text: new TextDecoder(encoding, options).decode(bytes, { stream: true }),
@@ -27,6 +27,12 @@ export function recognizeText(
   if (!plain.text.includes('\uFFFD') || isDamaged(plain.text)) return plain;
   const usual = decode(windowsEncoding(locale));
   return makesSense(usual.text) ? usual : decode('windows-1252');
+}
+
+/** Elsewhere, a browser may only tell the language of its own texts. */
+function systemLocale(): string {
+  if (typeof navigator === 'object') return navigator.language;
+  return Intl.DateTimeFormat().resolvedOptions().locale;
 }
 
 /** Some characters of another encoding are also whole ones in UTF-8, by chance. */
