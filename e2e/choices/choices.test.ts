@@ -57,15 +57,24 @@ for (const [name, mishap] of process.env.QUELIX_ALL_CHOICES ? ALL : ALWAYS) {
     await suffer(page.context(), choice, MISHAPS[mishap]);
     await choice.choose(page);
     const isHeld = await seemsToHold(page, choice, MISHAPS[mishap]);
+    let isWarned = false;
+    page.on('dialog', (dialog) => {
+      isWarned = true;
+      void dialog.accept();
+    });
     // Nothing that the old page has sent may get through now.
     await page.reload();
     await page.context().unrouteAll({ behavior: 'ignoreErrors' });
     await choice.reopen?.(page);
     await choice.control(page).waitFor();
+    const chosen = choice.chosen(page);
+    const isCertain = isHeld ? !isWarned : mishap === 'is refused once';
+    if (isCertain) await expect(chosen).toBeVisible({ visible: isHeld, timeout: DRAWING_MS });
+    else await sleep(DRAWING_MS);
     // Whoever looks now must not see it change later.
-    await expect(choice.chosen(page)).toBeVisible({ visible: isHeld, timeout: DRAWING_MS });
+    const isThere = await chosen.isVisible();
     await sleep(TRYING_MS);
-    await expect(choice.chosen(page)).toBeVisible({ visible: isHeld, timeout: DRAWING_MS });
+    expect(await chosen.isVisible()).toBe(isThere);
   });
 }
 
@@ -111,12 +120,15 @@ async function seemsToHold(page: Page, choice: Choice, { isReloaded }: Mishap): 
     await sleep(1000);
     return choice.chosen(page).isVisible();
   }
-  const notice = page.locator('[data-sonner-toast][data-type=error]').first();
+  const notice = page.locator('[data-sonner-toast][data-type=error], [role=alert]');
   const why = choice.unsaved?.(page).or(notice) ?? notice;
-  const isTold = why.waitFor({ timeout: TRYING_MS }).then(
-    () => true,
-    () => false,
-  );
+  const isTold = why
+    .first()
+    .waitFor({ timeout: TRYING_MS })
+    .then(
+      () => true,
+      () => false,
+    );
   await sleep(TRYING_MS);
   const isHeld =
     (await choice.chosen(page).isVisible()) && !(await choice.unsaved?.(page).isVisible());

@@ -165,6 +165,7 @@ export const CHOICES = {
     },
     control: (page) => page.getByRole('button', { name: /OpenAI Compatible/ }).first(),
     chosen: (page) => page.getByRole('button', { name: /OpenAI Compatible \(oolong\)/ }),
+    unsaved: (page) => page.getByText('Failed to save configuration.'),
   },
   'a key for web search': {
     savedAt: /\/api\/v1\/configs(\/\d+)?$/,
@@ -211,7 +212,7 @@ export const CHOICES = {
     savedAt: /\/spaces\/[^/]+\/workspace-configuration$/,
     open: (page) => new SpaceProfile(page).open(),
     choose: (page) => new SpaceProfile(page).rename('Kitchen'),
-    control: (page) => page.getByRole('textbox', { name: 'Name', exact: true }),
+    control: (page) => page.getByRole('textbox', { name: 'Profile name' }).first(),
     chosen: (page) => page.locator('input[value=Kitchen]'),
     unsaved: unsavedProfile,
   },
