@@ -1,8 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import type { CloudTrigger } from '#api/automations.ts';
+import { queryClient } from '#page/foundation/query-client.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { refusal, startServices } from '#page/testing/services.ts';
+import { triggerKeys } from '../trigger-queries.ts';
 import { saveTrigger } from './save-trigger.ts';
 import { toTriggerFormData } from './trigger-form.ts';
 
@@ -35,11 +37,14 @@ test('an automation isn’t created twice if only the answer was lost', async ()
     if (isAway) throw new TypeError('Failed to fetch');
     return { items: made, total: made.length };
   });
+  queryClient.setQueryData(triggerKeys.list('p'), []);
   services.answer('POST /api/v1/trigger/', ({ body }) => {
-    made.push({ ...(body as unknown as CloudTrigger), id: 8 });
+    // The browser itself has sent it twice.
+    for (const id of [8, 9]) made.push({ ...(body as unknown as CloudTrigger), id });
     isAway = true;
     throw new TypeError('Failed to fetch');
   });
+  services.answer('DELETE /api/v1/trigger/9', () => made.splice(1));
   services.answer('GET /api/v1/trigger/8', () => made[0]);
   services.answer('PUT /api/v1/trigger/8', ({ body }) => ({ ...made[0], ...body }) as CloudTrigger);
   const creation = {};

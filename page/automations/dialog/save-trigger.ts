@@ -14,6 +14,7 @@ import { tellSwitchFailure } from '../trigger-switch.ts';
 import {
   activateTrigger,
   createTrigger,
+  deleteTrigger,
   fetchTrigger,
   fetchTriggers,
   updateTrigger,
@@ -32,7 +33,7 @@ import {
  */
 export interface Creation {
   sent?: NewTrigger;
-  /** The ids of the automations that were there before. */
+  /** The ids of the automations that were there before, if the page knew them. */
   earlier?: number[];
 }
 
@@ -105,9 +106,9 @@ async function createOnce(
   creation: Creation,
   change: (made: CloudTrigger) => Promise<CloudTrigger>,
 ): Promise<CloudTrigger> {
-  creation.earlier ??= (
-    queryClient.getQueryData<CloudTrigger[]>(triggerKeys.list(wanted.project_id)) ?? []
-  ).map(({ id }) => id);
+  creation.earlier ??= queryClient
+    .getQueryData<CloudTrigger[]>(triggerKeys.list(wanted.project_id))
+    ?.map(({ id }) => id);
   return untilAnswered(async () => {
     const made = await findCreated(send, creation);
     if (made) return isSameJson(creation.sent, wanted) ? made : change(made);
@@ -121,19 +122,22 @@ async function createOnce(
 
 async function findCreated(
   send: Send,
-  { sent, earlier = [] }: Creation,
+  { sent, earlier }: Creation,
 ): Promise<CloudTrigger | undefined> {
   if (!sent) return undefined;
   const { name, project_id, task_prompt, trigger_type, custom_cron_expression } = sent;
   const listed = await send(() => fetchTriggers(project_id));
-  return listed.find(
+  const [made, ...twins] = listed.filter(
     (one) =>
-      !earlier.includes(one.id) &&
+      !earlier?.includes(one.id) &&
       one.name === name &&
       one.task_prompt === task_prompt &&
       one.trigger_type === trigger_type &&
       one.custom_cron_expression === custom_cron_expression,
   );
+  // Browsers send a request again by themselves if the service closes a connection that has worked before.
+  if (earlier) for (const { id } of twins) await send(() => deleteTrigger(id));
+  return made;
 }
 
 /** Whether the cloud has surely stored nothing. */
