@@ -153,6 +153,6 @@ async function pageWith(id: string, browser: Browser): Promise<Page | null> {
 }
 
 /** Puppeteer has this for itself, so its types leave it out. */
-function idOf(target: Target): string {
+export function idOf(target: Target): string {
   return (target as Target & { _targetId: string })._targetId;
 }

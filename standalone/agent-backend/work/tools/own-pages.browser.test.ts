@@ -47,6 +47,9 @@ beforeAll(async () => {
           navigator.sendBeacon('${at('beacon')}')</script>`,
       '/leave': `<script>location = '${at('leave')}'</script>`,
       '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
+      '/tabs': `<title>Tabs</title><a target=_blank href="/">Shop</a>
+        <p role=tab onclick="window.open('${at('opened')}')">Address</p>
+        <p role=tab onclick="window.open().document.write('<img src=${at('written')}>')">Text</p>`,
       '/worker.js': send('worker'),
     };
     if (url === '/moved') return response.writeHead(302, { Location: at('moved') }).end();
@@ -87,7 +90,9 @@ function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') 
     permissions,
     asker: { agent: 'agent' },
     words: new OutsideWords(
-      new UserWords(['', 'links', 'leave', 'moved'].map((path) => `Look at ${site}${path}`)),
+      new UserWords(
+        ['', 'links', 'tabs', 'leave', 'moved'].map((path) => `Look at ${site}${path}`),
+      ),
     ),
     longTexts: new LongTexts('', []),
     savedFiles: new MadeFiles(),
@@ -119,6 +124,21 @@ test.each(['', 'leave', 'moved'])(
     expect(allowing.asked).toHaveLength(1);
     const wanted = path ? [path] : ['picture', 'script', 'page', 'page-socket', 'worker-socket'];
     for (const name of wanted) await expect.poll(() => told).toContain(`/${name}?key=tulips`);
+  },
+);
+
+test.each(['Shop', 'Address', 'Text'])(
+  'what the page opens in a new tab tells them nothing either: %s',
+  async (name) => {
+    const refusing = browse('auto_reviewer', 'rejected');
+    const page = await refusing.act('open_page', { url: `${site}tabs` });
+    const [, ref] = new RegExp(`\\[(\\w+)\\] (?:\\w+ ")?${name}`).exec(page) ?? [];
+    const { host } = new URL(stranger);
+    expect(await refusing.act('click', { ref })).toContain(`may load nothing from ${host}`);
+    expect(told).toEqual([]);
+    expect(refusing.asked).toEqual([
+      expect.stringContaining(`${new URL(site).host} load something`),
+    ]);
   },
 );
 

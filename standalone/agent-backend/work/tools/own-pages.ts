@@ -1,11 +1,15 @@
-import type { CDPSession, Page, Protocol } from 'puppeteer-core';
+import type { Browser, CDPSession, Page, Protocol } from 'puppeteer-core';
 import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
+import { idOf } from './browsers.ts';
 import type { OutsideWords } from './outside-words.ts';
 import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
 import { addressesOfThisComputer, isOnThisComputer } from './this-computer.ts';
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
+
+/** How long the page of a new tab gets to arrive. */
+const ARRIVAL_LIMIT_MS = 3000;
 
 const DOCUMENTS: Protocol.Fetch.RequestPattern[] = [
   { resourceType: 'Document', requestStage: 'Request' },
@@ -42,13 +46,18 @@ interface Watched {
  * such a page whatever should leave, as part of an address.
  */
 export class OwnPages {
-  /** The addresses that were held back and that the user hasn't been asked about yet. */
-  private readonly heldBack = new Set<string>();
+  /** The addresses that were held back and that the user hasn't been asked about yet, each with its page. */
+  private readonly heldBack = new Map<string, string>();
   private readonly allowed = new Set<string>();
   /** What was asked for by each request that may still lead on. */
   private readonly opening = new Map<string, string>();
-  private readonly watched = new Set<Watched>();
+  /** By their main frames, which have the same ids as the tabs. */
+  private readonly watched = new Map<string, Watched>();
+  private readonly browsers = new Set<Browser>();
   private expected = '';
+
+  /** Resolves when Puppeteer knows the last tab that a page has opened. */
+  opened: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly guard: Guard) {}
 
@@ -62,7 +71,53 @@ export class OwnPages {
     if (permissions.isFree(approvalToLoad(tab.url(), ['https://any.invalid/'], words))) return;
     const session = await tab.createCDPSession();
     const { frameTree } = await session.send('Page.getFrameTree');
-    const watched: Watched = { session, mainFrame: frameTree.frame.id, page: tab.url() };
+    if (this.watched.has(frameTree.frame.id)) return session.detach();
+    await this.watchOpened(tab.browser());
+    await this.start(session, frameTree.frame.id, tab.url());
+  }
+
+  /** Tabs that pages open are watched before they load anything. */
+  private async watchOpened(browser: Browser): Promise<void> {
+    if (this.browsers.has(browser)) return;
+    this.browsers.add(browser);
+    const session = await browser.target().createCDPSession();
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const { targetId, openerId = '' } = targetInfo;
+      const tab = session.connection()?.session(sessionId);
+      if (!tab) return;
+      const opener = this.watched.get(openerId);
+      const isOpened = opener && !this.watched.has(targetId);
+      if (isOpened) {
+        // The tab only answers when it goes on.
+        this.start(tab, targetId, opener.page).catch(() => {});
+        const limit = { timeout: ARRIVAL_LIMIT_MS };
+        this.opened = browser.waitForTarget((one) => idOf(one) === targetId, limit).catch(() => {});
+      }
+      const goingOn = tab.send('Runtime.runIfWaitingForDebugger');
+      const leave = () => session.send('Target.detachFromTarget', { sessionId });
+      (isOpened ? goingOn : goingOn.then(leave)).catch(() => {});
+    });
+    // Others who control the browser can let the tab go on too early.
+    session.on('Fetch.requestPaused', (paused) => {
+      const watched = this.watched.get(paused.frameId);
+      const { requestId } = paused;
+      const deciding = watched
+        ? this.decide(watched, paused, session)
+        : session.send('Fetch.continueRequest', { requestId });
+      deciding.catch(() => {});
+    });
+    await session.send('Fetch.enable', { patterns: DOCUMENTS });
+    await session.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    });
+  }
+
+  private start(session: CDPSession, mainFrame: string, page: string): Promise<unknown> {
+    const watched: Watched = { session, mainFrame, page };
+    this.watched.set(mainFrame, watched);
     session.on('Fetch.requestPaused', (paused) => {
       // The tab may have been closed, or is somewhere else by now.
       this.decide(watched, paused).catch(() => {});
@@ -70,13 +125,16 @@ export class OwnPages {
     // The browser tells about sockets only in this way.
     session.on('Audits.issueAdded', ({ issue }) => {
       const { blockedURL = '' } = issue.details.contentSecurityPolicyIssueDetails ?? {};
-      if (/^\w+:\/\/./.test(blockedURL) && isOwn(watched.page)) this.heldBack.add(blockedURL);
+      if (/^\w+:\/\/./.test(blockedURL) && isOwn(watched.page)) {
+        this.heldBack.set(blockedURL, watched.page);
+      }
     });
-    await session.send('Page.enable');
-    await session.send('Audits.enable');
-    this.watched.add(watched);
-    await this.limitSockets(watched);
-    await session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
+    return Promise.all([
+      session.send('Fetch.enable', { patterns: patternsFor(page) }),
+      session.send('Page.enable'),
+      session.send('Audits.enable'),
+      this.limitSockets(watched),
+    ]);
   }
 
   /** Call this before the agent opens an address that it may open. */
@@ -85,9 +143,10 @@ export class OwnPages {
   }
 
   /** Asks once about all that was held back. Returns its sites, and whether they may be used from now on. */
-  async ask(page: string): Promise<{ sites: string; isAllowed: boolean }> {
+  async ask(): Promise<{ sites: string; isAllowed: boolean }> {
     const { permissions, asker, words } = this.guard;
-    const addresses = [...this.heldBack];
+    const addresses = [...this.heldBack.keys()];
+    const [page = ''] = this.heldBack.values();
     this.heldBack.clear();
     const hosts = [...new Set(addresses.map((address) => new URL(address).host))];
     const sites = hosts.join(', ');
@@ -97,19 +156,18 @@ export class OwnPages {
       return { sites, isAllowed: false };
     }
     for (const host of hosts) this.allowed.add(host);
-    await Promise.allSettled([...this.watched].map((one) => this.limitSockets(one)));
+    await Promise.allSettled([...this.watched.values()].map((one) => this.limitSockets(one)));
     return { sites, isAllowed: true };
   }
 
-  private async decide(watched: Watched, paused: Paused): Promise<void> {
-    const { session } = watched;
+  private async decide(watched: Watched, paused: Paused, session = watched.session): Promise<void> {
     const { requestId, request, responseStatusCode: status, responseErrorReason } = paused;
     if (status === undefined && !responseErrorReason) {
       const from = this.opening.get(paused.redirectedRequestId ?? '') ?? watched.page;
       if (paused.resourceType === 'Document') this.opening.set(requestId, request.url);
       if (this.mayLoad(request.url, from))
         return session.send('Fetch.continueRequest', { requestId });
-      this.heldBack.add(request.url);
+      this.heldBack.set(request.url, from);
       return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     }
     const isRedirect = status !== undefined && status >= 300 && status < 400;
@@ -117,7 +175,7 @@ export class OwnPages {
     if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
     if (paused.frameId === watched.mainFrame && paused.resourceType === 'Document') {
       watched.page = request.url;
-      await session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
+      await watched.session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
     } else if (isOwn(request.url)) {
       return this.restrict(watched, paused, status);
     }

@@ -31,10 +31,7 @@ export interface Found {
   tree: PageNode;
 }
 
-interface Opened {
-  address: string;
-  load(): Promise<void>;
-}
+type Load = () => Promise<void>;
 
 /** What an agent has read of its pages, and finds there again. */
 export class PageReader {
@@ -90,8 +87,8 @@ export class PageReader {
     return lines.join('\n');
   }
 
-  /** `opened` is given if the agent has just opened the page by its address, and can do it again. */
-  async readWhenSettled({ used, ...opened }: { used?: string } & Partial<Opened>): Promise<string> {
+  /** `load` is given if the agent has just opened the page by its address, and does it again. */
+  async readWhenSettled({ used, load }: { used?: string; load?: Load }): Promise<string> {
     const { tabs } = this;
     await sleep(REACTION_MS);
     await tabs.enterNew();
@@ -102,7 +99,7 @@ export class PageReader {
       .waitForFunction(hasArrived, { timeout: SETTLING_LIMIT_MS, polling: 100 })
       .catch(() => {});
     await waitUntilQuiet(open);
-    await this.loadHeldBack(open, opened);
+    await this.loadHeldBack(open, load);
     await tabs.downloads.arrived();
     const pdf = await keepPdf(open, this.longTexts.folder).catch(() => null);
     if (pdf) tabs.note(`The page is a PDF. read_file shows it with path ${pdf}`);
@@ -114,10 +111,10 @@ export class PageReader {
   }
 
   /** Whatever the user allows may load more. */
-  private async loadHeldBack(open: Page, { address, load }: Partial<Opened>): Promise<void> {
+  private async loadHeldBack(open: Page, load?: Load): Promise<void> {
     const { tabs } = this;
     while (tabs.ownPages.hasHeldBack) {
-      const { sites, isAllowed } = await tabs.ownPages.ask(address ?? open.url());
+      const { sites, isAllowed } = await tabs.ownPages.ask();
       if (!isAllowed)
         return tabs.note(`The page may load nothing from ${sites}: the user refused it.`);
       if (!load)

@@ -122,6 +122,7 @@ export class PageTabs {
   }
 
   async enterNew(): Promise<void> {
+    await this.ownPages.opened;
     const all = this.current?.browser().targets() ?? [];
     for (const opened of all.filter((one) => this.isNew(one))) {
       const tab = await opened.page().catch(() => null);

@@ -126,7 +126,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
           });
         };
         await load();
-        return reader.readWhenSettled({ address, load });
+        return reader.readWhenSettled({ load });
       },
     }),
     read_page: createTool('read_page', {
