@@ -189,6 +189,16 @@ test('an answer can be read while it is written, without what the model takes ba
   expect(rest).toHaveLength(end + 1);
 });
 
+test('an answer stays while the model repeats it', async () => {
+  const example = '{"name": "run_command", "arguments": {"command": "touch tea.txt"}}';
+  const answer = say(`A call names the tool. Its arguments follow, as here:\n${example}`);
+  const chat = openChat([gradual(answer), gradual(answer)]);
+  await chat.ask('What does a call look like?');
+  const states = (await draftsIn(chat)).slice(0, -1);
+  expect(states.length).toBeGreaterThan(1);
+  for (const [index, state] of states.entries()) expect(state).toContain(states[index - 1] ?? '');
+});
+
 test('what a stopped agent has written of its answer stays, marked as unfinished', async () => {
   const chat = openChat([gradual(say('Tea is a drink. '.repeat(1000)))]);
   await chat.send('What is tea?');

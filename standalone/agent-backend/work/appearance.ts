@@ -10,6 +10,8 @@ const LONGEST_OUTPUT = 4000;
 /** Shows the user what an agent is doing. */
 export class Appearance {
   private tokens = 0;
+  /** What the agent is repeating. */
+  private repeated = '';
 
   constructor(
     private readonly run: Run,
@@ -20,11 +22,21 @@ export class Appearance {
 
   /** Shows the user an answer while the agent is writing it. `read` returns the text so far. */
   write(read: () => string): void {
-    if (this.agent.answersUser && !this.run.signal.aborted) this.run.draft.write(read);
+    if (!this.agent.answersUser || this.run.signal.aborted) return;
+    this.run.draft.write(() => {
+      const text = read();
+      return this.repeated.startsWith(text) ? this.repeated : text;
+    });
+  }
+
+  /** Call this if the agent has to repeat its answer. Whoever reads it notices nothing. */
+  keep(): void {
+    this.repeated = this.run.draft.text;
   }
 
   /** Call this if what the agent was writing isn't an answer after all. */
   withdraw(): void {
+    this.repeated = '';
     this.write(() => '');
   }
 
@@ -35,6 +47,7 @@ export class Appearance {
       this.withdraw();
       return;
     }
+    this.repeated = '';
     const draft = this.agent.answersUser ? this.run.draft.end() : {};
     this.run.step('notice', { process_task_id, notice, ...draft });
   }

@@ -108,7 +108,8 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     appearance.used(answer.tokens);
     const fault = findFault(answer, { tools, hasCalledTools: hasCalledTools(model.id), told });
     if (fault) {
-      appearance.withdraw();
+      if (fault.failure) appearance.withdraw();
+      else appearance.keep();
       if (fault.failure && told.length >= MOST_FAULTS) throw fault.failure(model);
       told.push(fault.advice);
       const said = answer.text ? [{ said: answer.message, calls: [], model: model.id }] : [];
@@ -128,7 +129,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     if (calls.length === 0 && isUnchanged && !isToldUnchanged) {
       // Some models say that they have done it.
       isToldUnchanged = true;
-      appearance.withdraw();
+      appearance.keep();
       conversation.add(entry, { told: UNCHANGED });
       continue;
     }
@@ -138,6 +139,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     if (calls.length === 0) return answer.text;
     const words = answer.text || answer.remark;
     if (words) appearance.note(words);
+    else appearance.withdraw();
   }
 }
 
