@@ -37,6 +37,33 @@ export function VerbatimText({ text }: { text: string }) {
   return [...pieces, text.slice(end)];
 }
 
+/** Each line alone, but many empty ones together. */
+const LINES = new RegExp(`(?:${BLANK}*\\n){4,}|[^\\n]*\\n|[^\\n]+$`, 'gu');
+/** In characters. Otherwise a line that begins far to the right would leave no room for its rest. */
+const DEEPEST = 20;
+
+/**
+ * The same for texts whose indents mean something. What doesn't fit on a line goes on further in than the line begins,
+ * so that no part of it can look like a line of its own.
+ */
+export function VerbatimLines({ text }: { text: string }) {
+  return text.match(LINES)?.map((line, index) => {
+    const indent = line.search(/[\S\n]|$/);
+    const hanging = `${Math.min(indent, DEEPEST) + 2}ch`;
+    return (
+      <span
+        // biome-ignore lint/suspicious/noArrayIndexKey: the lines stay as they are.
+        key={index}
+        className="block"
+        style={{ paddingLeft: hanging, textIndent: `-${hanging}` }}
+      >
+        <VerbatimText text={line.replace(/\n$/, '')} />
+        {'\n'}
+      </span>
+    );
+  });
+}
+
 interface VerbatimBoxProps {
   dir: 'ltr' | 'auto';
   /** Its height, its background and the size of its text. */

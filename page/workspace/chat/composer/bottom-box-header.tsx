@@ -1,7 +1,7 @@
 import { useId } from 'react';
 import { useTranslation } from 'react-i18next';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
-import { VerbatimBox, VerbatimText } from '#page/kit/components/verbatim-text.tsx';
+import { VerbatimBox, VerbatimLines } from '#page/kit/components/verbatim-text.tsx';
 import { CompactMarkdown } from '../messages/cards/compact-markdown.tsx';
 import { ChangedLines } from './approval/changed-lines.tsx';
 
@@ -71,7 +71,7 @@ export function BottomBoxHeader(props: BottomBoxHeaderProps) {
             !isChange && 'py-2',
           )}
         >
-          {isChange ? <ChangedLines text={details} /> : <VerbatimText text={details} />}
+          {isChange ? <ChangedLines text={details} /> : <VerbatimLines text={details} />}
         </VerbatimBox>
       )}
     </section>

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { VerbatimBox, VerbatimText } from '#page/kit/components/verbatim-text.tsx';
+import { VerbatimBox, VerbatimLines } from '#page/kit/components/verbatim-text.tsx';
 import type { InteractionRequest } from '#page/run-engine/chat/index.ts';
 
 const SHOWN_RESOURCES = 3;
@@ -26,7 +26,7 @@ export function ApprovalDetails({ interaction }: { interaction: InteractionReque
         <details>
           <summary className="cursor-pointer">{t('chat.control-review-arguments')}</summary>
           <VerbatimBox dir="ltr" className="mt-2 max-h-40 bg-ds-neutral-default-default p-2">
-            <VerbatimText text={JSON.stringify(display_arguments, null, 2)} />
+            <VerbatimLines text={JSON.stringify(display_arguments, null, 2)} />
           </VerbatimBox>
         </details>
       )}

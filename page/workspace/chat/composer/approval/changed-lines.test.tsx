@@ -1,7 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
 import '#page/foundation/texts/translation.ts';
-import { VerbatimText } from '#page/kit/components/verbatim-text.tsx';
+import { VerbatimLines, VerbatimText } from '#page/kit/components/verbatim-text.tsx';
 import { ChangedLines } from './changed-lines.tsx';
 
 const read = (shown: React.ReactNode) =>
@@ -28,4 +28,13 @@ test('code stays as it is, and each side of a change folds its own lines', () =>
   expect(read(<ChangedLines text={change} />)).toBe(
     'tea\n⋯ 5 empty lines ⋯\n⋯ 9 empty lines ⋯\n\tcoffee\n\n\n',
   );
+});
+
+test('what does not fit on a line goes on further in than anything that could follow it', () => {
+  const letter = `text:\n  Hi${'\n'.repeat(9)}\n  Ann\n\nto: Bob`;
+  const lines = <VerbatimLines text={letter} />;
+  expect(read(lines)).toBe('text:\n  Hi\n⋯ 9 empty lines ⋯\n  Ann\n\nto: Bob\n');
+  const places = renderToStaticMarkup(lines).match(/padding-left:\d+ch;text-indent:-\d+ch/g);
+  const [outer, inner] = [2, 4].map((width) => `padding-left:${width}ch;text-indent:-${width}ch`);
+  expect(places).toEqual([outer, inner, outer, inner, outer, outer]);
 });
